@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { DatabaseTimeouts as DatabasePatience } from './base/database/database';
+import type { DatabaseTimeouts } from './base/database/database';
 import { type Desktop, parseDesktopAddress } from './integrations/desktops/openDesktop';
 import { type MailSender, parseMailSender } from './integrations/mail/mailer';
 import type { ResponseTimeouts } from './integrations/models/responseTimeouts';
@@ -33,7 +33,7 @@ export interface Settings {
   paysForDemos?: boolean;
   /** Whether to start without the saved passwords when their key is lost. */
   forgetsPasswords?: boolean;
-  databaseTimeouts?: DatabasePatience;
+  databaseTimeouts?: DatabaseTimeouts;
   /** Without it, sign-in codes are written to the log. */
   mailSender?: MailSender | undefined;
   isTest: boolean;

@@ -14,7 +14,7 @@ const shared = ['composer/outbox/database', 'engine/storageStash', 'engine/devic
 /** The one way to the engine, and what asks for something else: files, another program. */
 const ownFetch = [
   'engine/client/engineFetch.ts',
-  'content/canvas/offlineFile.ts',
+  'content/canvas/exportOfflineHtml.ts',
   'chat/media/viewer/downloadImage.ts',
   'computers/macs/finder/detectBridge.ts',
   'account/computer/pairHelper.ts',

@@ -9,6 +9,6 @@ export {
   eyeFamilies,
   eyeFamilyOrder,
   isEyeFamilyId,
-} from './eye/model/families';
+} from './eye/model/eyeFamilies';
 export { hashSeed, seededRandom } from './eye/model/random';
 export type { EyeState } from './eye/model/types';

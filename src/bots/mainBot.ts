@@ -2,28 +2,31 @@ import type { Bot, Thread } from '../engine/records/types';
 import { hasSharedBot } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
 
-/** The bot that watches over the others: the one the engine marks, else the default one. */
+/**
+ * Returns the bot that supervises the others: the chief of staff, or the default bot if there is
+ * none.
+ */
 export function mainBotId(bots: Bot[]): string | null {
-  const own = bots.filter((bot) => !bot.hidden && !hasSharedBot(bot.id));
-  const main = own.find((bot) => bot.chiefOfStaff) ?? own.find((bot) => bot.isDefault);
+  const ownBots = bots.filter((bot) => !bot.hidden && !hasSharedBot(bot.id));
+  const main = ownBots.find((bot) => bot.chiefOfStaff) ?? ownBots.find((bot) => bot.isDefault);
   return main?.id ?? null;
 }
 
 const incidentTitle =
   /^\s*(?:[\u26A0\u{1F6A8}\u2757]\uFE0F?\s*)?(?:problems?\s+to\s+look\s+at|(?:team\s+)?incidents?|проблемы\s+и\s+ошибки|инциденты(?:\s+команды)?)\s*$/iu;
 
-/** The main bot tells of failures in threads that are known by their titles. */
+/** The main bot reports failures in threads with these titles. */
 export const isIncidentThread = ({ title }: Pick<Thread, 'title'>): boolean =>
   incidentTitle.test(title);
 
-export const changedAt = ({ updatedAt, createdAt }: Thread): number => updatedAt ?? createdAt;
+export const getUpdatedAt = ({ updatedAt, createdAt }: Thread): number => updatedAt ?? createdAt;
 
-/** The threads in which a bot tells of failures, the latest first. */
+/** Returns the threads in which the bot reports failures, newest first. */
 export const incidentThreads = ({ tasks }: Pick<Bot, 'tasks'>): Thread[] =>
   tasks
     .filter((thread) => !thread.archivedAt && isIncidentThread(thread))
-    .sort((one, other) => changedAt(other) - changedAt(one));
+    .sort((one, other) => getUpdatedAt(other) - getUpdatedAt(one));
 
-/** Threads about failures have one name, however the bot called them. */
+/** Shows the same title for all failure threads, because bots name them differently. */
 export const displayThreadTitle = (title: string): string =>
   incidentTitle.test(title) ? translate('Проблемы и ошибки') : title;

@@ -5,22 +5,25 @@ import type { DelegationExchange } from './activity/delegation/useDelegationJobs
 import type { FeedControl } from './feed/feedControl';
 import type { Readiness } from './readiness/types';
 
-/** What the chat screen shows besides the conversation. */
+/** The state of the chat screen that does not belong to the messages. */
 export interface ChatView {
-  /** The message whose text is being edited; one at a time. */
+  /** The message whose text is being edited. */
   editingId: string | null;
   isReadOnly: boolean;
   modelSheet: 'overview' | 'model' | null;
   isFailoverOpen: boolean;
   isTeachOpen: boolean;
-  /** "Later" was the answer to the offer to connect an AI. */
-  isProviderPutOff: boolean;
+  /** The user has answered "Later" to the offer to connect an AI provider. */
+  isProviderOfferPostponed: boolean;
   markup: MarkupTarget | null;
-  /** What other bots do for the selected thread. */
+  /** The work that other bots do for the selected thread. */
   exchanges: DelegationExchange[];
 }
 
-/** The stores and verbs of one chat screen. Neither the object nor its members ever change. */
+/**
+ * The stores and actions of one chat screen. The object and its members never change, so reading
+ * them causes no render.
+ */
 export interface ChatParts extends ComposerParts {
   feed: FeedControl;
   readiness: Readiness;

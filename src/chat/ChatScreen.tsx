@@ -10,18 +10,18 @@ import { ChatBanners } from './screen/ChatBanners';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';
-import { focusOpenThread } from './screen/focusOpenThread';
-import { keepDrafts } from './screen/keepDrafts';
+import { focusComposerOnOpen } from './screen/focusComposerOnOpen';
+import { persistDrafts } from './screen/persistDrafts';
 import { useChatParts } from './screen/useChatParts';
 import { useIsSettled } from './screen/useIsSettled';
 
-const late = () => import('./screen/LateParts');
-const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
-const ChatWindows = lazyNamed(() => import('./screen/ChatWindows'), 'ChatWindows');
+const loadLateParts = () => import('./screen/LazyChatParts');
+const AskAboutSelection = lazyNamed(loadLateParts, 'AskAboutSelection');
+const ChatDialogs = lazyNamed(() => import('./screen/ChatDialogs'), 'ChatDialogs');
 const Announcer = lazyNamed(() => import('./screen/Announcer'), 'Announcer');
-const Contents = lazyNamed(late, 'Contents');
-const Delegation = lazyNamed(late, 'Delegation');
-const lateEvents = ['tolva:find-in-chat-590', 'tolva:lightbox-seq62'] as const;
+const TableOfContents = lazyNamed(loadLateParts, 'TableOfContents');
+const DelegationTracker = lazyNamed(loadLateParts, 'DelegationTracker');
+const loadingEvents = ['tolva:find-in-chat-590', 'tolva:lightbox-seq62'] as const;
 
 function Conversation() {
   const { engine } = useChat();
@@ -29,16 +29,16 @@ function Conversation() {
   return (
     <>
       <ChatHeader />
-      <Screen name="FindAndLightbox" as="background" opensOn={lateEvents} />
+      <Screen name="FindAndLightbox" as="background" opensOn={loadingEvents} />
       <ChatBanners />
       <Suspense fallback={null}>{isSettled && <AskAboutSelection />}</Suspense>
       <ChatFeed />
       <ComposerArea />
       {isSettled && (
         <Suspense fallback={null}>
-          <Contents />
-          <ChatWindows />
-          <Delegation />
+          <TableOfContents />
+          <ChatDialogs />
+          <DelegationTracker />
         </Suspense>
       )}
       <Suspense fallback={null}>
@@ -48,20 +48,20 @@ function Conversation() {
   );
 }
 
-/** One thread of one bot: the place where the user talks to bots. */
+/** The conversation with a bot in one thread. */
 export function ChatScreen() {
   const { engine, workspaceStore } = useWorkspace();
   const parts = useChatParts(engine, workspaceStore);
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const load = () => import('./screen/lateEffects');
-        return (await loadWithRetry(load)).startLateEffects(parts);
+        const load = () => import('./screen/lazyChatEffects');
+        return (await loadWithRetry(load)).startLazyChatEffects(parts);
       }),
     [parts],
   );
-  useEffect(() => keepDrafts(parts.engine, parts.composer), [parts]);
-  useEffect(() => focusOpenThread(parts.engine), [parts]);
+  useEffect(() => persistDrafts(parts.engine, parts.composer), [parts]);
+  useEffect(() => focusComposerOnOpen(parts.engine), [parts]);
   const screen = useMemo(
     () => (
       <ChatFrame>

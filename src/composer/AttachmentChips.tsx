@@ -5,12 +5,12 @@ import { safeImageSrc } from '../engine/records/image';
 import { useI18n } from '../i18n/I18nProvider';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
-import { inviteToWrite } from './composerState';
+import { focusComposerOnDesktop } from './composerState';
 import { isMarkableImage } from './markup/isMarkableImage';
 import type { Attachments, ComposerParts, MarkupTarget, PendingAttachment } from './types';
 import './AttachmentChips.css';
 
-const stateKeys = {
+const statusTexts = {
   uploading: 'Загружаем файлы…',
   local: 'Загрузится после подключения',
   ready: 'Файл загружен',
@@ -18,41 +18,44 @@ const stateKeys = {
 
 const icons = { uploading: <Spinner />, local: <Clock aria-hidden />, ready: <File aria-hidden /> };
 
-/** Where the page finds a chosen picture; one that came back from the queue is with the engine. */
-function usePictureAddress(file: File, stored: string | null): string | null {
-  const isHere = isMarkableImage(file) && file.size > 0;
-  const [address, setAddress] = useState<string | null>(null);
+/**
+ * Returns the preview URL of an attached image. An attachment that was restored from the queue
+ * has no local bytes, so its preview comes from the engine.
+ */
+function useImageUrl(file: File, storedUrl: string | null): string | null {
+  const isLocal = isMarkableImage(file) && file.size > 0;
+  const [localUrl, setLocalUrl] = useState<string | null>(null);
   useEffect(() => {
-    if (!isHere) return;
-    const own = URL.createObjectURL(file);
-    setAddress(own);
-    return () => URL.revokeObjectURL(own);
-  }, [isHere, file]);
+    if (!isLocal) return;
+    const objectUrl = URL.createObjectURL(file);
+    setLocalUrl(objectUrl);
+    return () => URL.revokeObjectURL(objectUrl);
+  }, [isLocal, file]);
   if (!isMarkableImage(file)) return null;
-  return isHere ? address : stored;
+  return isLocal ? localUrl : storedUrl;
 }
 
 interface ChipProps {
-  chosen: PendingAttachment;
-  stored: string | null;
+  attachment: PendingAttachment;
+  storedUrl: string | null;
   onMarkUp: (address?: string) => void;
   onRemove: () => void;
 }
 
-function Chip({ chosen, stored, onMarkUp, onRemove }: ChipProps) {
+function Chip({ attachment, storedUrl, onMarkUp, onRemove }: ChipProps) {
   const { t } = useI18n();
-  const { file, status, uploadId } = chosen;
-  const state = t(stateKeys[status]);
-  const picture = usePictureAddress(file, stored);
+  const { file, status, uploadId } = attachment;
+  const statusText = t(statusTexts[status]);
+  const imageUrl = useImageUrl(file, storedUrl);
   return (
-    <li className={`composer-chip is-${status}`} title={`${file.name} · ${state}`}>
-      {picture && status !== 'uploading' ? (
-        <img className="composer-chip__picture" src={picture} alt="" />
+    <li className={`composer-chip is-${status}`} title={`${file.name} · ${statusText}`}>
+      {imageUrl && status !== 'uploading' ? (
+        <img className="composer-chip__picture" src={imageUrl} alt="" />
       ) : (
         icons[status]
       )}
       <span className="composer-chip__name">{file.name}</span>
-      <span className="visually-hidden">{state}</span>
+      <span className="visually-hidden">{statusText}</span>
       {isMarkableImage(file) && (
         <button
           type="button"
@@ -60,7 +63,7 @@ function Chip({ chosen, stored, onMarkUp, onRemove }: ChipProps) {
           data-markup-open-seq69={uploadId}
           aria-label={t('Разметить изображение')}
           title={t('Разметить изображение')}
-          onClick={() => onMarkUp(stored ?? undefined)}
+          onClick={() => onMarkUp(storedUrl ?? undefined)}
         >
           <PenLine aria-hidden="true" />
         </button>
@@ -82,7 +85,6 @@ interface AttachmentChipsProps {
   onMarkUp: (target: MarkupTarget) => void;
 }
 
-/** The files of the next message, and why one is missing among them. */
 export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChipsProps) {
   const { engine, composer } = parts;
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
@@ -95,22 +97,22 @@ export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChip
     <div className="composer-attachments">
       {files.length > 0 && (
         <ul>
-          {files.map((chosen) => (
+          {files.map((attachment) => (
             <Chip
-              key={chosen.uploadId}
-              chosen={chosen}
-              stored={
-                chosen.uploaded && chosen.file.size === 0
-                  ? safeImageSrc(attachmentUrl(chosen.uploaded.path))
+              key={attachment.uploadId}
+              attachment={attachment}
+              storedUrl={
+                attachment.uploaded && attachment.file.size === 0
+                  ? safeImageSrc(attachmentUrl(attachment.uploaded.path))
                   : null
               }
-              onMarkUp={(address) =>
-                onMarkUp({ uploadId: chosen.uploadId, file: chosen.file, address, threadId })
+              onMarkUp={(url) =>
+                onMarkUp({ uploadId: attachment.uploadId, file: attachment.file, url, threadId })
               }
               onRemove={() => {
-                attachments.remove(threadId, chosen.uploadId);
-                // The pressed button is gone.
-                inviteToWrite();
+                attachments.remove(threadId, attachment.uploadId);
+                // The pressed button disappears and would take the focus with it.
+                focusComposerOnDesktop();
               }}
             />
           ))}

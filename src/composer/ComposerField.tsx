@@ -10,12 +10,12 @@ import {
 import { useI18n } from '../i18n/I18nProvider';
 import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
-import { pastedFiles } from './clipboard';
+import { getPastedFiles } from './pastedFiles';
 import { setDraft } from './composerState';
-import { enterAction } from './enterKey';
-import type { OpenSuggestions } from './popup/ComposerSuggestions';
+import { getEnterAction } from './enterAction';
+import type { SuggestionAria } from './popup/ComposerSuggestions';
 import type { ComposerPopover } from './popup/useComposerPopover';
-import type { SlashWays } from './suggestions';
+import type { SlashCommands } from './suggestions';
 import type { Attachments, ComposerParts, Sending } from './types';
 
 const ComposerSuggestions = lazyNamed(
@@ -23,8 +23,8 @@ const ComposerSuggestions = lazyNamed(
   'ComposerSuggestions',
 );
 
-/** For browsers that cannot fit a field to its text by themselves. */
-function useFittingHeight(field: RefObject<HTMLTextAreaElement | null>, text: string): void {
+/** Fits the height of the field to its text in browsers without `field-sizing`. */
+function useAutoHeight(field: RefObject<HTMLTextAreaElement | null>, text: string): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own height
   useLayoutEffect(() => {
     if (!field.current || CSS.supports('field-sizing', 'content')) return;
@@ -38,18 +38,21 @@ interface ComposerFieldProps {
   attachments: Attachments;
   sending: Sending;
   sendsWithModifier: boolean;
-  ways: SlashWays;
-  /** What is reached before the text. */
+  slashCommands: SlashCommands;
+  /** The controls that come before the text field in the tab order. */
   children: ReactNode;
 }
 
-/** The text field with its suggestions: the only part of the page that draws for a keystroke. */
+/**
+ * The text field with its suggestions. It is a component of its own, so that typing does not
+ * re-render the rest of the page.
+ */
 export function ComposerField({
   parts,
   attachments,
   sending,
   sendsWithModifier,
-  ways,
+  slashCommands,
   children,
 }: ComposerFieldProps) {
   const { t } = useI18n();
@@ -60,27 +63,28 @@ export function ComposerField({
   const botId = useStore(engine, (state) => state.selection?.botId);
   const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
   const text = useStore(composer, (state) => state.drafts[threadId]) ?? '';
-  const write = (next: string) => setDraft(composer, threadId, next);
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  useFittingHeight(field, text);
+  const setText = (next: string) => setDraft(composer, threadId, next);
+  const [, rerender] = useReducer((count: number) => count + 1, 0);
+  useAutoHeight(field, text);
 
-  const suggestionKeys = useRef<ComposerPopover['onKeyDown']>(null);
-  const [openSuggestions, setOpenSuggestions] = useState<OpenSuggestions>();
+  const onSuggestionKey = useRef<ComposerPopover['onKeyDown']>(null);
+  const [suggestionAria, setSuggestionAria] = useState<SuggestionAria>();
 
   return (
     <>
       <Suspense fallback={null}>
         <ComposerSuggestions
-          // Each bot has skills of its own to suggest. The field stays: to take away the one that
-          // has the focus, the browser lays out the whole page.
+          // Remounts the suggestions for each bot, because each bot has its own skills. The text
+          // field stays mounted: removing a focused field makes the browser lay out the whole
+          // page.
           key={botId}
           parts={parts}
-          ways={ways}
+          slashCommands={slashCommands}
           field={field}
           text={text}
-          write={write}
-          keys={suggestionKeys}
-          onChange={setOpenSuggestions}
+          setText={setText}
+          keyHandler={onSuggestionKey}
+          onChange={setSuggestionAria}
         />
       </Suspense>
       {children}
@@ -89,16 +93,16 @@ export function ComposerField({
         ref={field}
         rows={1}
         aria-label={t('Сообщение боту {value0}', { value0: botName })}
-        {...openSuggestions}
+        {...suggestionAria}
         placeholder={t('Сообщение боту {value0}…', { value0: botName })}
         enterKeyHint={sendsWithModifier ? 'enter' : 'send'}
         disabled={!threadId}
         value={text}
         onChange={(event) => {
-          write(event.target.value);
-          // A field that has only just appeared does not hear the store yet. It would take back what
-          // was typed, and Enter would find it empty.
-          draw();
+          setText(event.target.value);
+          // A newly mounted field is not subscribed to the store yet. Without this render, React
+          // would reset the typed text, and Enter would find the field empty.
+          rerender();
         }}
         onCompositionStart={() => {
           isComposing.current = true;
@@ -107,14 +111,14 @@ export function ComposerField({
           isComposing.current = false;
         }}
         onPaste={(event) => {
-          const files = pastedFiles(event.clipboardData);
+          const files = getPastedFiles(event.clipboardData);
           if (files.length === 0) return;
           event.preventDefault();
           void attachments.attach(files);
         }}
         onKeyDown={(event) => {
-          if (suggestionKeys.current?.(event)) return;
-          const action = enterAction(event, {
+          if (onSuggestionKey.current?.(event)) return;
+          const action = getEnterAction(event, {
             isEmpty: !text.trim() && !composer.get().files[threadId]?.length,
             isComposing: isComposing.current,
             sendsWithModifier,

@@ -19,11 +19,10 @@ export interface ComposerFormProps {
   sendsWithModifier: boolean;
   hasNoModel: boolean;
   isStarterBlocked: boolean;
-  /** The model pill, the context meter and the Starter pill: the start of the bottom row. */
+  /** The start of the bottom row: the model pill, the context meter and the Starter pill. */
   tools: ReactNode;
-  /** Stands on top of the plus menu. */
+  /** Displayed at the top of the plus menu. */
   quota?: ReactNode;
-  /** Shows the published apps. */
   onOpenApps?: () => void;
   onConnectApps?: () => void;
   onOpenSkills?: () => void;
@@ -31,7 +30,6 @@ export interface ComposerFormProps {
   onMarkUp: (target: MarkupTarget) => void;
 }
 
-/** The form in which the next message is written. */
 export function ComposerForm({
   parts,
   attachments,
@@ -53,27 +51,27 @@ export function ComposerForm({
   const isUploading = useStore(composer, (state) => state.isUploading);
   const isOffline = useStore(outbox, (state) => state.offline);
   const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
-  const files = useRef<HTMLInputElement>(null);
-  const camera = useRef<HTMLInputElement>(null);
-  const photos = useRef<HTMLInputElement>(null);
+  const fileInput = useRef<HTMLInputElement>(null);
+  const cameraInput = useRef<HTMLInputElement>(null);
+  const photoInput = useRef<HTMLInputElement>(null);
   const gate = { hasNoModel, isStarterBlocked };
 
-  const picker = {
+  const inputProps = {
     type: 'file',
     hidden: true,
     onChange({ currentTarget }: { currentTarget: HTMLInputElement }) {
-      // The list empties with the field.
+      // `files` is a live list, which the reset below empties. The spread copies it first.
       void attachments.attach([...(currentTarget.files ?? [])]);
-      // The same file can be chosen again.
+      // Resets the input, so that choosing the same file again triggers a change event.
       currentTarget.value = '';
     },
   };
-  const onAttach = () => files.current?.click();
+  const onAttach = () => fileInput.current?.click();
 
   return (
     <form
       className="composer"
-      // All of the box looks like the field, so a press anywhere between the controls begins to write.
+      // The whole box looks like a text field, so a press between the controls focuses the field.
       onMouseDown={(event) => {
         if (!(event.target as Element).matches('.composer, .composer-bottom, .composer-hint'))
           return;
@@ -90,19 +88,19 @@ export function ComposerForm({
         attachments={attachments}
         sending={sending}
         sendsWithModifier={sendsWithModifier}
-        ways={{ onAttach, onTeach, onConnectApps, onOpenSkills }}
+        slashCommands={{ onAttach, onTeach, onConnectApps, onOpenSkills }}
       >
-        <input {...picker} ref={files} multiple aria-label={t('Прикрепить файлы')} />
+        <input {...inputProps} ref={fileInput} multiple aria-label={t('Прикрепить файлы')} />
         <input
-          {...picker}
-          ref={camera}
+          {...inputProps}
+          ref={cameraInput}
           accept="image/*"
           capture="environment"
           aria-label={t('Сделать фото камерой')}
         />
         <input
-          {...picker}
-          ref={photos}
+          {...inputProps}
+          ref={photoInput}
           accept="image/*"
           multiple
           aria-label={t('Выбрать фото из медиатеки')}
@@ -112,8 +110,8 @@ export function ComposerForm({
           uploadBusy={isUploading}
           workUntilDone={worksUntilDone}
           onAttach={onAttach}
-          onCamera={() => camera.current?.click()}
-          onPhotos={() => photos.current?.click()}
+          onCamera={() => cameraInput.current?.click()}
+          onPhotos={() => photoInput.current?.click()}
           onPaste={attachments.pasteFromClipboard}
           onApps={onOpenApps}
           onSkills={onOpenSkills}

@@ -1,9 +1,9 @@
 import { useI18n } from '../i18n/I18nProvider';
 import { useStore } from '../shell/kit/useStore';
-import { composerHint } from './sendRules';
+import { getComposerHint } from './sendRules';
 import type { ComposerParts, SendGate } from './types';
 
-/** What happens to the next message, where that is not plain. */
+/** A line beside the controls that explains what happens to the next message. */
 export function ComposerHint({ parts, gate }: { parts: ComposerParts; gate: SendGate }) {
   const { t } = useI18n();
   const { engine, outbox, composer } = parts;
@@ -12,7 +12,7 @@ export function ComposerHint({ parts, gate }: { parts: ComposerParts; gate: Send
   const isOffline = useStore(outbox, (state) => state.offline);
   const isUploading = useStore(composer, (state) => state.isUploading);
   const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
-  const key = composerHint({ ...gate, worksUntilDone, isOffline, isUploading, isBusy });
+  const key = getComposerHint({ ...gate, worksUntilDone, isOffline, isUploading, isBusy });
   if (!key) return null;
   const text = t(key, { value0: botName });
   return (

@@ -8,7 +8,10 @@ import type { ComposerParts, SendGate } from './types';
 
 const hasText = /\S/;
 
-/** Sends; while the bot works and nothing new is written, stops it. */
+/**
+ * Sends the message. While the bot works and the field is empty, the button stops the bot
+ * instead.
+ */
 export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGate }) {
   const { t } = useI18n();
   const { engine, outbox, composer } = parts;

@@ -1,17 +1,20 @@
 const MIB = 1024 * 1024;
 
-export const filesPerPick = 10;
-export const filesPerThread = 20;
+export const maxFilesPerPick = 10;
+export const maxFilesPerMessage = 20;
 
-const isPicture = ({ type }: File) => /^image\/(png|jpeg|gif|webp)$/i.test(type);
+const isImage = ({ type }: File) => /^image\/(png|jpeg|gif|webp)$/i.test(type);
 
-const isTooLarge = (file: File) => file.size > (isPicture(file) ? 10 : 100) * MIB;
+const isTooLarge = (file: File) => file.size > (isImage(file) ? 10 : 100) * MIB;
 
-/** What may be attached of one pick, drop or paste, and the names of what is too large. */
-export function sortPickedFiles(files: File[]): { accepted: File[]; tooLarge: string[] } {
-  const taken = files.slice(0, filesPerPick);
+/**
+ * Returns the files of one pick, drop or paste that may be attached, and the names of files that
+ * are too large.
+ */
+export function validateFiles(files: File[]): { accepted: File[]; tooLarge: string[] } {
+  const limited = files.slice(0, maxFilesPerPick);
   return {
-    accepted: taken.filter((file) => !isTooLarge(file)),
-    tooLarge: taken.filter(isTooLarge).map((file) => file.name),
+    accepted: limited.filter((file) => !isTooLarge(file)),
+    tooLarge: limited.filter(isTooLarge).map((file) => file.name),
   };
 }

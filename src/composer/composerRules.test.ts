@@ -1,11 +1,11 @@
 import type { KeyboardEvent } from 'react';
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage } from '../shell/engineState/testEngine';
-import { sortPickedFiles } from './attachmentRules';
-import { pastedFiles } from './clipboard';
-import { enterAction } from './enterKey';
-import { composerHint, isSendAllowed } from './sendRules';
-import { mentionSuggestions, slashSuggestions } from './suggestions';
+import { validateFiles } from './attachmentRules';
+import { getPastedFiles } from './pastedFiles';
+import { getEnterAction } from './enterAction';
+import { getComposerHint, isSendAllowed } from './sendRules';
+import { mentionSuggestions, getSlashSuggestions } from './suggestions';
 
 const plain = { isEmpty: false, isComposing: false, sendsWithModifier: false };
 const withModifier = { ...plain, sendsWithModifier: true };
@@ -23,14 +23,14 @@ it.each([
   ['a', {}, plain, 'leave'],
 ] as const)('%s with %j in %j: %s', (key, event, state, action) => {
   const pressed = { key, ...event, nativeEvent: event } as KeyboardEvent<HTMLTextAreaElement>;
-  expect(enterAction(pressed, state)).toBe(action);
+  expect(getEnterAction(pressed, state)).toBe(action);
 });
 
 const file = (name: string, type: string, size: number) => ({ name, type, size }) as File;
 const mib = 1024 * 1024;
 
 it('takes ten files of a pick, and no picture or file over its limit', () => {
-  const { accepted, tooLarge } = sortPickedFiles([
+  const { accepted, tooLarge } = validateFiles([
     file('fits.png', 'image/PNG', 10 * mib),
     file('large.png', 'image/png', 10 * mib + 1),
     file('drawing.svg', 'image/svg+xml', 10 * mib + 1),
@@ -44,7 +44,7 @@ it('takes ten files of a pick, and no picture or file over its limit', () => {
 
 it('pastes words from a table as words, and a picture as a file', () => {
   const files = [file('image.png', 'image/png', 1)] as unknown as FileList;
-  const paste = (...types: string[]) => pastedFiles({ files, types } as unknown as DataTransfer);
+  const paste = (...types: string[]) => getPastedFiles({ files, types } as unknown as DataTransfer);
   expect(paste('text/plain', 'text/html', 'Files')).toEqual([]);
   expect(paste('text/html', 'Files')).toHaveLength(1);
 });
@@ -74,10 +74,10 @@ it('hints at the most pressing reason first', () => {
   const reasons = ['isBusy', 'isUploading', 'isOffline', 'worksUntilDone', 'hasNoModel'];
   const hints = reasons.map((_, at) => {
     const held = Object.fromEntries(reasons.slice(0, at + 1).map((name) => [name, true]));
-    return composerHint({ ...calm, ...held });
+    return getComposerHint({ ...calm, ...held });
   });
   expect(new Set(hints).size).toBe(reasons.length);
-  expect(composerHint(calm)).toBeNull();
+  expect(getComposerHint(calm)).toBeNull();
 });
 
 it('offers only commands that lead somewhere, and skills that are on', () => {
@@ -87,7 +87,7 @@ it('offers only commands that lead somewhere, and skills that are on', () => {
     { ...skill, name: 'Off', enabled: false },
   ];
   const ways = { onAttach: () => {}, onTeach: () => {} };
-  const items = slashSuggestions(skills, ways);
+  const items = getSlashSuggestions(skills, ways);
   expect(items.map(({ id }) => id)).toEqual(['find', 'attach', 'teach', 'skill:Tax  report']);
   expect(items.at(-1)).toMatchObject({ insert: '/Tax-report', hint: 'Weekly' });
 });

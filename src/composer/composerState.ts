@@ -3,7 +3,7 @@ import { createStore } from '../engine/store';
 import { mediaMatches } from '../shell/device/probe';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
 
-const nothingWritten: ComposerValues = {
+const emptyValues: ComposerValues = {
   drafts: {},
   files: {},
   canvasContexts: {},
@@ -15,17 +15,20 @@ const nothingWritten: ComposerValues = {
   queueError: null,
 };
 
-export const createComposerState = (): ComposerState => createStore(nothingWritten);
+export const createComposerState = (): ComposerState => createStore(emptyValues);
 
 const states = new WeakMap<object, ComposerState>();
 
-/** What is written and chosen in a workspace. It outlasts the chat, which other screens replace. */
-export function composerStateOf(engine: object): ComposerState {
+/**
+ * Returns the drafts and attachments of a workspace. They outlive the chat component, which other
+ * screens replace.
+ */
+export function getComposerState(engine: object): ComposerState {
   const known = states.get(engine);
   if (known) return known;
   const state = createComposerState();
   states.set(engine, state);
-  onUserSignOut(() => state.set(nothingWritten));
+  onUserSignOut(() => state.set(emptyValues));
   return state;
 }
 
@@ -33,42 +36,45 @@ export function setDraft(composer: ComposerState, threadId: string, text: string
   composer.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
 }
 
-/** Puts a text behind what is already written, as a paragraph of its own. */
+/** Appends a text to the draft as a new paragraph. */
 export function appendToDraft(composer: ComposerState, threadId: string, text: string): void {
-  const written = (composer.get().drafts[threadId] ?? '').trimEnd();
-  setDraft(composer, threadId, written ? `${written}\n\n${text}` : text);
+  const current = (composer.get().drafts[threadId] ?? '').trimEnd();
+  setDraft(composer, threadId, current ? `${current}\n\n${text}` : text);
 }
 
-/** A text that comes back, in front of what was written since. */
-export function draftWith(composer: ComposerState, threadId: string, text: string): string {
-  const since = composer.get().drafts[threadId] ?? '';
-  return since.trim() ? `${text}\n\n${since}` : text;
+/** Returns the current draft with a text in front of it. */
+export function prependToText(composer: ComposerState, threadId: string, text: string): string {
+  const current = composer.get().drafts[threadId] ?? '';
+  return current.trim() ? `${text}\n\n${current}` : text;
 }
 
-export function returnToDraft(composer: ComposerState, threadId: string, text: string): void {
-  setDraft(composer, threadId, draftWith(composer, threadId, text));
+export function prependToDraft(composer: ComposerState, threadId: string, text: string): void {
+  setDraft(composer, threadId, prependToText(composer, threadId, text));
 }
 
-export function changeFiles(
+export function updateFiles(
   composer: ComposerState,
   threadId: string,
-  change: (files: PendingAttachment[]) => PendingAttachment[],
+  update: (files: PendingAttachment[]) => PendingAttachment[],
 ): void {
-  composer.set(({ files }) => ({ files: { ...files, [threadId]: change(files[threadId] ?? []) } }));
+  composer.set(({ files }) => ({ files: { ...files, [threadId]: update(files[threadId] ?? []) } }));
 }
 
-const field = () => document.getElementById('tolva-composer') as HTMLTextAreaElement | null;
+const findTextarea = () => document.getElementById('tolva-composer') as HTMLTextAreaElement | null;
 
-/** Waits for the next turn, so that a text set just now already stands in the field. */
+/** Focuses the field in the next task, after React has rendered a new text into it. */
 export function focusComposer(): void {
   setTimeout(() => {
-    const composer = field();
+    const composer = findTextarea();
     composer?.focus();
     composer?.setSelectionRange(composer.value.length, composer.value.length);
   });
 }
 
-/** Lets somebody with a keyboard write at once; on a phone it would cover the chat. */
-export function inviteToWrite(): void {
+/**
+ * Focuses the field on devices with a mouse. On phones the on-screen keyboard would cover the
+ * chat.
+ */
+export function focusComposerOnDesktop(): void {
   if (!mediaMatches('(pointer: coarse)')) focusComposer();
 }

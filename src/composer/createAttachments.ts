@@ -3,29 +3,29 @@ import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
 import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
-import { filesPerPick, filesPerThread, sortPickedFiles } from './attachmentRules';
-import { changeFiles, focusComposer, inviteToWrite, setDraft } from './composerState';
+import { maxFilesPerPick, maxFilesPerMessage, validateFiles } from './attachmentRules';
+import { updateFiles, focusComposer, focusComposerOnDesktop, setDraft } from './composerState';
 import { isUnreachable } from './createDelivery';
 import { readClipboard } from './readClipboard';
 import type { Attachments, ComposerParts, PendingAttachment } from './types';
-import { uploadChosen } from './uploadChosen';
-import { LostFileError, lostFileText } from './uploadFile';
+import { uploadPendingAttachment } from './uploadPendingAttachment';
+import { UnreadableFileError, unreadableFileText } from './uploadFile';
 
 const tooLargeKey = 'Файл слишком большой: {value0}. Изображения — до 10 МиБ, файлы — до 100 МиБ.';
 const tooManyKey =
   'Добавлены не все файлы: за один раз — до {value0}, в одном сообщении — до {value1}.';
 const notUploadedKey = 'Не удалось загрузить: {value0}. Успешно загруженные файлы сохранены.';
 
-/** The engine has no room for the file, which its user can change. */
-const isOverLimit = (error: unknown) =>
+/** The user can solve these errors, so the exact reason is displayed. */
+const isStorageLimit = (error: unknown) =>
   error instanceof EngineError && /^(storage_full|file_too_large)$/.test(error.code ?? '');
 
 export function createAttachments(parts: ComposerParts): Attachments {
   const { engine, outbox, composer } = parts;
   let runningPicks = 0;
 
-  /** Adds a sentence: one pick can go wrong in several ways. */
-  const complain = (threadId: string, text: string) =>
+  /** Appends to the last error, because one pick can fail in several ways. */
+  const addError = (threadId: string, text: string) =>
     composer.set(({ attachmentError: last }) => ({
       attachmentError: {
         threadId,
@@ -34,42 +34,42 @@ export function createAttachments(parts: ComposerParts): Attachments {
     }));
 
   const remove = (threadId: string, uploadId: string) =>
-    changeFiles(composer, threadId, (files) => files.filter((file) => file.uploadId !== uploadId));
+    updateFiles(composer, threadId, (files) => files.filter((file) => file.uploadId !== uploadId));
 
   async function upload(threadId: string, chosen: PendingAttachment[]): Promise<void> {
-    const lost: string[] = [];
-    const refused: string[] = [];
+    const unreadable: string[] = [];
+    const rejected: string[] = [];
     const reasons = new Set<string>();
     runningPicks += 1;
     composer.set({ isUploading: true });
     for (const one of chosen) {
-      await uploadChosen(parts, threadId, one).catch((error) => {
-        const isLost = error instanceof LostFileError;
-        if (!isLost && isUnreachable(parts, error)) return;
+      await uploadPendingAttachment(parts, threadId, one).catch((error) => {
+        const isUnreadable = error instanceof UnreadableFileError;
+        if (!isUnreadable && isUnreachable(parts, error)) return;
         remove(threadId, one.uploadId);
-        (isLost ? lost : refused).push(one.file.name);
-        if (isOverLimit(error)) reasons.add(engineErrorText(error));
+        (isUnreadable ? unreadable : rejected).push(one.file.name);
+        if (isStorageLimit(error)) reasons.add(engineErrorText(error));
       });
     }
     runningPicks -= 1;
     composer.set({ isUploading: runningPicks > 0 });
-    if (lost.length > 0) complain(threadId, lostFileText(lost.join(', ')));
-    if (refused.length > 0)
-      complain(threadId, translate(notUploadedKey, { value0: refused.join(', ') }));
-    for (const reason of reasons) complain(threadId, reason);
+    if (unreadable.length > 0) addError(threadId, unreadableFileText(unreadable.join(', ')));
+    if (rejected.length > 0)
+      addError(threadId, translate(notUploadedKey, { value0: rejected.join(', ') }));
+    for (const reason of reasons) addError(threadId, reason);
   }
 
   async function attach(picked: Iterable<File>, threadId = openWritableThread(engine)) {
     const files = [...picked];
     if (files.length === 0 || !threadId) return false;
     composer.set({ attachmentError: null });
-    const { accepted, tooLarge } = sortPickedFiles(files);
+    const { accepted, tooLarge } = validateFiles(files);
     if (tooLarge.length > 0)
-      complain(threadId, translate(tooLargeKey, { value0: tooLarge.join(', ') }));
+      addError(threadId, translate(tooLargeKey, { value0: tooLarge.join(', ') }));
 
     const isOffline = outbox.get().offline;
-    const room = filesPerThread - (composer.get().files[threadId]?.length ?? 0);
-    const chosen = accepted.slice(0, Math.max(0, room)).map(
+    const freeSlots = maxFilesPerMessage - (composer.get().files[threadId]?.length ?? 0);
+    const chosen = accepted.slice(0, Math.max(0, freeSlots)).map(
       (file): PendingAttachment => ({
         uploadId: newId(),
         file,
@@ -77,13 +77,13 @@ export function createAttachments(parts: ComposerParts): Attachments {
       }),
     );
     if (chosen.length + tooLarge.length < files.length) {
-      complain(threadId, translate(tooManyKey, { value0: filesPerPick, value1: filesPerThread }));
+      addError(threadId, translate(tooManyKey, { value0: maxFilesPerPick, value1: maxFilesPerMessage }));
     }
     if (chosen.length === 0) return false;
-    changeFiles(composer, threadId, (all) => [...all, ...chosen]);
+    updateFiles(composer, threadId, (all) => [...all, ...chosen]);
     if (!isOffline) void upload(threadId, chosen);
-    // Whoever is writing keeps the place in the text.
-    if (document.activeElement?.id !== 'tolva-composer') inviteToWrite();
+    // Keeps the cursor position if the user is typing.
+    if (document.activeElement?.id !== 'tolva-composer') focusComposerOnDesktop();
     return true;
   }
 
@@ -103,10 +103,10 @@ export function createAttachments(parts: ComposerParts): Attachments {
           setDraft(composer, threadId, draft ? `${draft}\n${text}` : text);
           focusComposer();
         } else {
-          complain(threadId, translate('В буфере обмена нет текста или изображения.'));
+          addError(threadId, translate('В буфере обмена нет текста или изображения.'));
         }
       } catch {
-        complain(
+        addError(
           threadId,
           translate(
             'Не удалось прочитать буфер обмена. Разрешите доступ или вставьте в поле сообщения.',

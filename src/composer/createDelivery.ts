@@ -1,69 +1,72 @@
 import { engineErrorText } from '../engine/errorTexts';
 import { getRetryDelay } from '../shell/engineState/sending/followUpQueue';
-import { isTemporaryFailure } from './outbox/sendFailures';
+import { isTemporaryFailure } from './outbox/isTemporaryFailure';
 import type { OutboxAttachment, OutboxInput } from './outbox/types';
 import type { ComposerParts } from './types';
 
-export interface Message extends OutboxInput {
+export interface OutgoingMessage extends OutboxInput {
   sendId: string;
   attachments: OutboxAttachment[];
 }
 
-/** Delivered or safe on this device; refused by the engine; or nowhere but in the composer. */
-export type Outcome = 'safe' | 'refused' | 'unstored';
+/**
+ * `safe`: delivered or stored in the outbox. `refused`: rejected by the engine. `unstored`:
+ * neither sent nor stored, so only the composer has it.
+ */
+export type DeliveryOutcome = 'safe' | 'refused' | 'unstored';
 
 /**
- * Whether the engine was out of reach, or the session over: the same may succeed later. For an
- * engine on this machine the browser needs no network.
+ * Returns true if a later attempt may succeed: the engine is unreachable or the session has
+ * expired. An engine on this computer needs no network.
  */
 export const isUnreachable = (
   { engine, outbox }: Pick<ComposerParts, 'engine' | 'outbox'>,
   error: unknown,
 ): boolean => isTemporaryFailure(error, engine.loopbackEngine || outbox.get().browserOnline);
 
-const READY_WITHIN = 1000;
+const READY_TIMEOUT_MS = 1000;
 
-/** Just after the start the outbox still reads what was left unsent. */
-function whenReady({ get, subscribe }: ComposerParts['outbox']): Promise<void> {
+/** Waits until the outbox has loaded its stored messages, but no longer than the timeout. */
+function waitUntilReady({ get, subscribe }: ComposerParts['outbox']): Promise<void> {
   if (get().ready) return Promise.resolve();
   return new Promise((resolve) => {
-    const end = () => {
+    const finish = () => {
       clearTimeout(timer);
       stop();
       resolve();
     };
-    const timer = setTimeout(end, READY_WITHIN);
-    const stop = subscribe(() => get().ready && end());
+    const timer = setTimeout(finish, READY_TIMEOUT_MS);
+    const stop = subscribe(() => get().ready && finish());
   });
 }
 
-/** Brings a finished message to the engine at once, or through the outbox where it has to wait. */
+/** Sends messages to the engine directly, or through the outbox if they have to wait. */
 export function createDelivery(
   parts: Pick<ComposerParts, 'engine' | 'outbox'>,
   isOnScreen: () => boolean,
 ) {
   const { engine, outbox } = parts;
-  let underWay = 0;
+  let activeDeliveries = 0;
 
-  /** Nothing written later may overtake what has not arrived yet. */
-  function mustWait({ threadId, attachments }: Message): boolean {
+  /** Keeps the order of messages: a new one must not overtake one that is still waiting. */
+  function mustQueue({ threadId, attachments }: OutgoingMessage): boolean {
     const { offline, ready, items } = outbox.get();
-    const isBehind = items.some((item) => item.threadId === threadId && item.status !== 'failed');
+    const hasEarlierMessages = items.some((item) => item.threadId === threadId && item.status !== 'failed');
     const lacksFiles = attachments.some(({ uploaded }) => !uploaded);
-    return offline || !ready || isBehind || lacksFiles || engine.get().sending;
+    return offline || !ready || hasEarlierMessages || lacksFiles || engine.get().sending;
   }
 
-  const store = (message: Message, onStored?: () => void): Promise<Outcome> =>
+  const enqueue = (message: OutgoingMessage, onStored?: () => void): Promise<DeliveryOutcome> =>
     outbox.enqueue(message, onStored).then(
       () => 'safe',
       () => 'unstored',
     );
 
   async function sendNow(
-    message: Message,
+    message: OutgoingMessage,
     isFollowUp: boolean,
     onStored?: () => void,
-  ): Promise<Outcome> {
+  ): Promise<DeliveryOutcome> {
     const { botId, threadId, text, sendId, attachments, replyToId = null } = message;
     const references = attachments.flatMap(({ uploaded }) => uploaded ?? []);
     const send = isFollowUp ? engine.queueMessage579 : engine.sendMessage;
@@ -72,37 +75,44 @@ export function createDelivery(
       void outbox.acknowledge([sendId]);
       return 'safe';
     } catch (error) {
-      const isLost = isUnreachable(parts, error);
+      const isOffline = isUnreachable(parts, error);
       const isOpen = isOnScreen() && engine.get().selection?.threadId === threadId;
-      // What is refused goes back into the text field, unless nobody would find it there.
-      if (!isLost && isOpen) return 'refused';
-      if (isLost) {
+      // A rejected message returns to the text field if its thread is open. Otherwise the outbox
+      // stores it, so that the user finds it there.
+      if (!isOffline && isOpen) return 'refused';
+      if (isOffline) {
         outbox.markNetworkError();
         engine.clearSendError();
       }
       const nextAttemptAt = Date.now() + getRetryDelay(1);
       const lastError = engineErrorText(error);
-      return store({ ...message, attempts: 1, nextAttemptAt, lastError }, onStored);
+      return enqueue({ ...message, attempts: 1, nextAttemptAt, lastError }, onStored);
     }
   }
 
   return {
-    /** Whether the engine has to put a message behind others. Without events nobody knows. */
+    /**
+     * Returns true if the engine has to queue the message behind others. Without the event stream
+     * the state of the bot is unknown, so this assumes that it has to.
+     */
     isFollowUp(): boolean {
       const { busy, selectedQueued579, livePhase } = engine.get();
       return busy || selectedQueued579.length > 0 || livePhase !== 'open';
     },
 
-    /** What is not safe is still kept by the outbox, until it stands in the composer again. */
-    async deliver(message: Message, isFollowUp: boolean, onStored?: () => void): Promise<Outcome> {
-      const isFirst = underWay === 0;
-      underWay += 1;
+    /**
+     * After any outcome but `safe`, the in-flight copy stays in the outbox. The caller removes it
+     * once the composer has the message again.
+     */
+    async deliver(message: OutgoingMessage, isFollowUp: boolean, onStored?: () => void): Promise<DeliveryOutcome> {
+      const isFirst = activeDeliveries === 0;
+      activeDeliveries += 1;
       try {
-        if (isFirst) await whenReady(outbox);
-        const canGo = isFirst && !mustWait(message);
-        return await (canGo ? sendNow(message, isFollowUp, onStored) : store(message, onStored));
+        if (isFirst) await waitUntilReady(outbox);
+        const canSendNow = isFirst && !mustQueue(message);
+        return await (canSendNow ? sendNow(message, isFollowUp, onStored) : enqueue(message, onStored));
       } finally {
-        underWay -= 1;
+        activeDeliveries -= 1;
       }
     },
   };

@@ -34,7 +34,7 @@ function makeSending() {
     queueMessage579: vi.fn(async (..._message: unknown[]): Promise<unknown> => null),
     uploadAttachment: vi.fn(async () => picture),
     enqueue: vi.fn(async (input: OutboxInput, _onStored?: () => void) => input as OutboxItem),
-    keep: vi.fn(() => true),
+    saveInFlight: vi.fn(() => true),
     acknowledge: vi.fn(async () => {}),
     markNetworkError: vi.fn(),
     unqueue579: vi.fn(async () => true),
@@ -44,7 +44,7 @@ function makeSending() {
   const composer = createComposerState();
   const gate = { hasNoModel: false, isStarterBlocked: false };
   const draft = () => composer.get().drafts[threadId];
-  /** What the device would still have if the page ended now. */
+  /** The draft that the device storage holds. */
   const device = { draft: '' };
   const parts = {
     engine: { ...engine, ...calls, api, clearSendError: vi.fn(), loopbackEngine: true },
@@ -52,7 +52,7 @@ function makeSending() {
     composer,
     readGate: () => gate,
     pinFeed: vi.fn(),
-    keepDraft: (_threadId: string, text = draft()) => {
+    saveDraft: (_threadId: string, text = draft()) => {
       device.draft = text ?? '';
     },
   } as unknown as ComposerParts;
@@ -90,7 +90,7 @@ const sendIds = () => test.sendMessage.mock.calls.map(([, sendId]) => sendId);
 
 it('keeps the message on the device before it leaves the composer', async () => {
   test.sendMessage.mockImplementationOnce(async () => {
-    expect(test.keep).toHaveBeenCalledOnce();
+    expect(test.saveInFlight).toHaveBeenCalledOnce();
     expect(test.draft()).toBe('');
     test.write('typed since');
   });
@@ -127,7 +127,7 @@ it('gives back what the engine refuses, and knows it again', async () => {
   await test.sending.submit();
   const [first, again, other] = sendIds();
   expect(again).toBe(first);
-  // Said twice on purpose: another message.
+  // The same text sent again on purpose is a new message.
   expect(other).not.toBe(first);
   expect(test.sendMessage.mock.calls[1]?.[3]).toMatchObject({ replyToId: 'm1' });
   expect(test.sendMessage.mock.calls[2]?.[3]).toMatchObject({ replyToId: null });

@@ -1,15 +1,15 @@
 import { newId } from '../engine/client/headers';
 import { translate } from '../i18n/translate';
-import { changeFiles, draftWith, focusComposer, returnToDraft } from './composerState';
-import { createDelivery, isUnreachable, type Message } from './createDelivery';
-import { composeText } from './messageText';
+import { updateFiles, prependToText, focusComposer, prependToDraft } from './composerState';
+import { createDelivery, isUnreachable, type OutgoingMessage } from './createDelivery';
+import { buildMessageText } from './messageText';
 import type { OutboxAttachment } from './outbox/types';
 import { isSendAllowed } from './sendRules';
-import { toChosenFile } from './toChosenFile';
+import { toPendingAttachment } from './toPendingAttachment';
 import type { ComposerParts, PendingAttachment, Sending } from './types';
-import { uploadChosen } from './uploadChosen';
-import { isReadable, LostFileError, sendFailureText } from './uploadFile';
-import { giveBackWritten, readWritten, takeWritten, type Written } from './written';
+import { uploadPendingAttachment } from './uploadPendingAttachment';
+import { isReadable, UnreadableFileError, sendErrorText } from './uploadFile';
+import { restoreComposedMessage, readComposedMessage, clearComposedMessage, type ComposedMessage } from './composedMessage';
 
 const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): OutboxAttachment => ({
   uploadId,
@@ -22,14 +22,17 @@ const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): Ou
 });
 
 export function createSending(parts: ComposerParts, isOnScreen: () => boolean): Sending {
-  const { engine, outbox, composer, readGate, pinFeed, keepDraft } = parts;
+  const { engine, outbox, composer, readGate, scrollFeedToEnd, saveDraft } = parts;
   const { deliver, isFollowUp } = createDelivery(parts, isOnScreen);
-  /** What was refused keeps its id when it is sent again: the engine may have stored it after all. */
-  let refused: { key: string; sendId: string } | null = null;
-  /** What is on its way out of the composer; one at a time. */
-  let leaving: Written | null = null;
+  /**
+   * A rejected message keeps its send id for the next attempt, because the engine may have stored
+   * it in spite of the error.
+   */
+  let lastRejected: { key: string; sendId: string } | null = null;
+  /** The message that is being submitted. Only one is submitted at a time. */
+  let submitting: ComposedMessage | null = null;
 
-  function canSend({ draft, files }: Written): boolean {
+  function canSend({ draft, files }: ComposedMessage): boolean {
     const { isUploading } = composer.get();
     return isSendAllowed({
       ...readGate(),
@@ -39,17 +42,20 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
     });
   }
 
-  /** Uploads what the engine lacks. False when a file keeps the message from going out. */
-  async function prepareFiles({ threadId, files }: Written): Promise<boolean> {
+  /**
+   * Uploads the attachments that the engine does not have yet. Returns false if one of them
+   * prevents sending.
+   */
+  async function prepareFiles({ threadId, files }: ComposedMessage): Promise<boolean> {
     try {
       for (const file of files) {
         if (file.uploaded) continue;
-        if (!outbox.get().offline) await uploadChosen(parts, threadId, file);
-        else if (!(await isReadable(file.file))) throw new LostFileError(file.file.name);
+        if (!outbox.get().offline) await uploadPendingAttachment(parts, threadId, file);
+        else if (!(await isReadable(file.file))) throw new UnreadableFileError(file.file.name);
       }
     } catch (error) {
-      if (error instanceof LostFileError || !isUnreachable(parts, error)) {
-        composer.set({ attachmentError: { threadId, text: sendFailureText(error) } });
+      if (error instanceof UnreadableFileError || !isUnreachable(parts, error)) {
+        composer.set({ attachmentError: { threadId, text: sendErrorText(error) } });
         return false;
       }
       outbox.markNetworkError();
@@ -57,23 +63,23 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
     return true;
   }
 
-  async function submitWritten(botId: string, first: Written): Promise<void> {
-    const { threadId, replyTo } = first;
-    // Decided now: an upload may outlast the running turn.
-    const isBehind = isFollowUp();
+  async function submitMessage(botId: string, snapshot: ComposedMessage): Promise<void> {
+    const { threadId, replyTo } = snapshot;
+    // Read before the uploads, which may take longer than the running turn.
+    const sendsAsFollowUp = isFollowUp();
     composer.set({ queueError: null });
-    pinFeed();
-    const text = await composeText(first);
-    if (!(await prepareFiles(first))) return;
+    scrollFeedToEnd();
+    const text = await buildMessageText(snapshot);
+    if (!(await prepareFiles(snapshot))) return;
 
-    // A file may have been taken away while others were uploaded.
-    const ids = new Set(first.files.map(({ uploadId }) => uploadId));
-    const files = readWritten(composer, threadId).files.filter((file) => ids.has(file.uploadId));
+    // The user may have removed an attachment during the uploads.
+    const ids = new Set(snapshot.files.map(({ uploadId }) => uploadId));
+    const files = readComposedMessage(composer, threadId).files.filter((file) => ids.has(file.uploadId));
     if (!text && files.length === 0) return;
-    const written = { ...first, files };
+    const composed = { ...snapshot, files };
     const key = JSON.stringify([threadId, text, files.map(({ uploadId }) => uploadId)]);
-    const sendId = refused?.key === key ? refused.sendId : newId();
-    const message: Message = {
+    const sendId = lastRejected?.key === key ? lastRejected.sendId : newId();
+    const message: OutgoingMessage = {
       botId,
       threadId,
       text,
@@ -81,28 +87,29 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       attachments: files.map(toOutboxAttachment),
       ...(replyTo && { replyToId: replyTo.messageId }),
     };
-    refused = null;
-    // Files that are only here cannot be kept at once: such a message leaves the composer last.
-    const isKept = files.every((file) => file.uploaded) && outbox.keep(message);
-    let isTaken = false;
-    const take = () => {
-      if (!isTaken) takeWritten(composer, written);
-      isTaken = true;
+    lastRejected = null;
+    // A message with files that are not uploaded cannot be saved synchronously. The composer
+    // keeps it until it is delivered or stored.
+    const isSavedInFlight = files.every((file) => file.uploaded) && outbox.saveInFlight(message);
+    let isCleared = false;
+    const clearComposer = () => {
+      if (!isCleared) clearComposedMessage(composer, composed);
+      isCleared = true;
     };
-    if (isKept) {
-      take();
-      leaving = null;
+    if (isSavedInFlight) {
+      clearComposer();
+      submitting = null;
     }
-    const outcome = await deliver(message, isBehind, take);
+    const outcome = await deliver(message, sendsAsFollowUp, clearComposer);
     if (outcome === 'safe') {
-      take();
+      clearComposer();
       return;
     }
-    refused = { key, sendId };
-    if (isTaken) {
-      giveBackWritten(composer, written);
-      // The chat may be gone, and with it what stores the drafts.
-      keepDraft(threadId);
+    lastRejected = { key, sendId };
+    if (isCleared) {
+      restoreComposedMessage(composer, composed);
+      // The chat component normally saves the drafts, but it may be unmounted by now.
+      saveDraft(threadId);
     }
     void outbox.acknowledge([sendId]);
     if (outcome === 'unstored') {
@@ -112,14 +119,14 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
   }
 
   return {
-    async submit(pressed) {
-      const selection = pressed ?? engine.get().selection;
-      if (!selection || leaving) return;
-      const written = { ...readWritten(composer, selection.threadId), ...pressed };
-      if (!canSend(written)) return;
-      leaving = written;
-      await submitWritten(selection.botId, written).finally(() => {
-        if (leaving === written) leaving = null;
+    async submit(submitted) {
+      const selection = submitted ?? engine.get().selection;
+      if (!selection || submitting) return;
+      const composed = { ...readComposedMessage(composer, selection.threadId), ...submitted };
+      if (!canSend(composed)) return;
+      submitting = composed;
+      await submitMessage(selection.botId, composed).finally(() => {
+        if (submitting === composed) submitting = null;
       });
     },
 
@@ -127,9 +134,9 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       const { selection } = engine.get();
       if (!selection || !text.trim()) return false;
       if (!outbox.get().offline && readGate().hasNoModel) return false;
-      const message: Message = { ...selection, text, sendId: newId(), attachments: [] };
-      pinFeed();
-      outbox.keep(message);
+      const message: OutgoingMessage = { ...selection, text, sendId: newId(), attachments: [] };
+      scrollFeedToEnd();
+      outbox.saveInFlight(message);
       const isSafe = (await deliver(message, isFollowUp())) === 'safe';
       if (!isSafe) void outbox.acknowledge([message.sendId]);
       return isSafe;
@@ -137,20 +144,21 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
 
     async editQueued(item) {
       const { threadId, queueId, text, attachments = [] } = item;
-      // Before it leaves the queue: the page may end at any moment.
-      keepDraft(threadId, draftWith(composer, threadId, text));
+      // Saves the draft before the message leaves the queue, because the page may close at any
+      // moment.
+      saveDraft(threadId, prependToText(composer, threadId, text));
       if (!(await engine.unqueue579(item))) {
-        keepDraft(threadId);
+        saveDraft(threadId);
         return false;
       }
-      const files = attachments.map((file, at) => toChosenFile(file, `q579:${queueId}:${at}`));
+      const files = attachments.map((file, at) => toPendingAttachment(file, `q579:${queueId}:${at}`));
       const ids = new Set(files.map(({ uploadId }) => uploadId));
-      changeFiles(composer, threadId, (all) => [
+      updateFiles(composer, threadId, (all) => [
         ...all.filter(({ uploadId }) => !ids.has(uploadId)),
         ...files,
       ]);
-      returnToDraft(composer, threadId, text);
-      keepDraft(threadId);
+      prependToDraft(composer, threadId, text);
+      saveDraft(threadId);
       focusComposer();
       return true;
     },

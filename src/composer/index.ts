@@ -1,11 +1,11 @@
 export { ComposerForm } from './ComposerForm';
 export {
   appendToDraft,
-  composerStateOf,
+  getComposerState as composerStateOf,
   createComposerState,
   focusComposer,
-  inviteToWrite,
-  returnToDraft,
+  focusComposerOnDesktop as inviteToWrite,
+  prependToDraft as returnToDraft,
   setDraft,
 } from './composerState';
 export type { Outbox, OutboxItem } from './outbox/types';

@@ -1,22 +1,25 @@
 import { currentLanguage, translate } from '../i18n/translate';
-import type { Written } from './written';
+import type { ComposedMessage } from './composedMessage';
 
-const workUntilDone =
+const workUntilDonePrompt =
   'Работай до полного завершения задачи: проверь результат, продолжай следующие необходимые шаги и сообщи, что именно сделано.';
 
-/** The text of the message: what was typed, and what the canvas adds to it. */
-export async function composeText({
+/**
+ * Builds the text to send from the draft, the "work until done" option and the context of the
+ * canvas.
+ */
+export async function buildMessageText({
   draft,
   files,
   context,
   element,
   worksUntilDone,
-}: Written): Promise<string> {
-  const parts = [draft.trim(), worksUntilDone && translate(workUntilDone)];
+}: ComposedMessage): Promise<string> {
+  const parts = [draft.trim(), worksUntilDone && translate(workUntilDonePrompt)];
   const text = parts.filter(Boolean).join('\n\n');
   const isEmpty = !text && files.length === 0;
   if (isEmpty || !(context || element)) return text;
-  // The canvas that offered them has loaded this module already.
+  // The canvas that provided the context has already loaded this module.
   const canvas = await import('../content/sandbox/chatTexts');
   const language = currentLanguage();
   return canvas.pickedElementPrompt(

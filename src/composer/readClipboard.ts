@@ -1,9 +1,9 @@
-interface Clipping {
+interface ClipboardContent {
   images: File[];
   text: string;
 }
 
-async function readEverything(): Promise<Clipping> {
+async function readImagesAndText(): Promise<ClipboardContent> {
   const images: File[] = [];
   const texts: string[] = [];
   for (const item of await navigator.clipboard.read()) {
@@ -19,10 +19,10 @@ async function readEverything(): Promise<Clipping> {
   return { images, text: texts.join('\n') };
 }
 
-/** Some browsers give out the text only. */
-export async function readClipboard(): Promise<Clipping> {
+/** Reads the clipboard. Some browsers provide only its text. */
+export async function readClipboard(): Promise<ClipboardContent> {
   try {
-    return await readEverything();
+    return await readImagesAndText();
   } catch {
     return { images: [], text: await navigator.clipboard.readText() };
   }

@@ -1,7 +1,6 @@
-/** What decides whether the composer can send, and what it says about it. */
 export interface SendState {
   hasContent: boolean;
-  /** New messages wait on this device until the engine is back. */
+  /** New messages wait on this device until the engine is reachable. */
   isOffline: boolean;
   isUploading: boolean;
   hasNoModel: boolean;
@@ -17,8 +16,8 @@ interface HintState extends Omit<SendState, 'hasContent'> {
   isBusy: boolean;
 }
 
-/** The text key of the line beside the controls; the most pressing reason comes first. */
-export function composerHint(state: HintState): string | null {
+/** Returns the text key of the hint beside the controls. The most important reason wins. */
+export function getComposerHint(state: HintState): string | null {
   if (state.hasNoModel) return 'Подключите модель, чтобы отправить сообщение';
   if (state.isStarterBlocked) return 'Starter исчерпан — выберите вариант выше';
   if (state.worksUntilDone) {

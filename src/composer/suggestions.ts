@@ -6,24 +6,24 @@ import { translate } from '../i18n/translate';
 import { formatShortcut } from '../shell/device/formatShortcut';
 import type { SuggestionItem } from './popup/useComposerPopover';
 
-const mostFiles = 40;
-const hintLength = 80;
+const maxFiles = 40;
+const maxHintLength = 80;
 
-/** How a bot or file is named inside a message. */
+/** Formats the name of a bot or file as a mention. */
 export function mentionToken(name: string): string {
   const bare = name.replace(/["\r\n]/g, '').trim();
   return /\s/.test(bare) ? `@"${bare}"` : `@${bare}`;
 }
 
-export interface SlashWays {
+export interface SlashCommands {
   onAttach: () => void;
   onTeach: () => void;
   onConnectApps?: () => void;
   onOpenSkills?: () => void;
 }
 
-/** What "/" offers: the composer's commands, then the skills that are switched on. */
-export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionItem[] {
+/** Returns the suggestions for "/": the commands of the composer, then the enabled skills. */
+export function getSlashSuggestions(skills: Skill[], commands: SlashCommands): SuggestionItem[] {
   const command = (id: string, label: string, hint: string, run?: () => void): SuggestionItem[] =>
     run
       ? [
@@ -39,14 +39,14 @@ export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionIt
   const find = () => emitPageEvent('tolva:find-in-chat-590');
   return [
     ...command('find', 'найти', 'Найти в этом чате · ⌘F', find),
-    ...command('skills', 'навыки', 'Открыть навыки бота', ways.onOpenSkills),
-    ...command('apps', 'приложения', 'Подключить приложения', ways.onConnectApps),
-    ...command('attach', 'файл', 'Прикрепить файл', ways.onAttach),
-    ...command('teach', 'научить', 'Научить бота новому', ways.onTeach),
+    ...command('skills', 'навыки', 'Открыть навыки бота', commands.onOpenSkills),
+    ...command('apps', 'приложения', 'Подключить приложения', commands.onConnectApps),
+    ...command('attach', 'файл', 'Прикрепить файл', commands.onAttach),
+    ...command('teach', 'научить', 'Научить бота новому', commands.onTeach),
     ...skills
       .filter((skill) => skill.enabled && skill.name)
       .map(({ name, description }): SuggestionItem => {
-        const hint = cleanDisplayName(description).slice(0, hintLength);
+        const hint = cleanDisplayName(description).slice(0, maxHintLength);
         return {
           id: `skill:${name}`,
           group: 'skill',
@@ -58,17 +58,17 @@ export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionIt
   ];
 }
 
-/** The thread's files, newest first, each name once. */
-function filesOf(messages: Message[]): Attachment[] {
+/** Lists the files of the thread, newest first and without duplicate names. */
+function listThreadFiles(messages: Message[]): Attachment[] {
   const files = new Map<string, Attachment>();
   for (const { attachments = [] } of messages.toReversed()) {
-    if (files.size >= mostFiles) break;
+    if (files.size >= maxFiles) break;
     for (const file of attachments) if (!files.has(file.name)) files.set(file.name, file);
   }
   return [...files.values()];
 }
 
-/** What "@" offers: the other bots, then the files of the thread. */
+/** Returns the suggestions for "@": the other bots, then the files of the thread. */
 export const mentionSuggestions = (
   bots: Bot[],
   selectedBotId: string | undefined,
@@ -80,7 +80,7 @@ export const mentionSuggestions = (
       const label = cleanDisplayName(bot.name);
       return { id: `bot:${bot.id}`, group: 'bot', label, insert: mentionToken(label) };
     }),
-  ...filesOf(messages).map(
+  ...listThreadFiles(messages).map(
     ({ name, path }): SuggestionItem => ({
       id: `file:${path || name}`,
       group: 'file',

@@ -7,7 +7,6 @@ import type { Outbox } from './outbox/types';
 
 export type { CanvasContext, CanvasPick as PickedElement };
 
-/** A file chosen for the next message of a thread. */
 export interface PendingAttachment {
   /** Also the idempotency key of the upload. */
   uploadId: string;
@@ -16,16 +15,16 @@ export interface PendingAttachment {
   uploaded?: Attachment;
 }
 
-/** A chosen picture that the user draws on. */
+/** The attached image that the user draws on. */
 export interface MarkupTarget {
   uploadId: string;
   file: File;
-  /** Where the page finds a picture that only the engine still has. */
-  address?: string;
+  /** The URL of an image that only the engine has. */
+  url?: string;
   threadId: string;
 }
 
-/** What the user has written and chosen, by thread id. It stays while other threads are read. */
+/** The drafts and attachments, by thread id. They are kept while the user reads other threads. */
 export interface ComposerValues {
   drafts: Record<string, string>;
   files: Record<string, PendingAttachment[]>;
@@ -33,57 +32,65 @@ export interface ComposerValues {
   pickedElements: Record<string, CanvasPick>;
   worksUntilDone: boolean;
   isUploading: boolean;
-  /** A new object for each message that leaves the composer. */
+  /** A new object for each sent message. */
   lastSent: { threadId: string } | null;
-  /** Why files are missing from the next message of a thread. */
+  /** The reason why an attachment is missing from the next message. */
   attachmentError: { threadId: string; text: string } | null;
   queueError: string | null;
 }
 
 export type ComposerState = Store<ComposerValues>;
 
-/** Why a message cannot go out now, also while the connection is fine. */
+/** The reasons that prevent sending while the connection works. */
 export interface SendGate {
   hasNoModel: boolean;
   isStarterBlocked: boolean;
 }
 
-/** The stores and verbs that the whole input side shares. The object never changes. */
+/** The stores and functions that all parts of the composer share. The object never changes. */
 export interface ComposerParts {
   engine: EngineState;
   workspaceStore: WorkspaceStore;
   outbox: Outbox;
   composer: ComposerState;
   readGate: () => SendGate;
-  /** The feed goes to its end and stays there. */
-  pinFeed: () => void;
-  /** Stores the draft of a thread on this device at once, or this text in its place. */
-  keepDraft: (threadId: string, text?: string) => void;
+  /** Scrolls the feed to its end and keeps it there. */
+  scrollFeedToEnd: () => void;
+  /** Saves the draft of a thread on this device immediately. `text` replaces the current draft. */
+  saveDraft: (threadId: string, text?: string) => void;
 }
 
 export interface Attachments {
   /**
-   * Adds files to the current thread, or to the given one, and uploads them. Answers whether at
-   * least one was taken.
+   * Adds files to a thread, by default the current one, and uploads them. Resolves to true if at
+   * least one file was accepted.
    */
   attach(files: Iterable<File>, threadId?: string): Promise<boolean>;
   remove(threadId: string, uploadId: string): void;
   pasteFromClipboard(): Promise<void>;
 }
 
-/** What stood in the field when the user sent it. */
-export interface Pressed {
+/** The draft at the moment when the user pressed Enter. */
+export interface SubmittedDraft {
   botId: string;
   threadId: string;
   draft: string;
 }
 
 export interface Sending {
-  /** Sends the draft and files of the current thread, or of the one where the user has pressed Enter
-   * before this part of the page had come. */
-  submit(pressed?: Pressed): Promise<void>;
-  /** Sends a text past the draft; answers whether it went out or waits in the outbox. */
+  /**
+   * Sends the draft and the attachments of the current thread. `submitted` is the draft of a user
+   * who pressed Enter before this module was loaded.
+   */
+  submit(submitted?: SubmittedDraft): Promise<void>;
+  /**
+   * Sends a text without changing the draft. Resolves to true if the message is sent or stored in
+   * the outbox.
+   */
   quickSend(text: string): Promise<boolean>;
-  /** Takes a waiting follow-up back into the draft, unless it has just gone out. */
+  /**
+   * Moves a queued follow-up message back into the draft. Resolves to false if it has already
+   * been sent.
+   */
   editQueued(item: QueuedFollowUp): Promise<boolean>;
 }

@@ -4,14 +4,14 @@ import { engineErrorText } from '../engine/errorTexts';
 import type { Attachment } from '../engine/records/types';
 import { translate } from '../i18n/translate';
 
-/** The file was moved, changed or deleted after it had been chosen, or is a folder. */
-export class LostFileError extends Error {
+/** The file was moved, changed or deleted after it had been chosen, or it is a folder. */
+export class UnreadableFileError extends Error {
   constructor(readonly fileName: string) {
     super(`${fileName} cannot be read`);
   }
 }
 
-export const lostFileText = (names: string) =>
+export const unreadableFileText = (names: string) =>
   translate(
     'Не удалось прочитать: {value0}. Возможно, файл перемещён или удалён. Выберите его ещё раз.',
     {
@@ -19,8 +19,8 @@ export const lostFileText = (names: string) =>
     },
   );
 
-export const sendFailureText = (error: unknown) =>
-  error instanceof LostFileError ? lostFileText(error.fileName) : engineErrorText(error);
+export const sendErrorText = (error: unknown) =>
+  error instanceof UnreadableFileError ? unreadableFileText(error.fileName) : engineErrorText(error);
 
 export async function isReadable(file: Blob): Promise<boolean> {
   try {
@@ -31,7 +31,10 @@ export async function isReadable(file: Blob): Promise<boolean> {
   }
 }
 
-/** A file that cannot be read fails like a lost connection. Tells them apart: only one may heal. */
+/**
+ * Browsers report an unreadable file as a network error. This tells them apart, because only a
+ * network error can be retried.
+ */
 export async function uploadFile(
   client: RequestCore,
   file: File,
@@ -40,6 +43,6 @@ export async function uploadFile(
   try {
     return await uploadAttachment(client, file, uploadId);
   } catch (error) {
-    throw (await isReadable(file)) ? error : new LostFileError(file.name);
+    throw (await isReadable(file)) ? error : new UnreadableFileError(file.name);
   }
 }

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { addLazyMethods, createLazyPart } from '../engine/loading/lazyPart';
-import { laterParts } from './laterParts';
+import { lazyComposerModule } from './lazyComposerModule';
 import type { Attachments, ComposerParts } from './types';
 
 export function useAttachments(parts: ComposerParts): Attachments {
   const [attachments] = useState(() =>
     addLazyMethods(
       {},
-      createLazyPart(laterParts, ({ createAttachments }) => createAttachments(parts)),
+      createLazyPart(lazyComposerModule, ({ createAttachments }) => createAttachments(parts)),
     ),
   );
   return attachments;

@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 import { addLazyMethods, callLazily, createLazyPart } from '../engine/loading/lazyPart';
-import { laterParts } from './laterParts';
-import type { Attachments, ComposerParts, Pressed, Sending } from './types';
+import { lazyComposerModule } from './lazyComposerModule';
+import type { Attachments, ComposerParts, SubmittedDraft, Sending } from './types';
 
-/** The part that sends may come a while after the press, and the user goes on writing. */
-function readPressed({ engine, composer }: ComposerParts): Pressed | undefined {
+/**
+ * Reads the draft when the user presses Enter. The code that sends it may load later, while the
+ * user continues to type.
+ */
+function readSubmittedDraft({ engine, composer }: ComposerParts): SubmittedDraft | undefined {
   const { selection } = engine.get();
   return selection
     ? { ...selection, draft: composer.get().drafts[selection.threadId] ?? '' }
@@ -15,9 +18,9 @@ export function useSend(parts: ComposerParts, _attachments: Attachments): Sendin
   const [{ sending, screen }] = useState(() => {
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
-    const part = createLazyPart(laterParts, ({ createSending }) => createSending(parts, isShown));
-    const submit = (pressed = readPressed(parts)) =>
-      callLazily(part, 'submit', [pressed]) as Promise<void>;
+    const part = createLazyPart(lazyComposerModule, ({ createSending }) => createSending(parts, isShown));
+    const submit = (submitted = readSubmittedDraft(parts)) =>
+      callLazily(part, 'submit', [submitted]) as Promise<void>;
     return { screen, sending: addLazyMethods({ submit }, part) };
   });
   useEffect(() => {

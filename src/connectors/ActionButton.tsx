@@ -4,26 +4,26 @@ import type { SkillsMcp } from './useSkillsMcp';
 
 interface ActionButtonProps {
   page: SkillsMcp;
-  /** What it does, and to which entry of the list. */
-  verb: string;
+  /** The button's text, and the name of the list entry for its accessible label. */
+  label: string;
   name: string;
-  /** Its own key among the actions; it turns while that one runs. */
+  /** Key of the action in `page.busy`. The button shows a spinner while this action runs. */
   action?: string;
   onClick: () => void;
 }
 
-/** A button of an entry. All of them rest while something runs. */
-export function ActionButton({ page, verb, name, action, onClick }: ActionButtonProps) {
+/** A button of a list entry. All of these buttons are disabled while any action runs. */
+export function ActionButton({ page, label, name, action, onClick }: ActionButtonProps) {
   return (
     <Button
       size="sm"
       variant="ghost"
       disabled={page.busy !== null}
-      aria-label={`${verb}: ${name}`}
+      aria-label={`${label}: ${name}`}
       onClick={onClick}
     >
       {action !== undefined && page.busy === action && <Spinner />}
-      {verb}
+      {label}
     </Button>
   );
 }

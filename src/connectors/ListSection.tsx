@@ -7,23 +7,25 @@ import { engineErrorLine } from './engineErrorLine';
 interface ListSectionProps<Value> {
   title: ReactNode;
   action?: ReactNode;
-  /** Stands above the list, whatever became of it. */
+  /** Shown above the list in every state, also while it loads and after an error. */
   tools?: ReactNode;
-  /** Nothing while it loads. */
+  /** Null or undefined while the list loads. */
   result: ApiResult<Value> | null | undefined;
-  /** The reason for a failure, where the page knows better words than its status. */
-  explain?: (status: number) => string | null;
-  /** Draws the list, or says that it is empty. */
+  /** Returns an error text that is more helpful than the HTTP status, or null. */
+  describeError?: (status: number) => string | null;
+  /** Renders the list, or a note that it is empty. */
   children: (value: Value) => ReactNode;
 }
 
-/** One of the lists of the page. When it cannot be read, the others still work. */
+/**
+ * One of the page's lists. Each list loads on its own, so one failure does not affect the others.
+ */
 export function ListSection<Value>({
   title,
   action,
   tools,
   result,
-  explain,
+  describeError,
   children,
 }: ListSectionProps<Value>) {
   const { t } = useI18n();
@@ -39,7 +41,7 @@ export function ListSection<Value>({
       ) : result.ok ? (
         children(result.value)
       ) : (
-        <p>{explain?.(result.status) ?? engineErrorLine(result.status, result.error)}</p>
+        <p>{describeError?.(result.status) ?? engineErrorLine(result.status, result.error)}</p>
       )}
     </section>
   );

@@ -10,7 +10,7 @@ import { useSkillFile } from './skills/useSkillFile';
 import { useSkillsMcp } from './useSkillsMcp';
 import './SkillsMcpSettings.css';
 
-/** What a bot has learned, what all bots may learn, and the tools of other services. */
+/** The settings page for the skills of each bot, the shared skill library and the MCP servers. */
 export function SkillsMcpSettings() {
   const { t } = useI18n();
   const page = useSkillsMcp();

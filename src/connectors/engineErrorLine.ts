@@ -1,7 +1,7 @@
 import { cutText } from '../engine/records/coerce';
 import { translate } from '../i18n/translate';
 
-/** Why a call failed, with its status for whoever looks into it. */
+/** Formats the error of an engine request. The HTTP status helps with support questions. */
 export function engineErrorLine(status: number, message: string): string {
   if (status === 0) return translate('Нет связи с Tolva.');
   if (status === 404) return translate('Недоступно в этой версии движка (404).');

@@ -1,14 +1,17 @@
 import { useLayoutEffect, useState } from 'react';
 import { useListFocus } from '../shell/kit/useListFocus';
 
-/** Where the keyboard is when what it was in has closed, once its buttons can be pressed again. */
+/**
+ * Keeps the keyboard focus in the list. `focusNext` focuses an element as soon as no action is
+ * running, because disabled buttons take no focus.
+ */
 export function useNextFocus(isBusy: boolean) {
   const root = useListFocus<HTMLDivElement>(isBusy, 'li, header, .page-title');
-  const [next, focusNext] = useState<string | null>(null);
+  const [nextSelector, focusNext] = useState<string | null>(null);
   useLayoutEffect(() => {
-    if (isBusy || next === null) return;
-    root.current?.querySelector<HTMLElement>(next)?.focus();
+    if (isBusy || nextSelector === null) return;
+    root.current?.querySelector<HTMLElement>(nextSelector)?.focus();
     focusNext(null);
-  }, [isBusy, next, root]);
+  }, [isBusy, nextSelector, root]);
   return { root, focusNext };
 }

@@ -26,30 +26,30 @@ export interface VaultOption {
   label: string;
 }
 
-interface Loaded {
+interface LoadedLists {
   botId: string | undefined;
-  /** Null without a bot. */
+  /** Null if no bot is selected. */
   skills: ApiResult<SkillListing> | null;
   library: ApiResult<LibrarySkill[]>;
   servers: ApiResult<McpServerList>;
 }
 
-/** What the three lists show, and what can be done with them: one thing at a time. */
+/** Loads the three lists of the page and runs its actions, one at a time. */
 export function useSkillsMcp() {
   const { engine } = useWorkspace();
   const { api } = engine;
   const bot = useStore(engine, (state) => state.selectedBot);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
-  const [loaded, setLoaded] = useState<Loaded | null>(null);
+  const [loaded, setLoaded] = useState<LoadedLists | null>(null);
   const [vaultOptions, setVaultOptions] = useState<VaultOption[]>([]);
   const [notice, setNotice] = useState<Notice | null>(null);
   const { running, run, error } = useAction();
-  const latest = useRef(0);
+  const latestRequest = useRef(0);
   const { root, focusNext } = useNextFocus(running !== null);
 
   const load = useCallback(async () => {
-    latest.current += 1;
-    const own = latest.current;
+    latestRequest.current += 1;
+    const request = latestRequest.current;
     const { selectedBot, selection } = engine.get();
     const botId = selectedBot?.id;
     void getVaultSecretsMetadata(api).then(
@@ -61,28 +61,28 @@ export function useSkillsMcp() {
       offlineAsFailure(getSkillsLibrary(api)),
       offlineAsFailure(getMcpServerList(api)),
     ]);
-    if (own === latest.current) setLoaded({ botId, skills, library, servers });
+    if (request === latestRequest.current) setLoaded({ botId, skills, library, servers });
   }, [api, engine]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each bot and thread has its own lists
   useEffect(() => void load(), [load, bot?.id, threadId]);
 
-  /** Says what came of it and reads the lists again; gives the answer, or null after a failure. */
+  /** Runs an action, shows its result and reloads the lists. Returns null after an error. */
   async function act<Value>(
     key: string,
-    work: () => Promise<ApiResult<Value>>,
-    done: string | ((value: Value) => string),
+    task: () => Promise<ApiResult<Value>>,
+    successText: string | ((value: Value) => string),
   ): Promise<Value | null> {
-    let answer: Value | null = null;
+    let returnValue: Value | null = null;
     await run(key, async () => {
       setNotice(null);
-      const result = await offlineAsFailure(work());
+      const result = await offlineAsFailure(task());
       if (!result.ok) return setNotice(failureNotice(result));
-      answer = result.value;
-      setNotice({ tone: 'success', text: typeof done === 'string' ? done : done(result.value) });
+      returnValue = result.value;
+      setNotice({ tone: 'success', text: typeof successText === 'string' ? successText : successText(result.value) });
       await load();
     });
-    return answer;
+    return returnValue;
   }
 
   return {
@@ -96,7 +96,7 @@ export function useSkillsMcp() {
     vaultOptions,
     notice: error ? ({ tone: 'error', text: error } satisfies Notice) : notice,
     setNotice,
-    /** The key of the action under way. */
+    /** Key of the running action. */
     busy: running,
     run,
     act,

@@ -1,10 +1,10 @@
 import { findTopDialog } from '../shell/kit/findTopDialog';
 
 /**
- * Copies through a field of the page. Behind an open window nothing can be selected, so the field
- * stands inside it.
+ * Copies with `execCommand` and a temporary textarea. The textarea is inside the top dialog,
+ * because elements behind an open dialog cannot be selected.
  */
-function copyThroughField(text: string): boolean {
+function copyWithTextarea(text: string): boolean {
   const field = document.createElement('textarea');
   field.value = text;
   field.readOnly = true;
@@ -14,7 +14,7 @@ function copyThroughField(text: string): boolean {
   try {
     field.focus({ preventScroll: true });
     field.select();
-    // The command calls itself a success also when there was nothing to copy.
+    // `execCommand` also returns true if nothing was selected.
     return document.activeElement === field && document.execCommand('copy');
   } catch {
     return false;
@@ -24,7 +24,10 @@ function copyThroughField(text: string): boolean {
   }
 }
 
-/** Copies a text and tells how; "manual" leaves it to the user. */
+/**
+ * Copies a text and returns the method that worked. "manual" means that none did and the user has
+ * to copy it.
+ */
 export async function copyWithMethod(
   text: string,
 ): Promise<'clipboard' | 'execCommand' | 'manual'> {
@@ -32,11 +35,11 @@ export async function copyWithMethod(
     await navigator.clipboard.writeText(text);
     return 'clipboard';
   } catch {
-    // Without permission or a secure connection the old way may still work.
-    return copyThroughField(text) ? 'execCommand' : 'manual';
+    // `execCommand` may work without the clipboard permission or a secure connection.
+    return copyWithTextarea(text) ? 'execCommand' : 'manual';
   }
 }
 
-/** Copies a text and tells whether it worked. */
+/** Copies a text and resolves to whether it worked. */
 export const writeClipboardText = async (text: string): Promise<boolean> =>
   (await copyWithMethod(text)) !== 'manual';

@@ -1,4 +1,7 @@
-/** What other areas use. Formatting, code colours, formulas and diagrams load with their first use. */
+/**
+ * The public exports of `src/content`. Markdown, syntax highlighting, formulas and diagrams load
+ * on first use.
+ */
 export { writeClipboardText } from './clipboard';
 export {
   type LinkSource,

@@ -1,7 +1,7 @@
-/** Lets the browser load an address as a file of the given name. */
-export function pressLink(address: string, name: string, target = ''): void {
+/** Makes the browser download a URL as a file with this name. */
+export function clickDownloadLink(url: string, name: string, target = ''): void {
   const link = document.createElement('a');
-  link.href = address;
+  link.href = url;
   link.download = name;
   link.target = target;
   link.rel = 'noopener noreferrer';
@@ -12,8 +12,8 @@ export function pressLink(address: string, name: string, target = ''): void {
 }
 
 export function saveBlob(blob: Blob, name: string): void {
-  const address = URL.createObjectURL(blob);
-  pressLink(address, name);
-  // A big file is still being read long after the click.
-  setTimeout(() => URL.revokeObjectURL(address), 30_000);
+  const url = URL.createObjectURL(blob);
+  clickDownloadLink(url, name);
+  // The browser may still read a large file long after the click.
+  setTimeout(() => URL.revokeObjectURL(url), 30_000);
 }

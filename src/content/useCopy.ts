@@ -1,7 +1,7 @@
 import { useTransientValue } from '../shell/kit/useTransientValue';
 import { writeClipboardText } from './clipboard';
 
-/** Copies a text, and says for a moment that it did. */
+/** Copies a text. `isCopied` is true for a short time afterwards. */
 export function useCopy(shownMs = 2000) {
   const [isCopied, showCopied] = useTransientValue<true>(shownMs);
   const copy = async (text: string): Promise<boolean> => {

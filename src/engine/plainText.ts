@@ -1,4 +1,4 @@
-import { fileMarker } from '../i18n/messageText';
+import { fileMarkerPattern } from '../i18n/messageText';
 
 /** Keeps only the cells of Markdown tables. */
 export const joinTableCells = (text: string): string =>
@@ -7,7 +7,7 @@ export const joinTableCells = (text: string): string =>
 /** Converts a message to one line of text without Markdown and HTML. */
 export function toPlainText(text: string): string {
   const withoutHtml = text
-    .replace(fileMarker, '$1')
+    .replace(fileMarkerPattern, '$1')
     // The opening line of a code block contains only the language.
     .replace(/^[ >]*(?:`{3,}|~{3})[^\n`]*$/gm, '')
     // Keeps only the text of HTML.

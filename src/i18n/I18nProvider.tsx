@@ -8,9 +8,9 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { followStoredLanguage, type Language, readStoredLanguage, storeLanguage } from './language';
+import { subscribeToStoredLanguage, type Language, readStoredLanguage, storeLanguage } from './language';
 import { loadAllTexts } from './loadTexts';
-import { isCatalogueComplete, subscribeToTexts, textsVersion } from './tables';
+import { isCatalogueComplete, subscribeToTexts, getTextsVersion } from './textTables';
 import { applyLanguage, translate } from './translate';
 
 interface I18n {
@@ -29,22 +29,24 @@ function changeLanguage(language: Language): void {
 export function I18nProvider({ children }: { children: ReactNode }) {
   const [language, setShownLanguage] = useState(() => {
     const stored = readStoredLanguage();
-    // The screens below translate while they render, before any effect runs.
+    // Applied here and not in an effect, because the child components translate while they
+    // render.
     applyLanguage(stored);
     return stored;
   });
-  const version = useSyncExternalStore(subscribeToTexts, textsVersion);
+  const version = useSyncExternalStore(subscribeToTexts, getTextsVersion);
 
-  const setLanguage = useCallback((next: Language) => {
+  const setLanguage = useCallback((newLanguage: Language) => {
     const change = () => {
-      changeLanguage(next);
-      setShownLanguage(next);
+      changeLanguage(newLanguage);
+      setShownLanguage(newLanguage);
     };
     if (isCatalogueComplete()) change();
-    // Without the other language's texts the screens would show bare keys for a moment.
+    // Loads the texts of the other language first. Otherwise the screens would briefly show text
+    // keys.
     else loadAllTexts().then(change, change);
   }, []);
-  useEffect(() => followStoredLanguage(setLanguage), [setLanguage]);
+  useEffect(() => subscribeToStoredLanguage(setLanguage), [setLanguage]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new `t` with each change of texts lets memoised texts follow
   const value = useMemo<I18n>(

@@ -1,13 +1,16 @@
 import { renameProducts } from './messageText';
 
-export { isAuthErrorLine, isAuthNotice, isQuotaErrorLine, isQuotaNotice } from './failureLines';
+export { isAuthErrorLine, isAuthNotice, isQuotaErrorLine, isQuotaNotice } from './errorLines';
 export { replaceAttachmentTags } from './messageText';
 
-/** The main bot's greeting as it is stored; whoever shows it translates it. */
+/** The main bot's greeting as it is stored. It is translated when it is displayed. */
 export const defaultGreetingText =
   'Здравствуйте. Я Tolva — ваш личный консьерж. Помогу разобраться в задачах, отвечу на вопросы и спокойно проведу к следующему шагу.';
 
-/** For labels only: ids, keys, paths and addresses must stay as the engine sent them. */
+/**
+ * Cleans up a display name. Do not use it for ids, keys, paths and URLs, which must stay
+ * unchanged.
+ */
 export function cleanDisplayName(value: unknown, fallback = ''): string {
   if (typeof value !== 'string') return fallback;
   return renameProducts(value)

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { formatBytes, formatDateTime } from '../engine/storageFormat';
-import { formatMoment } from './formatTime';
+import { formatDateAndTime } from './formatTime';
 import { applyLanguage, registerTranslations, translate } from './translate';
 
 afterEach(() => applyLanguage('en'));
@@ -33,7 +33,7 @@ it('says sizes and times of day in the way of each language', () => {
     ['900 B', '1.5 KB', '1.5 MB', '10 GB'],
     expect.stringMatching(/^Mar 4, 2026, 02:32\sPM$/),
   ]);
-  expect(formatMoment(afternoon)).toMatch(/2:32:00\sPM$/);
+  expect(formatDateAndTime(afternoon)).toMatch(/2:32:00\sPM$/);
   applyLanguage('ru');
   expect(say()).toEqual([
     ['900 Б', '1,5 КБ', '1,5 МБ', '10 ГБ'],

@@ -2,7 +2,6 @@ export type Language = 'en' | 'ru';
 
 const storageKey = 'tolva.ui.lang';
 
-/** Blocked or empty storage and every unknown value give English. */
 export function readStoredLanguage(): Language {
   try {
     return window.localStorage.getItem(storageKey) === 'ru' ? 'ru' : 'en';
@@ -15,15 +14,18 @@ export function storeLanguage(language: Language): void {
   try {
     window.localStorage.setItem(storageKey, language);
   } catch {
-    // The language then lasts until the page is loaded again.
+    // The language then applies only until the page is reloaded.
   }
 }
 
-/** Tells of a language that was chosen in another window, until the result is called. */
-export function followStoredLanguage(tell: (language: Language) => void): () => void {
-  const follow = ({ key }: StorageEvent) => {
-    if (key === storageKey) tell(readStoredLanguage());
+/**
+ * Calls the listener when another window changes the language. Returns a function that
+ * unsubscribes.
+ */
+export function subscribeToStoredLanguage(listener: (language: Language) => void): () => void {
+  const onStorage = ({ key }: StorageEvent) => {
+    if (key === storageKey) listener(readStoredLanguage());
   };
-  window.addEventListener('storage', follow);
-  return () => window.removeEventListener('storage', follow);
+  window.addEventListener('storage', onStorage);
+  return () => window.removeEventListener('storage', onStorage);
 }

@@ -1,8 +1,8 @@
-import { learnRussianNouns } from './countedNouns';
+import { setRussianNouns } from './pluralForms';
 import { readStoredLanguage } from './language';
-import { addCatalogueTexts, completeCatalogue, isCatalogueComplete } from './tables';
+import { addCatalogueTexts, completeCatalogue, isCatalogueComplete } from './textTables';
 
-/** The texts of the first screen in the stored language. Await it before the first render. */
+/** Loads the texts of the first screen in the stored language. Await it before the first render. */
 export async function loadFirstTexts(): Promise<void> {
   const language = readStoredLanguage();
   try {
@@ -11,18 +11,18 @@ export async function loadFirstTexts(): Promise<void> {
       : import('virtual:texts/first-en'));
     addCatalogueTexts(language, entries);
   } catch {
-    // Untranslated texts are better than no page; the whole catalogue follows soon.
+    // The page works without these texts, and all texts load soon afterwards.
   }
 }
 
 let loading: Promise<void> | null = null;
 
-/** The whole catalogue in both languages. Call it after the first paint. */
+/** Loads all texts in both languages. Call it after the first render. */
 export function loadAllTexts(): Promise<void> {
   if (isCatalogueComplete()) return Promise.resolve();
   loading ??= Promise.all([import('virtual:texts/all'), import('./russianNouns')])
     .then(([{ default: rows }, { russianNouns }]) => {
-      learnRussianNouns(russianNouns);
+      setRussianNouns(russianNouns);
       completeCatalogue(rows);
     })
     .finally(() => {

@@ -1,4 +1,4 @@
-import { readReferences } from './characterReferences';
+import { decodeHtmlEntities } from './decodeHtmlEntities';
 import { translate } from './translate';
 
 const predecessorName = /(?:open\s*)?kova\s*bot/gi;
@@ -9,10 +9,13 @@ export const renamePredecessor = (text: string) => text.replace(predecessorName,
 export const renameProducts = (text: string) =>
   renamePredecessor(text).replace(vendorName, () => translate('Подключения'));
 
-const isWorthReading = (text: string) => /<attached-|kova|composio/i.test(text);
+const needsReplacement = (text: string) => /<attached-|kova|composio/i.test(text);
 
-/** Everything that decides what happens to the characters behind it. */
-const landmark = new RegExp(
+/**
+ * Matches code, URLs, attachment tags and product names. Each of them decides how the text after
+ * it is handled.
+ */
+const tokenPattern = new RegExp(
   [
     '^[ \\t>]*(?<fence>`{3,}|~{3,})[^`\\n]*$',
     '(?<ticks>`+)',
@@ -23,18 +26,18 @@ const landmark = new RegExp(
   'gim',
 );
 
-const readAttribute = (tag: string, name: string) => {
+const getAttribute = (tag: string, name: string) => {
   const pattern = new RegExp(`(?<![\\w-])${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`, 'i');
   const [, double, single] = pattern.exec(tag) ?? [];
   return double ?? single;
 };
 
-/** Stands in a message's text in place of each file. */
-export const fileMarker = /⟦📎 ([^\n⟧]{1,200})⟧/gu;
+/** The marker that replaces each attachment tag in the text of a message. */
+export const fileMarkerPattern = /⟦📎 ([^\n⟧]{1,200})⟧/gu;
 
-/** The path of a stored file ends in the engine's own id, so the name goes first. */
+/** Prefers the name, because the path of a stored file ends with an internal id. */
 function attachmentMarker(block: string): string {
-  const name = readReferences(readAttribute(block, 'name') ?? readAttribute(block, 'path') ?? '')
+  const name = decodeHtmlEntities(getAttribute(block, 'name') ?? getAttribute(block, 'path') ?? '')
     .replace(/^.*[/\\]/s, '')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
     .replace(/[\u0000-\u001f\u007f]/g, '')
@@ -43,43 +46,46 @@ function attachmentMarker(block: string): string {
   return `⟦📎 ${name || translate('Файл')}⟧`;
 }
 
-/** The first match of `pattern` (with the flag g) at or after `from`. */
-function findFrom(pattern: RegExp, text: string, from: number): RegExpExecArray | null {
+/** Returns the first match at or after `from`. The pattern needs the `g` flag. */
+function execFrom(pattern: RegExp, text: string, from: number): RegExpExecArray | null {
   pattern.lastIndex = from;
   return pattern.exec(text);
 }
 
-/** Behind the closing tag, or behind the tag itself; -1 while the tag is not complete. */
-function endOfAttachment(text: string, start: number): number {
+/**
+ * Returns the index after the closing tag, or after the opening tag if there is none. Returns -1
+ * while the tag is incomplete.
+ */
+function findAttachmentEnd(text: string, start: number): number {
   const tagEnd = text.indexOf('>', start) + 1;
   if (tagEnd === 0) return -1;
   if (text[tagEnd - 2] === '/') return tagEnd;
-  const next = findFrom(
+  const next = execFrom(
     /<attached-(?:image|file)\b|<\/attached-(?:image|file)\s*>/gi,
     text,
     tagEnd,
   );
-  // A tag that nobody closed must not swallow what was written before the next attachment.
+  // Without its closing tag, an attachment must not include the text before the next attachment.
   return next?.[0].startsWith('</') ? next.index + next[0].length : tagEnd;
 }
 
-function endOfFence(text: string, fence: string, from: number): number {
+function findFenceEnd(text: string, fence: string, from: number): number {
   const closing = new RegExp(`^[ \\t>]*${fence[0]}{${fence.length},}[ \\t]*$`, 'gm');
-  const end = findFrom(closing, text, from);
+  const end = execFrom(closing, text, from);
   return end ? end.index + end[0].length : -1;
 }
 
-function endOfInlineCode(text: string, ticks: string, from: number): number {
+function findInlineCodeEnd(text: string, ticks: string, from: number): number {
   const marks = /`+|\n[ \t]*\n/g;
-  for (let mark = findFrom(marks, text, from); mark; mark = marks.exec(text)) {
+  for (let mark = execFrom(marks, text, from); mark; mark = marks.exec(text)) {
     if (mark[0].startsWith('\n')) return -1;
     if (mark[0] === ticks) return marks.lastIndex;
   }
   return -1;
 }
 
-/** Whether a name is part of an address without a scheme: a domain, an e-mail address, a file. */
-function isInAddress(text: string, start: number, end: number): boolean {
+/** True if the name is part of a domain, e-mail address or file name without a scheme. */
+function isInUrl(text: string, start: number, end: number): boolean {
   const before = /[^\s<>"'`()[\]]*$/.exec(text.slice(Math.max(0, start - 100), start))?.[0] ?? '';
   const after = /^[^\s<>"'`()[\]]*/.exec(text.slice(end, end + 100))?.[0] ?? '';
   return /^(?:[\w.+-]+@)?(?:[\w-]+\.)+[a-z]{2,}(?:[/?#:].*)?$/.test(
@@ -88,39 +94,40 @@ function isInAddress(text: string, start: number, end: number): boolean {
 }
 
 /**
- * Readies a message for the screen: attachment tags become markers, and product names change in
- * running text only. Web addresses and code stay as they were sent, so that they still work.
- * Takes the whole text, never one streamed piece: a piece cannot show what it stands in.
+ * Prepares a message for display. It replaces attachment tags with markers and old product names
+ * with the current ones. URLs and code stay unchanged, so that they still work. Pass the whole
+ * text, not a streamed chunk, because a chunk lacks the context.
  */
 export function replaceAttachmentTags(value: unknown): string {
   if (typeof value !== 'string') return '';
-  if (!isWorthReading(value)) return value;
+  if (!needsReplacement(value)) return value;
   let result = '';
-  let copied = 0;
+  let copiedLength = 0;
   let isInOpenFence = false;
   const replace = (start: number, end: number, replacement: string) => {
-    result += value.slice(copied, start) + replacement;
-    copied = end;
-    landmark.lastIndex = end;
+    result += value.slice(copiedLength, start) + replacement;
+    copiedLength = end;
+    tokenPattern.lastIndex = end;
   };
-  for (let found = findFrom(landmark, value, 0); found; found = landmark.exec(value)) {
-    const { index: start } = found;
-    const { fence, ticks, tag, name } = found.groups ?? {};
-    const end = landmark.lastIndex;
+  for (let match = execFrom(tokenPattern, value, 0); match; match = tokenPattern.exec(value)) {
+    const { index: start } = match;
+    const { fence, ticks, tag, name } = match.groups ?? {};
+    const end = tokenPattern.lastIndex;
     if (tag) {
-      const blockEnd = endOfAttachment(value, start);
+      const blockEnd = findAttachmentEnd(value, start);
       if (blockEnd > 0) replace(start, blockEnd, attachmentMarker(value.slice(start, blockEnd)));
     } else if (isInOpenFence) {
-      // Only attachments, which the engine adds behind whatever was written, count in here.
+      // Inside an unclosed code block, only attachments are replaced. The engine appends them
+      // after the message.
     } else if (fence) {
-      const codeEnd = endOfFence(value, fence, end);
+      const codeEnd = findFenceEnd(value, fence, end);
       if (codeEnd < 0) isInOpenFence = true;
-      else landmark.lastIndex = codeEnd;
+      else tokenPattern.lastIndex = codeEnd;
     } else if (ticks) {
-      landmark.lastIndex = Math.max(end, endOfInlineCode(value, ticks, end));
-    } else if (name && !isInAddress(value, start, end)) {
+      tokenPattern.lastIndex = Math.max(end, findInlineCodeEnd(value, ticks, end));
+    } else if (name && !isInUrl(value, start, end)) {
       replace(start, end, renameProducts(name));
     }
   }
-  return result + value.slice(copied);
+  return result + value.slice(copiedLength);
 }

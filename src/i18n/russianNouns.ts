@@ -1,6 +1,6 @@
-import type { Forms } from './countedNouns';
+import type { PluralForms } from './pluralForms';
 
-export const russianNouns: Forms[] = [
+export const russianNouns: PluralForms[] = [
   ['агент', 'агента', 'агентов'],
   ['бот', 'бота', 'ботов'],
   ['день', 'дня', 'дней'],

@@ -21,23 +21,23 @@ export function toolkitDisplayName(slug: string): string {
   return toolkitBrands.get(id) ?? cleanDisplayName(slug.replace(/[_-]+/g, ' '));
 }
 
-/** Names of the catalogue's own aggregator entries, which may bear the vendor's name. */
+/** The names of the catalogue's own aggregator entries. They may contain the vendor's name. */
 const registeredConnectorNames = new Set<string>();
-const plain = (name: string) => name.trim().toLowerCase();
+const normalizeName = (name: string) => name.trim().toLowerCase();
 
 export function registerConnectorName(...names: [name: string, secondName?: string]): void {
   for (const name of names) {
-    if (name && plain(name)) registeredConnectorNames.add(plain(name));
+    if (name && normalizeName(name)) registeredConnectorNames.add(normalizeName(name));
   }
 }
 
 export const clearConnectorNames = (): void => registeredConnectorNames.clear();
 
 export const isVendorConnectorName = (name: string): boolean =>
-  !registeredConnectorNames.has(plain(name)) &&
-  /(?:^|[-_.:/])composio(?:$|[-_.:/])/.test(plain(name));
+  !registeredConnectorNames.has(normalizeName(name)) &&
+  /(?:^|[-_.:/])composio(?:$|[-_.:/])/.test(normalizeName(name));
 
 export function connectorDisplayName(value: unknown, fallback = ''): string {
-  if (typeof value === 'string' && registeredConnectorNames.has(plain(value))) return value.trim();
+  if (typeof value === 'string' && registeredConnectorNames.has(normalizeName(value))) return value.trim();
   return cleanDisplayName(value, fallback);
 }

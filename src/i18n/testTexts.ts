@@ -4,7 +4,7 @@ import { applyLanguage, currentLanguage } from './translate';
 
 await loadAllTexts();
 
-// The next file may share this one's modules, and begins in English.
+// The next test file may share these modules and expects English.
 afterAll(() => {
   if (currentLanguage() !== 'en') applyLanguage('en');
 });

@@ -1,14 +1,14 @@
 declare module 'virtual:texts/first-en' {
-  const entries: import('./tables').TextEntry[];
+  const entries: import('./textTables').TextEntry[];
   export default entries;
 }
 
 declare module 'virtual:texts/first-ru' {
-  const entries: import('./tables').TextEntry[];
+  const entries: import('./textTables').TextEntry[];
   export default entries;
 }
 
 declare module 'virtual:texts/all' {
-  const rows: import('./tables').TextRow[];
+  const rows: import('./textTables').TextRow[];
   export default rows;
 }

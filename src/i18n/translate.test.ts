@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it } from 'vitest';
-import { nounAfter } from './countedNouns';
+import { formatCountedNoun } from './pluralForms';
 import {
   applyLanguage,
   hasTranslation,
@@ -80,7 +80,7 @@ describe('translate', () => {
     const shared = translate('r20a.aud_shared', { title: 'Fair', people: 1, bots: 0 });
     expect(shared).toBe('👥 Общая · «Fair» (1 чел. · 0 бот.)');
     expect(translate('ботов: {value0}', { value0: 2 })).toBe('ботов: 2');
-    expect(nounAfter(0, translate('назначения'))).toBe('назначений');
+    expect(formatCountedNoun(0, translate('назначения'))).toBe('назначений');
   });
 
   it('knows its keys, also those with an empty text', () => {

@@ -1,45 +1,50 @@
-import { nounAfter } from './countedNouns';
+import { formatCountedNoun } from './pluralForms';
 import { type Language, readStoredLanguage } from './language';
-import { findText, registerTexts } from './tables';
+import { findText, registerTexts } from './textTables';
 
 export type { Language } from './language';
 export type TextValues = Record<string, string | number>;
 
-let current: Language = readStoredLanguage();
+let activeLanguage: Language = readStoredLanguage();
 
-export const currentLanguage = (): Language => current;
+export const currentLanguage = (): Language => activeLanguage;
 
-/** Only for the provider and for workers: screens change the language through `useI18n()`. */
+/** Only for `I18nProvider` and workers. Screens change the language with `useI18n()`. */
 export function applyLanguage(language: Language): void {
-  current = language;
+  activeLanguage = language;
   if ('document' in globalThis) document.documentElement.lang = language;
 }
 
-/** The locale for the platform's number and date formats. */
-export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
+export const uiLocale = () => (activeLanguage === 'ru' ? 'ru-RU' : 'en-US');
 
-/** A shortened noun, which ends with a full stop inside the brackets, has no other forms. */
-const place =
+/**
+ * Matches a placeholder with the noun after it. Abbreviated nouns such as "min.)" are not
+ * inflected.
+ */
+const placeholderPattern =
   /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)( are)?(?!\p{L}|\.\)))?/gu;
 
-/** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
+/**
+ * Returns the text of a key in the current language and replaces its `{placeholders}` with
+ * `values`.
+ */
 export function translate(key: string, values?: TextValues): string {
-  const text = findText(key, current) ?? key;
+  const text = findText(key, activeLanguage) ?? key;
   if (!values) return text;
-  return text.replace(place, (whole, name: string, gap = '', noun = '', verb = '', at = 0) => {
+  return text.replace(placeholderPattern, (match, name: string, words = '', noun = '', verb = '', index = 0) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
-    if (value === undefined) return whole;
-    // "Three of" so many asks for one form, whatever their number.
-    const isPart = text.slice(0, at).endsWith('из ');
-    const counted = isPart ? gap + noun : nounAfter(value, noun, gap);
-    return value + counted + (verb && counted !== gap + noun ? ' is' : verb);
+    if (value === undefined) return match;
+    // After "из" (of) the noun has the same form for all numbers.
+    const isAfterOf = text.slice(0, index).endsWith('из ');
+    const inflected = isAfterOf ? words + noun : formatCountedNoun(value, noun, words);
+    return value + inflected + (verb && inflected !== words + noun ? ' is' : verb);
   });
 }
 
-/** Tells a text of the catalogue from free text that came from the engine. */
-export const hasTranslation = (key: string): boolean => findText(key, current) !== undefined;
+/** Distinguishes text keys from free text that the engine sends. */
+export const hasTranslation = (key: string): boolean => findText(key, activeLanguage) !== undefined;
 
-/** Adds the texts of a module that is loaded on demand. Texts that exist stay as they are. */
+/** Adds the texts of a module that is loaded on demand. Existing texts are not replaced. */
 export function registerTranslations(
   english: Record<string, string>,
   russian: Record<string, string>,

@@ -3,16 +3,16 @@ import { createFilesAdapter } from './device/files';
 import { createHapticsAdapter } from './device/haptics';
 import { createMicrophoneAdapter } from './device/microphone';
 import { createShareAdapter } from './device/share';
-import type { NativePlatform } from './native';
+import type { NativePlatform } from './nativePlatform';
 import { createOutboxSeam } from './outbox/outboxSeam';
-import { getActiveLanguage, setActiveLanguage } from './overlay/texts';
-import type { PairOutcome } from './pairing/redeem';
-import type { createNetworkAdapter } from './server/network';
+import { getActiveLanguage, setActiveLanguage } from './overlay/overlayTexts';
+import type { PairOutcome } from './pairing/redeemPairingCode';
+import type { createNetworkAdapter } from './server/createNetworkAdapter';
 import type { SecureStorage } from './server/secureStorage';
 
 type Device = Pick<NativePlatform, 'plugin' | 'files' | 'haptics' | 'share'> & { platform: string };
 
-/** What the page may use of the device. */
+/** The device functions that scripts of the page may use. */
 export const createAdapters = (
   device: Device,
   storage: SecureStorage,
@@ -21,7 +21,8 @@ export const createAdapters = (
 ) => ({
   surface: device.platform,
   isNative: true,
-  // The page may know where it belongs. The credential, and the choice of another server, stay here.
+  // Exposes only the server's origin and the session's description. Scripts of the page cannot
+  // read the credential or change the server.
   secureStorage: {
     backend,
     getServerOrigin: storage.getServerOrigin,
@@ -37,7 +38,7 @@ export const createAdapters = (
   i18n: { getLanguage: getActiveLanguage, setLanguage: setActiveLanguage },
 });
 
-export function publish(adapters: object, redeem: (code: string) => Promise<PairOutcome>): void {
+export function publishAdapters(adapters: object, redeem: (code: string) => Promise<PairOutcome>): void {
   Object.assign(window, {
     TolvaPlatformAdapters: adapters,
     TolvaMobile: {

@@ -1,31 +1,31 @@
-import { createAdapters, publish } from './adapters';
-import { bootInBrowser } from './browser/boot';
-import { type NativePlatform, takeNativePlatform } from './native';
+import { createAdapters, publishAdapters } from './adapters';
+import { bootInBrowser } from './browser/bootInBrowser';
+import { type NativePlatform, consumeNativePlatform } from './nativePlatform';
 import { mountTolvaMobileOverlay } from './overlay/mountOverlay';
-import { createNetworkAdapter } from './server/network';
+import { createNetworkAdapter } from './server/createNetworkAdapter';
 import { createSecureStorage } from './server/secureStorage';
-import { installTolvaMobileTransport } from './transport/install';
+import { installTolvaMobileTransport } from './transport/installTransport';
 
-/** Runs to its end while the page is parsed, before any of the client's own code. */
+/** Runs synchronously while the page is parsed, before the client's own scripts. */
 function bootTolvaMobileM1(native: NativePlatform): void {
   const storage = createSecureStorage(native.plugin);
   const network = createNetworkAdapter(native, storage);
-  const tellPairingChanged = () => window.dispatchEvent(new CustomEvent('tolva:pairing-changed'));
-  const transport = installTolvaMobileTransport(native, storage, tellPairingChanged);
+  const emitPairingChanged = () => window.dispatchEvent(new CustomEvent('tolva:pairing-changed'));
+  const transport = installTolvaMobileTransport(native, storage, emitPairingChanged);
   const backend = native.platform === 'ios' ? 'ios-keychain' : 'android-keystore';
   const adapters = {
     ...createAdapters(native, storage, network, backend),
-    /** Where other devices reach the engine of this page, as soon as it is known. */
+    /** The address under which other devices reach this page's engine. Null until it is known. */
     server: null as URL | null,
-    /** From then on the page's storage holds what belongs to that server. */
+    /** Resolves when the page's storage contains the data of the paired server. */
     ready: Promise.resolve(),
     openPairing: () => overlay.offerPairing(''),
   };
-  const { redeem, signOut, serverOfPage } = transport;
-  adapters.ready = serverOfPage().then((origin) => {
+  const { redeem, signOut, getPageServer } = transport;
+  adapters.ready = getPageServer().then((origin) => {
     adapters.server = origin === null ? null : new URL(origin);
   });
-  publish(adapters, redeem);
+  publishAdapters(adapters, redeem);
 
   const ignore = () => {};
   native.statusBar.setStyle('dark').catch(ignore);
@@ -39,11 +39,11 @@ function bootTolvaMobileM1(native: NativePlatform): void {
     network,
     redeem,
     signOut,
-    serverOfPage,
+    getPageServer,
   });
   transport.receiveLinks(overlay);
 }
 
-const native = takeNativePlatform(window);
+const native = consumeNativePlatform(window);
 if (native) bootTolvaMobileM1(native);
 else bootInBrowser();

@@ -8,7 +8,7 @@ interface AdvancedCardProps extends ComponentProps<'section'> {
   about?: string;
 }
 
-/** A card of the settings for those who want to set everything. */
+/** A settings card that is only shown in the advanced mode. */
 export function AdvancedCard({
   eyebrow,
   heading,

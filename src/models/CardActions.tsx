@@ -4,17 +4,17 @@ import { useFocusAfterBusy } from '../shell/kit/useFocusAfterBusy';
 
 interface CardActionsProps {
   isBusy: boolean;
-  /** The form around them has just been saved. */
+  /** The surrounding form has just been saved. */
   isSaved?: boolean;
   children: ReactNode;
 }
 
-/** The buttons of a card. They rest while one of them works, and the keyboard stays with them. */
+/** The buttons of a card. While one of their actions runs, the keyboard focus stays here. */
 export function CardActions({ isBusy, isSaved, children }: CardActionsProps) {
   const { t } = useI18n();
-  const line = useFocusAfterBusy(isBusy);
+  const container = useFocusAfterBusy(isBusy);
   return (
-    <div ref={line} tabIndex={-1} className="settings-card__actions">
+    <div ref={container} tabIndex={-1} className="settings-card__actions">
       {children}
       {isSaved && !isBusy && <span role="status">{t('Сохранено')}</span>}
     </div>

@@ -7,13 +7,13 @@ import { useWorkspace } from '../shell/screens/useWorkspace';
 import { AdvancedCard } from './AdvancedCard';
 
 interface ConfigCardProps extends Omit<ComponentProps<typeof AdvancedCard>, 'children'> {
-  /** What is set here, in one word of the page's own. */
+  /** The value of the error's data attribute. */
   topic: string;
   loadingText: string;
   children: (config: EngineConfig) => ReactNode;
 }
 
-/** A card over the engine's configuration, once that has arrived. */
+/** A card that renders its content once the engine's configuration has loaded. */
 export function ConfigCard({ topic, loadingText, children, ...card }: ConfigCardProps) {
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);

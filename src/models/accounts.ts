@@ -20,10 +20,10 @@ export function instanceFamily(instance: ProviderInstance): AgentFamily {
   return isClaude ? 'claude' : 'other';
 }
 
-const withoutKind = (name: string) =>
+const removeAccountType = (name: string) =>
   name.replace(/\s*\((?:subscription|api key|подписка)\)$/i, '').trim();
 
-/** What accounts of the same provider have in common in their names. */
+/** The common name of all accounts of a provider. */
 function familyAccountLabel(instance: ProviderInstance): string {
   const name = instance.displayName;
   if (isGemini(instance)) {
@@ -36,7 +36,7 @@ function familyAccountLabel(instance: ProviderInstance): string {
   }
   if (/^claude\b/i.test(name)) {
     return (
-      withoutKind(name)
+      removeAccountType(name)
         .replace(/\s+subscription$/i, '')
         .trim() || 'Claude'
     );
@@ -47,45 +47,45 @@ function familyAccountLabel(instance: ProviderInstance): string {
 const providerWords =
   /^(?:google|gemini|antigravity|chatgpt|openai|codex|claude|code|anthropic|agent|cli|subscription|api|key|подписка|plus|pro|max)+$/i;
 
-/** The name that the user gave an account; null when it says no more than the provider. */
+/** The name that the user has given the account, or null if it only repeats the provider. */
 function customAccountName({ displayName, instanceId }: ProviderInstance): string | null {
   const name = displayName.replace(/\s+/g, ' ').trim();
   if (name === instanceId && /^[\w-]+$/.test(name)) {
-    const own = name.replace(/^(?:claude|codex|gemini|antigravity|chatgpt|openai)[-_]?/, '');
-    if (!/[#\d]/.test(own)) return null;
+    const suffix = name.replace(/^(?:claude|codex|gemini|antigravity|chatgpt|openai)[-_]?/, '');
+    if (!/[#\d]/.test(suffix)) return null;
   }
   const words = name.split(/[\s/·:()+&,|-]+/).filter(Boolean);
   if (words.every((word) => providerWords.test(word))) return null;
   return (
-    withoutKind(name)
+    removeAccountType(name)
       .replace(/^google (?=gemini|antigravity)/i, '')
       .trim() || null
   );
 }
 
-/** Names an account so that it differs from the others that are `shown` with it. */
+/** Returns a label that differs from those of the other accounts in `shown`. */
 export function providerAccountLabel(
   instance: ProviderInstance,
   shown: ProviderInstance[],
 ): string {
   const family = instanceFamily(instance);
-  const labelOf = (one: ProviderInstance) => customAccountName(one) ?? familyAccountLabel(one);
-  const label = labelOf(instance);
+  const getLabel = (one: ProviderInstance) => customAccountName(one) ?? familyAccountLabel(one);
+  const label = getLabel(instance);
   if (family === 'other') return label;
-  const namesakes = shown.filter(
+  const sameLabel = shown.filter(
     (one) =>
       one.instanceId === instance.instanceId ||
       (instanceFamily(one) === family &&
-        labelOf(one).toLocaleLowerCase() === label.toLocaleLowerCase()),
+        getLabel(one).toLocaleLowerCase() === label.toLocaleLowerCase()),
   );
-  const place = namesakes.findIndex((one) => one.instanceId === instance.instanceId);
-  // One that is not in the list itself comes after the others.
-  const number = place === -1 ? namesakes.length + 1 : place + 1;
-  if (Math.max(namesakes.length, number) < 2) return label;
+  const place = sameLabel.findIndex((one) => one.instanceId === instance.instanceId);
+  // An account that is not in the list gets the next number.
+  const number = place === -1 ? sameLabel.length + 1 : place + 1;
+  if (Math.max(sameLabel.length, number) < 2) return label;
   return translate('account88p1.number', { value0: label, value1: number });
 }
 
-/** The account of a choice, where the user has several of its family to tell apart. */
+/** The label of the selected account, or null if it is the only one of its provider family. */
 export function accountLabelFor(
   instances: ProviderInstance[],
   { instanceId }: Pick<ModelSelection, 'instanceId'>,
@@ -101,11 +101,11 @@ export function accountLabelFor(
 
 const vendors = /google|antigravity|anthropic|openai|claude|chatgpt|codex|gemini/i;
 
-/** The name of a model without that of its vendor. */
+/** The name of a model without its vendor. */
 export function shortModelLabel(label: string): string {
   const [first = '', ...rest] = label.trim().split('·');
-  const named = rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
-  const short = named
+  const withoutVendor = rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
+  const short = withoutVendor
     .replace(/^(?:google|anthropic|openai)\s+/i, '')
     .replace(/^antigravity(?:\s*[·/:-]\s*|\s+)/i, '')
     .trim();

@@ -8,7 +8,7 @@ export const isOwnReadyInstance = (instance: ProviderInstance): boolean =>
 
 export type Readiness = 'ready' | 'signin' | 'setup';
 
-/** What an account still lacks before it can answer. */
+/** What an account still needs before it can answer. */
 export function instanceReadiness(instance: ProviderInstance): Readiness {
   if (isInstanceReady(instance)) return 'ready';
   return instance.available && instance.authenticated === false ? 'signin' : 'setup';
@@ -20,25 +20,25 @@ export function instanceModelOptions({ models }: ProviderInstance): ModelOption[
   return [{ id: models.default, label: models.default }];
 }
 
-const optionOf = (instance: ProviderInstance, model: string) =>
+const findModelOption = (instance: ProviderInstance, model: string) =>
   instance.models.options.find(({ id }) => id === model);
 
-/** Whether a model is known to answer without tools. */
+/** Whether the provider reports that the model cannot use tools. */
 export const lacksTools = (instance: ProviderInstance | undefined, model: string): boolean =>
-  instance !== undefined && optionOf(instance, model)?.lacksTools === true;
+  instance !== undefined && findModelOption(instance, model)?.lacksTools === true;
 
 const effortOrder = ['minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
-const effortPlace = (effort: string) => {
+const getEffortRank = (effort: string) => {
   const place = effortOrder.indexOf(effort);
   return place === -1 ? effortOrder.length : place;
 };
 
-/** The levels of a model from the least thinking to the most; unknown ones come last. */
+/** The effort levels of a model from low to high. Unknown levels come last. */
 export function modelEfforts(instance: ProviderInstance, model: string): string[] {
-  const own = optionOf(instance, model)?.efforts;
-  const efforts = own?.length ? own : (instance.models.efforts ?? []);
-  return [...efforts].sort((one, other) => effortPlace(one) - effortPlace(other));
+  const modelOwnEfforts = findModelOption(instance, model)?.efforts;
+  const efforts = modelOwnEfforts?.length ? modelOwnEfforts : (instance.models.efforts ?? []);
+  return [...efforts].sort((one, other) => getEffortRank(one) - getEffortRank(other));
 }
 
 export type ModelLevels =
@@ -46,19 +46,19 @@ export type ModelLevels =
   | { kind: 'effort'; efforts: string[] }
   | { kind: 'none' };
 
-/** What a model can be told about how hard to think. Its own named variants outrank efforts. */
+/** The variants of a model, or else its effort levels. */
 export function modelLevelChoice(instance: ProviderInstance, model: string): ModelLevels {
-  const option = optionOf(instance, model);
+  const option = findModelOption(instance, model);
   const variants = option?.variants?.filter(({ id }) => id !== '' && id !== 'default') ?? [];
   if (variants.length > 0) return { kind: 'variant', variants };
   const efforts = modelEfforts(instance, model);
   return efforts.length > 0 ? { kind: 'effort', efforts } : { kind: 'none' };
 }
 
-/** Whether a model has variants of its own, also where they are not listed. */
+/** Whether a model has variants, even if they are not listed. */
 export const modelHasVariants = (instance: ProviderInstance, model: string): boolean =>
   instance.capabilities?.modelVariants === true ||
-  optionOf(instance, model)?.variants?.some(({ id }) => id !== '') === true;
+  findModelOption(instance, model)?.variants?.some(({ id }) => id !== '') === true;
 
 export function isVariantAllowed(
   instance: ProviderInstance,
@@ -66,7 +66,7 @@ export function isVariantAllowed(
   variant: string | undefined,
 ): boolean {
   if (!variant || !modelHasVariants(instance, model)) return true;
-  const listed = optionOf(instance, model)?.variants ?? [];
+  const listed = findModelOption(instance, model)?.variants ?? [];
   const levels = modelLevelChoice(instance, model);
   if (levels.kind === 'variant') return levels.variants.some(({ id }) => id === variant);
   return listed.length === 0 || variant === 'default';

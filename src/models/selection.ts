@@ -4,7 +4,7 @@ import { translate } from '../i18n/translate';
 import { shortModelLabel } from './accounts';
 import { modelHasVariants, modelLevelChoice } from './instances';
 
-/** The same for selections that differ only in how hard the model thinks. */
+/** Identifies the account and the model. The effort and the variant do not matter. */
 export const selectionKey = ({ instanceId, model }: ModelSelection): string =>
   `${instanceId}::${model}`;
 
@@ -23,11 +23,11 @@ export function effortLabel(effort: string | undefined): string {
   return name ? translate(name) : effort.charAt(0).toUpperCase() + effort.slice(1);
 }
 
-const optionOf = (instance: ProviderInstance | undefined, model: string) =>
+const findModelOption = (instance: ProviderInstance | undefined, model: string) =>
   instance?.models.options.find(({ id }) => id === model);
 
 export const variantLabel = (instance: ProviderInstance, model: string, variant: string): string =>
-  optionOf(instance, model)?.variants?.find(({ id }) => id === variant)?.label ?? variant;
+  findModelOption(instance, model)?.variants?.find(({ id }) => id === variant)?.label ?? variant;
 
 function levelLabel(instance: ProviderInstance | undefined, selection: ModelSelection) {
   const { model, variant, effort } = selection;
@@ -39,13 +39,13 @@ function levelLabel(instance: ProviderInstance | undefined, selection: ModelSele
   return hasLevels ? effortLabel(undefined) : null;
 }
 
-/** What a selection is called, also when its account is gone. */
+/** Returns the display name of a selection, also if its account no longer exists. */
 export function modelSelectionLabelParts(
   instances: ProviderInstance[],
   selection: ModelSelection,
 ): { name: string; level: string | null } {
   const instance = instances.find(({ instanceId }) => instanceId === selection.instanceId);
-  const label = optionOf(instance, selection.model)?.label || selection.model;
+  const label = findModelOption(instance, selection.model)?.label || selection.model;
   return { name: shortModelLabel(label), level: levelLabel(instance, selection) };
 }
 

@@ -1,12 +1,12 @@
 import type { FormEvent } from 'react';
 import { useAction } from '../shell/kit/useAction';
 import { useWorkspace } from '../shell/screens/useWorkspace';
-import { useToldForm } from './useToldForm';
+import { useSyncedForm } from './useSyncedForm';
 
-/** A form over the engine's configuration, which says once it is saved. */
-export function useConfigForm<Form extends object>(told: Form, toPatch: (form: Form) => object) {
+/** A form for a part of the engine's configuration. */
+export function useConfigForm<Form extends object>(savedValues: Form, toPatch: (form: Form) => object) {
   const { settingsStore } = useWorkspace();
-  const { form, isSaved, edit, setSaved } = useToldForm(told);
+  const { form, isSaved, edit, setSaved } = useSyncedForm(savedValues);
   const { running, run, error } = useAction();
   return {
     form,

@@ -28,25 +28,25 @@ import type { SettingsPageProps } from '../shell/screens/settingsPageProps';
 export interface SettingsTab {
   id: string;
   label: string;
-  /** The title over the page, where it differs. */
+  /** The heading of the page, if it differs from the label. */
   title?: string;
   Icon: LucideIcon;
-  /** Shown only to those who want to see everything. */
+  /** Hidden until the user shows the advanced settings. */
   isAdvanced?: true;
-  /** Needs more room than a phone has. */
+  /** Needs a larger screen than that of a phone. */
   isForDesktop?: true;
-  /** What the search says of the page. One without it stands in the list of all pages only. */
+  /** The description in search results. Tabs without it appear only in the list of all settings. */
   hint?: string;
-  /** What stands on the page, in the words by which people look for it, in both languages. */
-  words?: string;
-  /** Its row in the list of a narrow window, where that differs. */
+  /** Search keywords for the content of the page, in both languages. */
+  keywords?: string;
+  /** Overrides for the row in the menu of narrow windows. */
   row?: { id?: string; title?: string; subtitle?: string };
   load: () => Promise<ComponentType<SettingsPageProps>>;
 }
 
 /**
- * Every page of the settings, in the order of the list. A page joins by its entry here: the list
- * of sections, the search, the first page and both lists for phones are views of it.
+ * All settings tabs, in display order. The section list, the search, the home page and the phone
+ * menus are built from this list, so a new tab only needs an entry here.
  */
 export const SETTINGS_TABS: readonly SettingsTab[] = [
   {
@@ -55,7 +55,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     title: 'Язык',
     Icon: Languages,
     hint: 'Язык, звук, поведение приложения',
-    words:
+    keywords:
       'language язык chat color colour цвет чата enter send key отправка клавиша microphone микрофон sound звук',
     row: { id: 'language', title: 'Язык' },
     load: async () => (await import('./tabs/GeneralSettings')).GeneralSettings,
@@ -65,7 +65,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Аккаунт',
     Icon: User,
     hint: 'Аккаунт, вход и безопасность',
-    words: 'owner владелец email почта sign out log out выйти выход session сессия devices',
+    keywords: 'owner владелец email почта sign out log out выйти выход session сессия devices',
     row: { id: 'profile', title: 'Владелец Tolva' },
     load: async () => (await import('./tabs/AccountSettings')).AccountSettings,
   },
@@ -75,7 +75,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Cpu,
     isForDesktop: true,
     hint: 'Этот компьютер как узел Tolva',
-    words: 'computer компьютер version версия address адрес',
+    keywords: 'computer компьютер version версия address адрес',
     load: async () => (await import('./tabs/NodeSettings')).NodeSettings,
   },
   {
@@ -83,7 +83,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'ИИ и модели',
     Icon: Bot,
     hint: 'Провайдеры, модели и доступность',
-    words:
+    keywords:
       'model модель provider провайдер api key ключ api ollama lm studio openai claude gemini connect подключить',
     load: async () => (await import('../models/providers/AiModelsSettings')).AiModelsSettings,
   },
@@ -93,7 +93,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Users,
     isForDesktop: true,
     hint: 'Группы и запасные модели',
-    words: 'backup model запасная модель failover group группа',
+    keywords: 'backup model запасная модель failover group группа',
     load: async () => (await import('../models/groups/ModelGroupsSettings')).ModelGroupsSettings,
   },
   {
@@ -102,7 +102,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Mic,
     isAdvanced: true,
     hint: 'Голосовой ввод и озвучивание',
-    words: 'voice голос speech речь speak listen озвучка слушать read aloud вслух',
+    keywords: 'voice голос speech речь speak listen озвучка слушать read aloud вслух',
     load: async () => (await import('../models/providers/AiModelsSettings')).VoiceSettings,
   },
   {
@@ -112,7 +112,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     isAdvanced: true,
     isForDesktop: true,
     hint: 'Свои серверы и MCP',
-    words: 'model server сервер моделей ollama lm studio',
+    keywords: 'model server сервер моделей ollama lm studio',
     load: async () => (await import('../models/providers/AiModelsSettings')).ModelServersSettings,
   },
   {
@@ -121,7 +121,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: ImageIcon,
     isAdvanced: true,
     hint: 'Вспомогательные модели и генерация изображений',
-    words: 'image picture картинка изображение video видео',
+    keywords: 'image picture картинка изображение video видео',
     load: async () => (await import('../models/providers/AiModelsSettings')).HelperSettings,
   },
   {
@@ -129,7 +129,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Устройства',
     Icon: Smartphone,
     hint: 'Телефон, Wi‑Fi, Tailscale и подключённые устройства',
-    words: 'phone телефон tablet планшет mobile qr pair connect подключить код device устройство',
+    keywords: 'phone телефон tablet планшет mobile qr pair connect подключить код device устройство',
     row: { title: 'Управление устройствами' },
     load: async () => (await import('../account/devices/DevicesSettings')).DevicesSettings,
   },
@@ -138,7 +138,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Тариф и облако',
     Icon: Cloud,
     hint: 'Тариф и облачный компьютер',
-    words: 'plan price upgrade pro подписка тариф цена облако',
+    keywords: 'plan price upgrade pro подписка тариф цена облако',
     row: { title: 'Подписка', subtitle: 'Тариф и облако' },
     load: async () => (await import('./updates/upgrades/PlanSettings')).PlanSettings,
   },
@@ -147,7 +147,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Расходы и лимиты',
     Icon: BarChart3,
     hint: 'Расход моделей и лимиты',
-    words:
+    keywords:
       'usage spending cost money price budget tokens расход расходы траты деньги цена бюджет токены limit лимит cap',
     row: { title: 'Расход' },
     load: async () => (await import('../models/usage/SpendLimitsSettings')).SpendLimitsSettings,
@@ -158,7 +158,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Gauge,
     isForDesktop: true,
     hint: 'Лимиты расходов по ботам',
-    words: 'limit лимит storage место file size размер файла',
+    keywords: 'limit лимит storage место file size размер файла',
     load: async () => (await import('../models/usage/ServerLimitsForm')).ServerLimitsForm,
   },
   {
@@ -168,9 +168,9 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     isForDesktop: true,
     hint: 'Перенос данных из других систем',
     title: 'Импорт памяти',
-    words:
+    keywords:
       'backup restore archive save copy резервная копия бэкап восстановить восстановление архив bring over move agent перенести перенос агент claude chatgpt grok muse zip',
-    load: async () => (await import('../migration/hub/ImportExportTab')).ImportExportSettingsTab,
+    load: async () => (await import('../migration/hub/ImportExportSettingsTab')).ImportExportSettingsTab,
   },
   {
     id: 'bots_import',
@@ -186,7 +186,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     title: 'Оформление · настройки',
     Icon: Palette,
     hint: 'Тема, акцент и приватность',
-    words:
+    keywords:
       'theme тема dark light темная светлая color colour цвет accent акцент look вид classic классический privacy приватность',
     row: { id: 'theme', title: 'Тема' },
     load: async () => (await import('./tabs/AppearanceSettings')).AppearanceSettings,
@@ -197,7 +197,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: KeyRound,
     isForDesktop: true,
     hint: 'Ключи и секреты',
-    words:
+    keywords:
       'vault passwords пароли пароль secret секрет api keys ключ ключи token токен login логин',
     row: { subtitle: 'Входы, ключи и карты, которыми может пользоваться бот' },
     load: async () => (await import('./vault/VaultSettings')).VaultSettings,
@@ -208,7 +208,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Monitor,
     isForDesktop: true,
     hint: 'Компьютеры ботов и браузер',
-    words:
+    keywords:
       'browser браузер chrome chromium local network lan локальная сеть доступ access proxy прокси vps ssh server сервер vnc screen экран desktop рабочий стол remote удаленный компьютер',
     row: { title: 'Компьютер бота', subtitle: 'Компьютеры и браузер' },
     load: async () => (await import('../computers/page/ComputersSettings')).ComputersSettings,
@@ -218,7 +218,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Функции',
     Icon: ToggleRight,
     hint: 'Дополнительные возможности',
-    words: 'features функции suggestions подсказки replies ответы tabs вкладки',
+    keywords: 'features функции suggestions подсказки replies ответы tabs вкладки',
     row: {
       id: 'notifications',
       title: 'Уведомления',
@@ -232,7 +232,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: HardDrive,
     isForDesktop: true,
     hint: 'Хранилище и очистка',
-    words:
+    keywords:
       'disk space full clean compact cache trash место диск очистка сжатие кэш корзина карантин',
     row: { id: 'memory', title: 'Память', subtitle: 'Память, компакт и очистка' },
     load: async () => (await import('./storage/StorageCleanupSettings')).StorageCleanupSettings,
@@ -242,7 +242,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Навыки и MCP',
     Icon: Puzzle,
     isForDesktop: true,
-    words: 'skills навыки навык tools инструменты инструмент plugin плагин mcp server сервер',
+    keywords: 'skills навыки навык tools инструменты инструмент plugin плагин mcp server сервер',
     load: async () => (await import('../connectors/SkillsMcpSettings')).SkillsMcpSettings,
   },
   {
@@ -251,7 +251,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: RefreshCw,
     isForDesktop: true,
     hint: 'Версия Tolva и обновления',
-    words: 'version версия update обновление news новости release релиз',
+    keywords: 'version версия update обновление news новости release релиз',
     load: async () => (await import('./updates/UpdatesSettings')).UpdatesSettings,
   },
 ];

@@ -14,10 +14,10 @@ import {
   Users,
 } from 'lucide-react';
 import { emitPageEvent } from '../engine/pageEvents';
-import { enterCode } from '../sharing/privateBots/enterCode';
+import { openCodeDialog } from '../sharing/privateBots/openCodeDialog';
 import type { NavigationCallbacks } from '../shell/screens/navigationCallbacks';
 
-/** No setting, but people look for it among the settings. */
+/** A screen outside the settings that the settings search also finds. */
 export interface Place {
   id:
     | 'showcase'
@@ -34,10 +34,10 @@ export interface Place {
     | 'access';
   label: string;
   hint?: string;
-  /** What else it is called, in both languages. */
-  words: string;
+  /** Search keywords in both languages. */
+  keywords: string;
   Icon: LucideIcon;
-  open: (ways: NavigationCallbacks) => void;
+  open: (callbacks: NavigationCallbacks) => void;
 }
 
 export const PLACES: readonly Place[] = [
@@ -45,7 +45,7 @@ export const PLACES: readonly Place[] = [
     id: 'bookmarks',
     label: 'mv4.bookmarks',
     hint: 'Сохранённые ответы',
-    words:
+    keywords:
       'bookmarks saved answers messages favorites favourites starred закладки закладка сохраненные сообщения сохраненное избранное',
     Icon: Bookmark,
     open: ({ onOpenBookmarks }) => onOpenBookmarks(),
@@ -54,7 +54,7 @@ export const PLACES: readonly Place[] = [
     id: 'files',
     label: 'mv4.files',
     hint: 'Всё, что боты сделали или получили',
-    words:
+    keywords:
       'files documents photos pictures images downloads attachments файлы документы фото картинки изображения загрузки вложения',
     Icon: FolderOpen,
     open: ({ onOpenTools }) => onOpenTools('files'),
@@ -63,7 +63,7 @@ export const PLACES: readonly Place[] = [
     id: 'pages',
     label: 'Опубликованные приложения',
     hint: 'Страницы, которыми вы поделились',
-    words:
+    keywords:
       'shared pages links published sites apps общие страницы ссылки ссылка опубликованные сайты',
     Icon: AppWindow,
     open: ({ onOpenProfile }) => onOpenProfile('apps'),
@@ -72,11 +72,11 @@ export const PLACES: readonly Place[] = [
     id: 'tools',
     label: 'Мои инструменты',
     hint: 'Сохранённые приложения и шаблоны',
-    words: 'my tools library templates canvas drawings инструменты библиотека шаблоны холст',
+    keywords: 'my tools library templates canvas drawings инструменты библиотека шаблоны холст',
     Icon: Library,
     open({ onShowChat }) {
       onShowChat();
-      // They open beside it.
+      // Waits for the chat, because the library opens beside it.
       setTimeout(() => emitPageEvent('tolva:canvas-library-seq78', {}));
     },
   },
@@ -84,14 +84,14 @@ export const PLACES: readonly Place[] = [
     id: 'inbox',
     label: 'mv4.inbox',
     hint: 'Что ждёт вас',
-    words: 'inbox news approvals requests waiting входящие новости одобрения заявки ждет',
+    keywords: 'inbox news approvals requests waiting входящие новости одобрения заявки ждет',
     Icon: Inbox,
     open: ({ onOpenInbox }) => onOpenInbox(),
   },
   {
     id: 'apps',
     label: 'Подключить приложения',
-    words:
+    keywords:
       'apps services integrations connections calendar mail приложения сервисы интеграции подключения календарь почта',
     Icon: Cable,
     open: ({ onOpenApps }) => onOpenApps(),
@@ -100,7 +100,7 @@ export const PLACES: readonly Place[] = [
     id: 'access',
     label: 'Коды и доступы',
     hint: 'Кому вы дали своих ботов, расход и заявки',
-    words: 'codes access lent коды доступ',
+    keywords: 'codes access lent коды доступ',
     Icon: KeyRound,
     open: () => emitPageEvent('tolva:open-access'),
   },
@@ -108,7 +108,7 @@ export const PLACES: readonly Place[] = [
     id: 'showcase',
     label: 'mv4.catalog',
     hint: 'mv4.catalog_sub',
-    words: 'explore showcase marketplace витрина',
+    keywords: 'explore showcase marketplace витрина',
     Icon: Compass,
     open: () => emitPageEvent('tolva:r19', { view: 'explore' }),
   },
@@ -116,14 +116,14 @@ export const PLACES: readonly Place[] = [
     id: 'code',
     label: 'mv4.have_code',
     hint: 'mv4.have_code_sub',
-    words: 'code invite invitation код приглашение',
+    keywords: 'code invite invitation код приглашение',
     Icon: Ticket,
-    open: enterCode,
+    open: openCodeDialog,
   },
   {
     id: 'share',
     label: 'Поделиться ботом',
-    words:
+    keywords:
       'lend friend family colleague guest invite people access одолжить друг друзья семья коллега гость пригласить люди доступ',
     Icon: Share2,
     open: () => emitPageEvent('tolva:r19', { view: 'share' }),
@@ -131,7 +131,7 @@ export const PLACES: readonly Place[] = [
   {
     id: 'room',
     label: 'r20a.new_group',
-    words:
+    keywords:
       'room share friend family colleague invite people together комната поделиться друг друзья семья коллега пригласить люди вместе',
     Icon: Users,
     open: () => emitPageEvent('tolva:r20a', { view: 'new-group' }),
@@ -140,7 +140,7 @@ export const PLACES: readonly Place[] = [
     id: 'bot',
     label: 'Настройки бота',
     hint: 'Название, роль и правила',
-    words: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
+    keywords: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
     Icon: Bot,
     open: () => emitPageEvent('tolva:open-bot-settings'),
   },

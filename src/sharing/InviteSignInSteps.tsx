@@ -6,7 +6,7 @@ interface InviteSignInStepsProps {
   kind: PendingInvite['kind'];
 }
 
-/** The sign-in of somebody who has come with an invite. */
+/** The progress of a sign-in that an invite has started. */
 export function InviteSignInSteps({ current, kind }: InviteSignInStepsProps) {
   const last = kind === 'room' ? 'r20e.step_room' : 'r20e.step_bot';
   return <ProgressSteps steps={['r20e.step_email', 'r20e.step_code', last]} current={current} />;

@@ -1,23 +1,26 @@
-import { OpenToOthers } from '../content/share/OpenToOthers';
+import { LinkAccessHelp } from '../content/share/LinkAccessHelp';
 import { useI18n } from '../i18n/I18nProvider';
-import { audienceOfLink, openLinksAt, useLinkForOthers } from './linkForOthers';
+import { getLinkAudience, setReachableOrigin, useShareableLink } from './shareableLink';
 import './LinkAudience.css';
 
-const limits = {
+const audienceTexts = {
   here: 'Ссылка откроется только на этом компьютере.',
   home: 'Ссылка откроется только в вашей домашней сети.',
   devices: 'Ссылка откроется только в вашей сети Tailscale.',
 };
 
-/** Who cannot open the links that are made here, and what it takes until they can. */
+/**
+ * Warns that other people cannot open the link yet, and offers to make this computer reachable.
+ * Renders nothing if everybody can open it.
+ */
 export function LinkAudience({ url }: { url: string }) {
   const { t } = useI18n();
-  const audience = audienceOfLink(useLinkForOthers(url));
+  const audience = getLinkAudience(useShareableLink(url));
   if (audience === 'everybody') return null;
   return (
     <div className="link-audience">
-      <p>{t(limits[audience])}</p>
-      <OpenToOthers isInvitation audience={audience} onOpened={openLinksAt} />
+      <p>{t(audienceTexts[audience])}</p>
+      <LinkAccessHelp isInvitation audience={audience} onOpened={setReachableOrigin} />
     </div>
   );
 }

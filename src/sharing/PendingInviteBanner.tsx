@@ -14,7 +14,7 @@ interface PendingInviteBannerProps {
   busy?: boolean;
 }
 
-/** Reminds of an invite that was opened before its reader had signed in. */
+/** Reminds the user of an invite that was opened before the sign-in. */
 export function PendingInviteBanner({
   invite,
   onContinue,
@@ -22,8 +22,8 @@ export function PendingInviteBanner({
   busy = false,
 }: PendingInviteBannerProps) {
   const { t } = useI18n();
-  const [isPutOff, setIsPutOff] = useState(false);
-  if (isPutOff) return null;
+  const [isDismissed, setIsDismissed] = useState(false);
+  if (isDismissed) return null;
   const isRoom = invite.kind === 'room';
   const Icon = isRoom ? Users : Bot;
   return (
@@ -44,7 +44,7 @@ export function PendingInviteBanner({
           {t('r20e.banner_forget')}
         </Button>
       </div>
-      <IconButton label={t('r20e.banner_later')} onClick={() => setIsPutOff(true)}>
+      <IconButton label={t('r20e.banner_later')} onClick={() => setIsDismissed(true)}>
         <X />
       </IconButton>
     </section>

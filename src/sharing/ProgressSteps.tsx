@@ -3,18 +3,17 @@ import { useI18n } from '../i18n/I18nProvider';
 import './ProgressSteps.css';
 
 interface ProgressStepsProps {
-  /** The names of the three, as keys of their texts. */
+  /** The translation keys of the three step names. */
   steps: readonly string[];
   current: 1 | 2 | 3;
-  marks?: Record<`data-${string}`, string | number>;
+  dataAttributes?: Record<`data-${string}`, string | number>;
 }
 
-/** How far somebody is on the way from an invite to what it invites to. */
-export function ProgressSteps({ steps, current, marks }: ProgressStepsProps) {
+export function ProgressSteps({ steps, current, dataAttributes }: ProgressStepsProps) {
   const { t } = useI18n();
   return (
     <>
-      <ol className="invite-steps" aria-label={t('r20e.steps_aria')} {...marks}>
+      <ol className="invite-steps" aria-label={t('r20e.steps_aria')} {...dataAttributes}>
         {steps.map((name, index) => {
           const number = index + 1;
           return (

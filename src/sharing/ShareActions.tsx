@@ -12,32 +12,32 @@ import {
   telegramShareUrl,
 } from './inviteMessage';
 import { LinkAudience } from './LinkAudience';
-import { useLinkForOthers } from './linkForOthers';
+import { useShareableLink } from './shareableLink';
 import './ShareActions.css';
 
 interface ShareActionsProps {
   url: string | null | undefined;
   code?: string;
   botName?: string;
-  /** Of a room, which is no bot. */
+  /** Set if the link invites to a room, not to a bot. */
   roomName?: string;
   compact?: boolean;
   testId?: string;
 }
 
-/** Apps and browsers tell a change of mind in different ways. */
+/** Browsers and the phone app report in different ways that the user has closed the share sheet. */
 function isCancelled(error: unknown): boolean {
   const { name, message = '' } = error as Partial<Error>;
   return name === 'AbortError' || /cancel/i.test(message);
 }
 
-/** The ways to hand on the link of an invite. */
+/** The buttons that copy or send an invite link. */
 export function ShareActions({ url, ...rest }: ShareActionsProps) {
-  return url ? <WaysToShare url={url} {...rest} /> : null;
+  return url ? <ShareButtons url={url} {...rest} /> : null;
 }
 
-function WaysToShare({
-  url: made,
+function ShareButtons({
+  url: originalUrl,
   code,
   botName,
   roomName,
@@ -46,12 +46,12 @@ function WaysToShare({
 }: ShareActionsProps & { url: string }) {
   const { t } = useI18n();
   const [hasNative] = useState(canNativeShare);
-  const [isRefused, setRefused] = useState(false);
-  const url = useLinkForOthers(made);
+  const [hasCopyFailed, setHasCopyFailed] = useState(false);
+  const url = useShareableLink(originalUrl);
   const name = roomName ?? botName;
   const text = roomName ? roomShareText(roomName, code) : inviteShareText(botName, code);
 
-  const copy = async () => setRefused(!(await copyLink(url)));
+  const copy = async () => setHasCopyFailed(!(await copyLink(url)));
   const share = async () => {
     const title = name ? `${name} · Tolva` : 'Tolva';
     const shareInApp = nativeShare();
@@ -88,10 +88,10 @@ function WaysToShare({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
-      {/* Elsewhere the link itself stands above. */}
-      {compact && isRefused && <LinkField url={url} />}
-      {/* Where many links stand together, it is said once above them. */}
-      {!compact && <LinkAudience url={made} />}
+      {/* Only the compact layout has no visible link that the user could copy by hand. */}
+      {compact && hasCopyFailed && <LinkField url={url} />}
+      {/* Lists of links show this notice once, above all links. */}
+      {!compact && <LinkAudience url={originalUrl} />}
     </div>
   );
 }

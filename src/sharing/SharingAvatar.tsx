@@ -7,22 +7,22 @@ interface SharingAvatarProps {
   size?: number;
 }
 
-const isSafePicture = (src: string) => /^(https:\/\/|\/|data:image\/)/.test(src);
+const isSafeImageUrl = (src: string) => /^(https:\/\/|\/|data:image\/)/.test(src);
 
-/** Always the same colour for a name. */
-function hueOf(name: string): number {
+/** Returns the same hue for the same name. */
+function getHue(name: string): number {
   let hue = 7;
   for (const character of name) hue = (hue * 31 + character.charCodeAt(0)) % 360;
   return hue;
 }
 
-/** The face of a person or of a shared bot; without a picture its first letter. */
+/** The picture of a person or a shared bot, or the first letter of the name if there is none. */
 export function SharingAvatar({ name, src, size = 44 }: SharingAvatarProps) {
-  const [failed, setFailed] = useState<string | null>(null);
-  if (src && src !== failed && isSafePicture(src)) {
-    const fail = () => setFailed(src);
+  const [failedSrc, setFailedSrc] = useState<string | null>(null);
+  if (src && src !== failedSrc && isSafeImageUrl(src)) {
+    const handleError = () => setFailedSrc(src);
     return (
-      <img className="r19-avatar" src={src} alt="" width={size} height={size} onError={fail} />
+      <img className="r19-avatar" src={src} alt="" width={size} height={size} onError={handleError} />
     );
   }
   const [letter = 'T'] = name.replace(/^@/, '').trim();
@@ -30,7 +30,7 @@ export function SharingAvatar({ name, src, size = 44 }: SharingAvatarProps) {
     width: size,
     height: size,
     fontSize: Math.round(size * 0.42),
-    background: `hsl(${hueOf(name)} 62% 52%)`,
+    background: `hsl(${getHue(name)} 62% 52%)`,
   };
   return (
     <span className="r19-avatar" style={style} aria-hidden="true">

@@ -25,14 +25,14 @@ export function SharingNotice({ children, tone = 'info', testId = tone }: Sharin
 
 interface SharingErrorNoticeProps {
   info: SharingErrorInfo;
-  /** Back to an empty field. */
+  /** Clears the code field. */
   onTryOther: () => void;
   onRetry: () => void;
   onClose: () => void;
   cooling: boolean;
 }
 
-/** A failure with what can be done about it. */
+/** An error message with a button for what the user can do about it. */
 export function SharingErrorNotice({
   info,
   onTryOther,
@@ -42,7 +42,8 @@ export function SharingErrorNotice({
 }: SharingErrorNoticeProps) {
   const { t } = useI18n();
   const { action } = info;
-  // Who finds no seat looks for another bot, or has another code.
+  // All places of the invite are taken. The showcase offers other bots, and its code field takes
+  // another code.
   const explore = () => {
     onClose();
     emitPageEvent('tolva:r19', { view: 'explore' });

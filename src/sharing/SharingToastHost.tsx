@@ -8,7 +8,10 @@ const TOAST_MS = 2600;
 
 export const showSharingToast = (text: string): void => emitPageEvent('tolva:r19-toast', text);
 
-/** Shows the latest toast of the sharing screens; each of their roots holds one. */
+/**
+ * Shows the latest toast of the sharing screens. The workspace and the public showcase page each
+ * render one host.
+ */
 export function SharingToastHost() {
   const [text, show] = useTransientValue<string>(TOAST_MS);
   useEffect(() => onPageEvent('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);

@@ -1,9 +1,9 @@
 import type { CatalogText } from '../engine/records/catalogText';
 import { currentLanguage, hasTranslation, translate } from '../i18n/translate';
 
-/** What the engine and the authors of bots write, in the language of the interface. */
+/** Translates texts that the engine and the authors of bots have written. */
 
-const phrasesInEnglish: Record<string, string> = {
+const englishPhrases: Record<string, string> = {
   'Автор Tolva': 'Tolva Author',
   'Только чат': 'Chat only',
   'Закрытая база знаний автора': 'Private author knowledge base',
@@ -12,7 +12,7 @@ const phrasesInEnglish: Record<string, string> = {
   'Tolva предоставляет инфраструктуру доступа': 'Tolva provides access infrastructure',
 };
 
-/** "от 990 ₽/мес" */
+/** For example "от 990 ₽/мес". */
 const price = /^от\s*([€$£₽]?\s*\d+(?:[.,]\d+)?\s*[€$£₽]?)\s*\/\s*(мес|месяц|год|день|нед)\.?$/i;
 const periods: Record<string, string> = {
   мес: 'mo',
@@ -22,13 +22,13 @@ const periods: Record<string, string> = {
   нед: 'wk',
 };
 
-/** A text that is known as a whole; null for any other. */
+/** Returns null if there is no translation for the whole text. */
 export function catalogPhrase(text: string): string | null {
   const phrase = text.trim();
   if (!phrase) return text;
   if (hasTranslation(phrase)) return translate(phrase);
   if (currentLanguage() !== 'en') return null;
-  if (Object.hasOwn(phrasesInEnglish, phrase)) return phrasesInEnglish[phrase] ?? null;
+  if (Object.hasOwn(englishPhrases, phrase)) return englishPhrases[phrase] ?? null;
   const [, amount, period = ''] = price.exec(phrase) ?? [];
   return amount ? `from ${amount.replace(/\s/g, '')}/${periods[period.toLowerCase()]}` : null;
 }
@@ -46,8 +46,8 @@ export function localizeCatalogText(text: string): string {
   );
 }
 
-export const textInLanguage = (text: CatalogText): string =>
+export const resolveCatalogText = (text: CatalogText): string =>
   localizeCatalogText(typeof text === 'string' ? text : text[currentLanguage()]);
 
 export const localizeExamples = (list: CatalogText[]): string[] =>
-  list.map(textInLanguage).filter(Boolean);
+  list.map(resolveCatalogText).filter(Boolean);

@@ -2,7 +2,7 @@ import { writeClipboardText } from '../content/clipboard';
 import { translate } from '../i18n/translate';
 import { showSharingToast } from './SharingToastHost';
 
-/** Says whether it worked, also to the eye. */
+/** Copies the link and shows a toast with the result. Resolves to whether it worked. */
 export async function copyLink(link: string): Promise<boolean> {
   const isCopied = await writeClipboardText(link);
   showSharingToast(

@@ -1,20 +1,19 @@
 import { phoneApp, type ShareRequest } from '../engine/phoneApp';
 import { translate } from '../i18n/translate';
 
-/** How an invite reaches other people. */
 
-const withCode = (text: string, code: string): string =>
+const appendCode = (text: string, code: string): string =>
   code ? `${text} · ${translate('Код: {value0} · r19j', { value0: code })}` : text;
 
 export const roomShareText = (title: string, code = ''): string =>
-  withCode(translate('Приглашаю в комнату «{value0}» в Tolva', { value0: title }), code);
+  appendCode(translate('Приглашаю в комнату «{value0}» в Tolva', { value0: title }), code);
 
 export function inviteShareText(botName = '', code = ''): string {
   const name = botName.trim();
   const text = name
     ? translate('Приглашаю тебя к боту {value0} в Tolva · r19j', { value0: name })
     : translate('Приглашаю тебя к моему боту в Tolva · r19j');
-  return withCode(text, code);
+  return appendCode(text, code);
 }
 
 export const telegramShareUrl = (url: string, text: string): string =>
@@ -22,12 +21,15 @@ export const telegramShareUrl = (url: string, text: string): string =>
 
 type NativeShare = (request: ShareRequest) => Promise<unknown>;
 
-/** The share sheet of the phone app, which its page cannot open itself. */
+/**
+ * Returns the phone app's function that opens the share sheet, or null outside the app. A web
+ * view cannot open the share sheet itself.
+ */
 export function nativeShare(page: Window = window): NativeShare | null {
   try {
-    const shell = phoneApp(page);
-    const isApp = shell?.surface === 'android' || shell?.surface === 'ios';
-    return isApp && typeof shell?.share === 'function' ? shell.share.bind(shell) : null;
+    const app = phoneApp(page);
+    const isApp = app?.surface === 'android' || app?.surface === 'ios';
+    return isApp && typeof app?.share === 'function' ? app.share.bind(app) : null;
   } catch {
     return null;
   }

@@ -3,7 +3,7 @@ import type { Invitation } from '../engine/records/invitation';
 import { translate } from '../i18n/translate';
 import { localizeCatalogText, localizeExamples } from './catalogTexts';
 
-/** The lines of an invitation, which engines write in one language, in that of its reader. */
+/** Translates the lines of an invitation, which engines write in one language only. */
 
 const summaryPhrases: [words: RegExp, key: string][] = [
   [/^(с ботом|with the bot)$/i, 'iux.with_bot'],
@@ -31,15 +31,15 @@ const dollarLimits = [
 const tokenLimit = /^(?:лимит|limit|cap)\s*(\d+)\s*(?:токенов|tokens?)$/i;
 const noLimit = /^(без лимита|no limit|unlimited)$/i;
 
-/** Null for a part that says no limit. The cap that is known counts before the one in the text. */
+/** Returns null if the text is not a limit. `cap` takes precedence over the amount in the text. */
 export function localizeLimitLabel(part: string, cap?: number | null): string | null {
   const dollars = dollarLimits.map((words) => words.exec(part)?.[1]).find(Boolean);
-  const written = dollars ?? tokenLimit.exec(part)?.[1];
-  if (written === undefined && !(noLimit.test(part) && isNumber(cap))) return null;
-  const shown = isNumber(cap) ? cap : (written ?? '');
-  if (Number(String(shown).replace(',', '.')) === 0) return translate('iux.free_start');
-  const isInTokens = written !== undefined && dollars === undefined;
-  return translate(isInTokens ? 'iux.limit_tokens' : 'iux.limit_usd', { value0: shown });
+  const amountInText = dollars ?? tokenLimit.exec(part)?.[1];
+  if (amountInText === undefined && !(noLimit.test(part) && isNumber(cap))) return null;
+  const amount = isNumber(cap) ? cap : (amountInText ?? '');
+  if (Number(String(amount).replace(',', '.')) === 0) return translate('iux.free_start');
+  const isInTokens = amountInText !== undefined && dollars === undefined;
+  return translate(isInTokens ? 'iux.limit_tokens' : 'iux.limit_usd', { value0: amount });
 }
 
 export function localizeInviteLine(text: string, cap?: number | null): string {
@@ -79,33 +79,36 @@ export function localizeRightsLine(text: string, cap?: number | null): string {
     : `${translate('iux.your_computer')} · ${localizeCatalogText(access)}`;
 }
 
-/** Whether the bot may work on a computer, which only the redemption knows for certain. */
+/**
+ * Returns the label for the access to a computer. Only the response to the redeemed code says
+ * whether it is allowed.
+ */
 export function computerAccessLabel(isAllowed: boolean, line = ''): string {
   const off = translate('iux.cloud_mode');
   if (!isAllowed) return off;
-  const told = computerLine.test(line.trim()) ? localizeRightsLine(line) : off;
-  return told === off ? translate('iux.computer_can_connect') : told;
+  const label = computerLine.test(line.trim()) ? localizeRightsLine(line) : off;
+  return label === off ? translate('iux.computer_can_connect') : label;
 }
 
-const noNames = ['приглашение', 'invitation', 'invite', 'приглашает', 'invited', 'tolva invite'];
+const genericInviterNames = ['приглашение', 'invitation', 'invite', 'приглашает', 'invited', 'tolva invite'];
 
-/** Null where the engine wrote only that it is an invitation. */
+/** Returns null if the engine has sent a generic word such as "invitation" instead of a name. */
 export function inviterName(invitedBy: string): string | null {
   const name = invitedBy.trim();
   const words = name.toLowerCase().replace(/\s+/g, ' ');
-  return !name || noNames.includes(words) ? null : name;
+  return !name || genericInviterNames.includes(words) ? null : name;
 }
 
-const isShouted = (word: string) =>
+const isUpperCase = (word: string) =>
   word.length > 1 && word === word.toUpperCase() && word !== word.toLowerCase();
 
-/** "TAX Tax assistant" is a Tax assistant. */
+/** For example, "TAX Tax assistant" becomes "Tax assistant". */
 export function dedupeRepeatedWords(text: string): string {
   const words: string[] = [];
   for (const word of text.split(/\s+/).filter(Boolean)) {
     const before = words.at(-1);
     if (before?.toLowerCase() !== word.toLowerCase()) words.push(word);
-    else if (isShouted(before) && !isShouted(word)) words[words.length - 1] = word;
+    else if (isUpperCase(before) && !isUpperCase(word)) words[words.length - 1] = word;
   }
   return words.join(' ');
 }
@@ -119,16 +122,16 @@ export function localizeCta(label: string): string | undefined {
   return localizeCatalogText(text) || undefined;
 }
 
-/** What an invitation says of itself, ready to be shown. */
-export interface InviteWords {
+/** The translated texts of an invitation. */
+export interface InviteTexts {
   botName: string;
   inviter: string | null;
-  /** What the guest may do with the bot, then on which computer. */
+  /** First what the guest can do with the bot, then the access to a computer. */
   lines: string[];
   cta: string | undefined;
 }
 
-export function localizeInvite(invitation: Invitation): InviteWords {
+export function localizeInvite(invitation: Invitation): InviteTexts {
   const { botName, invitedBy, lines, callToAction } = invitation;
   return {
     botName: dedupeRepeatedWords(botName) || botName,

@@ -1,4 +1,4 @@
-/** What an owner sets for the guests of a share, and how it is asked of the engine. */
+/** The limits that an owner sets for guests, and how they are sent to the engine. */
 
 export const sponsorTokenPresets = {
   sub_1m: 1_000_000,
@@ -9,12 +9,12 @@ export const sponsorTokenPresets = {
 type TokenPreset = keyof typeof sponsorTokenPresets;
 
 export const SPONSOR_DEFAULTS = { preset: 'sub_5m', period: 'monthly', stopPct: 70 } as const;
-export const STOP_BOUNDS = { least: 10, most: 95 } as const;
+export const STOP_PCT_RANGE = { min: 10, max: 95 } as const;
 export const USD_CAP_CHOICES = [5, 20, 50] as const;
 export const CAP_PERIODS = ['weekly', 'monthly', 'total'] as const;
 type CapPeriod = (typeof CAP_PERIODS)[number];
 
-/** Of a long one: short ones cost a tenth. */
+/** The estimate for a long message. Short messages need about a tenth. */
 const TOKENS_PER_MESSAGE = 5000;
 
 export interface SponsorLimit {
@@ -25,12 +25,14 @@ export interface SponsorLimit {
 }
 
 export interface PoolLimit {
-  /** In dollars; null is no limit. */
+  /** In dollars. Null means no limit. */
   cap: number | null;
   period: CapPeriod;
 }
 
-/** Typed millions, such as "2,5", as whole tokens. */
+/**
+ * Parses millions such as "2,5" and returns the number of tokens, or null if the text is invalid.
+ */
 export function parseCustomMillions(text: string): number | null {
   const typed = text.trim().replace(',', '.');
   if (!/^\d{1,6}(\.\d{1,3})?$/.test(typed)) return null;
@@ -43,17 +45,19 @@ export const presetTokens = ({ preset, customMillions }: SponsorLimit): number |
 export function clampStopPct(value: unknown): number {
   const percent = Math.round(Number(value));
   if (!Number.isFinite(percent)) return SPONSOR_DEFAULTS.stopPct;
-  return Math.min(STOP_BOUNDS.most, Math.max(STOP_BOUNDS.least, percent));
+  return Math.min(STOP_PCT_RANGE.max, Math.max(STOP_PCT_RANGE.min, percent));
 }
 
-/** Roughly how many long messages an amount is good for. */
 export function estimateMessages(tokens: number): number {
   const messages = Math.max(0, tokens) / TOKENS_PER_MESSAGE;
   const step = messages >= 1000 ? 100 : messages >= 100 ? 10 : 1;
   return Math.max(1, Math.round(messages / step) * step);
 }
 
-/** The limit of a share request; null while what was typed is no amount. */
+/**
+ * Returns the limit fields of the request that creates an invite, or null if the typed amount is
+ * invalid.
+ */
 export function buildLimitBody(route: 'sponsor' | 'pool', sponsor: SponsorLimit, pool: PoolLimit) {
   if (route === 'pool') {
     const { cap, period } = pool;

@@ -2,15 +2,16 @@ import { isNumber } from '../engine/records/coerce';
 import { omitUndefined } from '../engine/records/copyFields';
 import type { LimitRecord } from '../engine/records/limit';
 
-const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
+const clamp = (value: number, max: number) => Math.min(max, Math.max(0, value));
 
-function update(old: LimitRecord, next: LimitRecord): LimitRecord {
+function mergeLimit(old: LimitRecord, next: LimitRecord): LimitRecord {
   if (old.unitKnown && next.unitKnown && old.unit !== next.unit) return next;
   const { unit, unitKnown } = next.unitKnown ? next : old;
   const { label, pct, used, ...rest } = old;
   const hasNewCap = next.cap !== undefined && next.cap !== old.cap;
   const hasNewAmount = next.used !== undefined || next.cap !== undefined;
-  // A share belongs to its amounts and a label to its cap: what is told without them is newer.
+  // A percentage belongs to its amounts and a label to its limit. If the new record changes only
+  // one of the two, the other is outdated.
   const kept = omitUndefined({
     label: hasNewCap || unit !== old.unit ? undefined : label,
     pct: hasNewAmount ? undefined : pct,
@@ -19,10 +20,10 @@ function update(old: LimitRecord, next: LimitRecord): LimitRecord {
   return { ...rest, ...kept, ...next, unit, unitKnown };
 }
 
-/** The later records tell the newer facts. */
+/** Merges several records of the same limit. Later records take precedence. */
 export function mergeLimits(...records: (LimitRecord | undefined)[]): LimitRecord | undefined {
   let merged: LimitRecord | undefined;
-  for (const next of records) merged = merged && next ? update(merged, next) : (next ?? merged);
+  for (const next of records) merged = merged && next ? mergeLimit(merged, next) : (next ?? merged);
   return merged;
 }
 
@@ -31,7 +32,7 @@ export function limitUsedAmount({ unit, cap, used, pct }: LimitRecord): number |
   return unit === 'tokens' ? Math.round((cap * pct) / 100) : Math.round(cap * pct) / 100;
 }
 
-/** From 0 to 1; null where it cannot be told. */
+/** Returns the used part from 0 to 1, or null if it is unknown. */
 export function limitFraction(limit: LimitRecord | undefined): number | null {
   if (!limit || limit.cap === null) return null;
   const { cap, used, pct } = limit;
@@ -39,13 +40,12 @@ export function limitFraction(limit: LimitRecord | undefined): number | null {
   return cap && cap > 0 && used !== undefined ? clamp(used / cap, 1) : null;
 }
 
-/** How close the limit is. */
 export function limitState(fraction: number | null): 'ok' | 'low' | 'out' {
   if (fraction === null || fraction < 0.8) return 'ok';
   return fraction < 1 ? 'low' : 'out';
 }
 
-/** Whether there is anything to say of a limit beside the other lines of an invite. */
+/** Whether an invite needs a card for its limit. */
 export const isLimitShown = (limit: LimitRecord | undefined): boolean =>
   limit !== undefined &&
   (limit.label !== undefined ||
@@ -58,7 +58,10 @@ interface QuotaProtected {
   retryAfterSec?: number;
 }
 
-/** Reads the refusal with which an owner's subscription protects itself; null for any other. */
+/**
+ * Parses the error that the engine returns when the owner's subscription has reached its reserved
+ * part. Returns null for other errors.
+ */
 export function parseQuotaProtected(error: string | null): QuotaProtected | null {
   if (!error?.includes('ERR_SPONSOR_QUOTA_PROTECTED')) return null;
   const figure = (name: string) => {

@@ -1,9 +1,9 @@
 import type { CatalogExample, CatalogListing } from '../engine/records/listing';
 import { currentLanguage } from '../i18n/translate';
-import { localizeCatalogText, localizeExamples, textInLanguage } from './catalogTexts';
+import { localizeCatalogText, localizeExamples, resolveCatalogText } from './catalogTexts';
 import type { Listing, ListingExample } from './showcase/listing';
 
-/** English names of the bots that every showcase has, by their slugs. */
+/** The English texts of the built-in showcase bots, by slug. */
 const catalogEnglishTexts: Record<string, [title: string, tagline: string]> = {
   'tolva-concierge': [
     'Tolva Concierge',
@@ -48,13 +48,13 @@ const catalogEnglishTexts: Record<string, [title: string, tagline: string]> = {
 };
 
 const localizeExample = ({ prompt, answer }: CatalogExample): ListingExample => ({
-  prompt: textInLanguage(prompt),
-  answer: textInLanguage(answer),
+  prompt: resolveCatalogText(prompt),
+  answer: resolveCatalogText(answer),
 });
 
 const isFilled = ({ prompt, answer }: ListingExample) => prompt !== '' || answer !== '';
 
-/** An entry of the showcase with its texts in the language of the interface. */
+/** Returns a showcase listing with its texts in the interface language. */
 export function localizeListing(listing: CatalogListing): Listing {
   const { slug, badge, disclosureLine } = listing;
   const language = currentLanguage();

@@ -1,4 +1,4 @@
-/** Names of makers and models, read from their ids. */
+/** The display names of AI providers, by the first word of an account id. */
 
 const brands: Record<string, string> = {
   antigravity: 'Antigravity',
@@ -22,7 +22,7 @@ const brands: Record<string, string> = {
   perplexity: 'Perplexity',
 };
 
-const words: Record<string, string> = {
+const modelWords: Record<string, string> = {
   gpt: 'GPT',
   ai: 'AI',
   xl: 'XL',
@@ -33,7 +33,7 @@ const words: Record<string, string> = {
   o4: 'o4',
 };
 
-const knownIn = (names: Record<string, string>, word: string): string | undefined =>
+const findName = (names: Record<string, string>, word: string): string | undefined =>
   Object.hasOwn(names, word) ? names[word] : undefined;
 
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
@@ -41,7 +41,7 @@ const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1
 export function providerBrandName(instanceId: string, label?: string): string {
   if (label?.trim()) return label;
   const [word = ''] = instanceId.toLowerCase().split(/[-_:/.\s]/);
-  return knownIn(brands, word) ?? capitalize(word);
+  return findName(brands, word) ?? capitalize(word);
 }
 
 export function prettyModelId(id: string): string {
@@ -49,7 +49,7 @@ export function prettyModelId(id: string): string {
   return name
     .split(/[-_\s]+/)
     .filter(Boolean)
-    .map((word) => knownIn(words, word.toLowerCase()) ?? capitalize(word))
+    .map((word) => findName(modelWords, word.toLowerCase()) ?? capitalize(word))
     .join(' ');
 }
 
@@ -61,7 +61,9 @@ const families: [RegExp, string][] = [
   [/^deepseek$/, 'deepseek'],
 ];
 
-/** The maker with whom a guest stays; empty for one that is not known. */
+/**
+ * Returns the provider that guests cannot change, or an empty string if the provider is unknown.
+ */
 export function lockedProviderFor(id: string): string {
   const name = id.trim().toLowerCase();
   return families.find(([pattern]) => pattern.test(name))?.[1] ?? '';

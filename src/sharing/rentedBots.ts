@@ -1,6 +1,6 @@
 import { storedValue } from '../engine/storedValue';
 
-const MOST = 50;
+const MAX_RENTED_BOTS = 50;
 
 const rentedBots = storedValue<readonly string[]>({
   key: 'tolva_r19_rented_bots',
@@ -12,11 +12,14 @@ const rentedBots = storedValue<readonly string[]>({
   write: JSON.stringify,
 });
 
-/** The bots that others have lent to the person at this device, the newest last. */
+/**
+ * The ids of the bots that other people have shared with the user of this device, the newest
+ * last.
+ */
 export const getRentedBots = (): readonly string[] => rentedBots.read();
 export const hasRentedBots = (): boolean => getRentedBots().length > 0;
 
 export function addRentedBot(botId: string): void {
   const known = getRentedBots();
-  if (botId && !known.includes(botId)) rentedBots.set([...known, botId].slice(-MOST));
+  if (botId && !known.includes(botId)) rentedBots.set([...known, botId].slice(-MAX_RENTED_BOTS));
 }

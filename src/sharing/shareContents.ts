@@ -1,7 +1,7 @@
 import type { ShareTerms } from '../engine/records/shareTerms';
 import { prettyModelId, providerBrandName } from './providerNames';
 
-/** What a share gives the guest. Texts may be empty. */
+/** What a share includes. The texts may be empty. */
 export interface ShareContents {
   routing: string;
   provider: string;
@@ -13,8 +13,8 @@ export interface ShareContents {
   sponsored: boolean;
 }
 
-/** Old invites hold the id of the account where that of the model belongs. */
-function modelNameOf({ modelId, modelIds = [], accountId }: ShareTerms): string {
+/** Old invites contain the id of the account in place of the model id. */
+function getModelName({ modelId, modelIds = [], accountId }: ShareTerms): string {
   const isModel = accountId ? modelId !== accountId : modelIds.some((id) => id === modelId);
   return modelId && isModel ? prettyModelId(modelId).slice(0, 120) : '';
 }
@@ -25,7 +25,7 @@ export function summarizeShareContents(terms: ShareTerms, sponsorName = ''): Sha
   return {
     routing,
     provider: provider ?? (isKnownFamily ? providerBrandName(family) : ''),
-    model: terms.modelLabel ?? modelNameOf(terms),
+    model: terms.modelLabel ?? getModelName(terms),
     sponsor: sponsorName.trim().slice(0, 80) || (terms.sponsor ?? ''),
     history,
     logs: hasLogs,
@@ -35,7 +35,7 @@ export function summarizeShareContents(terms: ShareTerms, sponsorName = ''): Sha
 }
 
 interface CardLine {
-  /** Of its text. */
+  /** The translation key. */
   key: string;
   values?: Record<string, string>;
   kind: 'sub' | 'history' | 'logs' | 'knowledge';
@@ -48,7 +48,7 @@ const historyKeys: Record<string, string> = {
   profile_only: 'seq81.card_history_profile',
 };
 
-function payerLine({ routing, provider, model, sponsor, sponsored }: ShareContents): CardLine[] {
+function getPayerLines({ routing, provider, model, sponsor, sponsored }: ShareContents): CardLine[] {
   if (routing === 'managed_pool') return [{ key: 'seq81.card_pool', kind: 'sub' }];
   const value0 = [provider, model].filter(Boolean).join(' · ');
   if (!value0) return [];
@@ -58,10 +58,10 @@ function payerLine({ routing, provider, model, sponsor, sponsored }: ShareConten
     : [{ key: 'seq81.card_sub_noname', values: { value0 }, kind: 'sub' }];
 }
 
-/** The lines of the card that says what comes with the bot. */
+/** Returns the lines of the card that shows what a share includes. */
 export function shareCardLines(contents: ShareContents): CardLine[] {
   const { history, logs, knowledge } = contents;
-  const lines = payerLine(contents);
+  const lines = getPayerLines(contents);
   const key = Object.hasOwn(historyKeys, history) && historyKeys[history];
   if (key) lines.push({ key, kind: 'history' });
   if (logs !== undefined) {

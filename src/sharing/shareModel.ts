@@ -7,7 +7,7 @@ import {
 import type { Bot, ModelSelection } from '../engine/records/types';
 import { prettyModelId, providerBrandName } from './providerNames';
 
-/** Which of the owner's accounts and models serve the guests of a shared bot. */
+/** Selects the owner's model account and the models that answer the guests of a shared bot. */
 
 interface NamedModel {
   id: string;
@@ -17,10 +17,10 @@ interface NamedModel {
 export interface SponsorModelChoice {
   instanceId: string;
   providerLabel: string;
-  /** May be empty. */
+  /** Empty if the account has no models. */
   modelId: string;
   modelLabel: string;
-  /** The chosen model first. */
+  /** Starts with the selected model. */
   allowedModels: NamedModel[];
   allowedEfforts: string[];
 }
@@ -32,35 +32,38 @@ interface ShareModelRequest {
   instances: ProviderInstance[];
   instanceId?: string | undefined;
   modelId?: string | undefined;
-  /** False: the guest has the chosen model alone. */
+  /** If false, guests can only use the selected model. */
   allowAll?: boolean | undefined;
 }
 
 export interface ShareModelResolution {
   choice: SponsorModelChoice | null;
   source: 'picked' | 'bot_pool' | 'bot' | 'bot_unverified' | 'fallback' | null;
-  /** The model of the bot itself. */
+  /** The model that the bot itself uses. */
   botModel: ModelSelection | null;
-  /** Only where the choice is the bot's own model. */
+  /** Set if the choice is the bot's own model. */
   variant?: string | undefined;
 }
 
-/** An account that is itself lent by somebody else. */
-const isBorrowed = (instanceId: string) => instanceId.startsWith('sponsor:');
+/**
+ * Whether another person shares the account with the owner. Such an account cannot be shared
+ * again.
+ */
+const isSponsored = (instanceId: string) => instanceId.startsWith('sponsor:');
 
-const find = (instances: ProviderInstance[], instanceId: string | undefined) =>
+const findInstance = (instances: ProviderInstance[], instanceId: string | undefined) =>
   instances.find((one) => one.instanceId === instanceId);
 
-const nameOption = ({ id, label }: ModelOption): NamedModel => ({ id, label });
+const toNamedModel = ({ id, label }: ModelOption): NamedModel => ({ id, label });
 
 export function ownModelSelection(bot: BotModels | null | undefined): ModelSelection | null {
   const { modelSelection, legacyEngineSeq81, legacyModelSeq81 } = bot ?? {};
   const instanceId = (modelSelection?.instanceId ?? '').trim();
   const model = (modelSelection?.model ?? '').trim();
   if (modelSelection && instanceId && model) {
-    return isBorrowed(instanceId) ? null : { ...modelSelection, instanceId, model };
+    return isSponsored(instanceId) ? null : { ...modelSelection, instanceId, model };
   }
-  if (!legacyEngineSeq81 || !legacyModelSeq81 || isBorrowed(legacyEngineSeq81)) return null;
+  if (!legacyEngineSeq81 || !legacyModelSeq81 || isSponsored(legacyEngineSeq81)) return null;
   return { instanceId: legacyEngineSeq81, model: legacyModelSeq81 };
 }
 
@@ -70,7 +73,7 @@ export function modelChoicesFor(
   botModel: ModelSelection | null,
 ): NamedModel[] {
   if (!instanceId) return [];
-  const options = (find(instances, instanceId)?.models.options ?? []).map(nameOption);
+  const options = (findInstance(instances, instanceId)?.models.options ?? []).map(toNamedModel);
   const isMissing =
     botModel?.instanceId === instanceId && !options.some(({ id }) => id === botModel.model);
   return isMissing
@@ -78,60 +81,60 @@ export function modelChoicesFor(
     : options;
 }
 
-/** The account of the bot itself, where the list to choose from does not hold it. */
+/** Returns the bot's own account if `listed` does not contain it. */
 export function ownAccountOption(
   botModel: ModelSelection | null,
   listed: ProviderInstance[],
   instances: ProviderInstance[],
 ): { instanceId: string; label: string } | null {
-  if (!botModel || find(listed, botModel.instanceId)) return null;
+  if (!botModel || findInstance(listed, botModel.instanceId)) return null;
   const { instanceId } = botModel;
   if (isFreePoolInstance(instanceId, instances)) return null;
   return {
     instanceId,
-    label: providerBrandName(instanceId, find(instances, instanceId)?.displayName),
+    label: providerBrandName(instanceId, findInstance(instances, instanceId)?.displayName),
   };
 }
 
 export const isSelectionUnavailable = (
   instances: ProviderInstance[],
   instanceId: string | undefined,
-): boolean => Boolean(instanceId) && !find(shareableInstances(instances), instanceId);
+): boolean => Boolean(instanceId) && !findInstance(shareableInstances(instances), instanceId);
 
 function chooseModelId(
   { models, instanceId }: ProviderInstance,
-  wanted: Pick<ShareModelRequest, 'instanceId' | 'modelId'>,
+  requested: Pick<ShareModelRequest, 'instanceId' | 'modelId'>,
   own: ModelSelection | null,
 ): string {
   const { options } = models;
-  const offers = (id: string) => options.some((option) => option.id === id);
-  const { modelId } = wanted;
-  const isWantedHere = !wanted.instanceId || wanted.instanceId === instanceId;
-  const isKnown = modelId && (options.length > 0 ? offers(modelId) : modelId === models.default);
-  if (modelId && isWantedHere && isKnown) return modelId;
-  if (own?.instanceId === instanceId && (options.length === 0 || offers(own.model))) {
+  const hasModel = (id: string) => options.some((option) => option.id === id);
+  const { modelId } = requested;
+  const isRequestedInstance = !requested.instanceId || requested.instanceId === instanceId;
+  const isKnown = modelId && (options.length > 0 ? hasModel(modelId) : modelId === models.default);
+  if (modelId && isRequestedInstance && isKnown) return modelId;
+  if (own?.instanceId === instanceId && (options.length === 0 || hasModel(own.model))) {
     return own.model;
   }
-  if (options.length === 0 || offers(models.default)) return models.default;
+  if (options.length === 0 || hasModel(models.default)) return models.default;
   return options[0]?.id ?? '';
 }
 
-function effortsOf({ models, capabilities }: ProviderInstance, option: ModelOption | undefined) {
-  // A variant says how hard the model thinks; it travels with the invite instead.
+function getEfforts({ models, capabilities }: ProviderInstance, option: ModelOption | undefined) {
+  // A variant already defines the reasoning effort, and the invite contains it separately.
   if (option?.variants?.some(({ id }) => id !== 'default')) return [];
   const efforts = option?.efforts ?? models.efforts ?? capabilities?.effortLevels ?? [];
   return efforts.filter(Boolean).slice(0, 10);
 }
 
-const allow = (first: NamedModel, options: ModelOption[], allowAll = true): NamedModel[] =>
-  allowAll ? [first, ...options.filter(({ id }) => id !== first.id).map(nameOption)] : [first];
+const listAllowedModels = (first: NamedModel, options: ModelOption[], allowAll = true): NamedModel[] =>
+  allowAll ? [first, ...options.filter(({ id }) => id !== first.id).map(toNamedModel)] : [first];
 
 export function pickSponsorModel(request: ShareModelRequest): SponsorModelChoice | null {
   const candidates = shareableInstances(request.instances);
   const own = ownModelSelection(request.bot);
   const instance =
-    find(candidates, request.instanceId) ??
-    find(candidates, own?.instanceId) ??
+    findInstance(candidates, request.instanceId) ??
+    findInstance(candidates, own?.instanceId) ??
     candidates.find(({ freeFallback }) => !freeFallback) ??
     candidates[0];
   if (!instance) return null;
@@ -145,13 +148,13 @@ export function pickSponsorModel(request: ShareModelRequest): SponsorModelChoice
     modelId,
     modelLabel,
     allowedModels: modelId
-      ? allow({ id: modelId, label: modelLabel }, options, request.allowAll)
+      ? listAllowedModels({ id: modelId, label: modelLabel }, options, request.allowAll)
       : [],
-    allowedEfforts: effortsOf(instance, option),
+    allowedEfforts: getEfforts(instance, option),
   };
 }
 
-/** The bot's own model, also where its account does not list it or cannot be checked. */
+/** Also works if the account does not list the bot's model or cannot be checked. */
 function chooseBotModel(
   { instanceId, model }: ModelSelection,
   instance: ProviderInstance | undefined,
@@ -165,7 +168,7 @@ function chooseBotModel(
     providerLabel,
     modelId: model,
     modelLabel: label,
-    allowedModels: allow({ id: model, label }, options, allowAll),
+    allowedModels: listAllowedModels({ id: model, label }, options, allowAll),
     allowedEfforts: [],
   };
 }
@@ -186,7 +189,7 @@ function resolvePicked(
   return { choice, source: 'picked', botModel, variant };
 }
 
-/** What the owner's wishes come to: a picked account, else that of the bot, else any that is ready. */
+/** Selects the requested account, else that of the bot, else any available one. */
 export function resolveShareModel(request: ShareModelRequest): ShareModelResolution {
   const { bot, instanceId, modelId, allowAll } = request;
   const botModel = ownModelSelection(bot);
@@ -203,13 +206,13 @@ export function resolveShareModel(request: ShareModelRequest): ShareModelResolut
   }
 
   const { variant } = botModel;
-  const instance = find(instances, botModel.instanceId);
+  const instance = findInstance(instances, botModel.instanceId);
   if (isSelectionUnavailable(instances, botModel.instanceId)) {
     const label = providerBrandName(botModel.instanceId, instance?.displayName);
     const choice = chooseBotModel(botModel, instance, label, allowAll);
     return { choice, source: 'bot_unverified', botModel, variant };
   }
-  const picked = pickSponsorModel({
+  const sponsorChoice = pickSponsorModel({
     bot,
     instances,
     instanceId: botModel.instanceId,
@@ -217,8 +220,8 @@ export function resolveShareModel(request: ShareModelRequest): ShareModelResolut
     allowAll,
   });
   const choice =
-    picked && picked.modelId !== botModel.model
-      ? chooseBotModel(botModel, instance, picked.providerLabel, allowAll)
-      : picked;
+    sponsorChoice && sponsorChoice.modelId !== botModel.model
+      ? chooseBotModel(botModel, instance, sponsorChoice.providerLabel, allowAll)
+      : sponsorChoice;
   return { choice, source: 'bot', botModel, variant };
 }

@@ -2,12 +2,12 @@ import { deviceStorage } from '../engine/deviceStorage';
 import { lockedProviderFor } from './providerNames';
 import type { SponsorModelChoice } from './shareModel';
 
-/** What a share request says of who pays for the guests and of what goes with the bot. */
+/** The parts of a share request that say who pays for the guests and what is shared. */
 
 export type HistoryScope = 'full_history' | 'profile_only' | 'fresh_only' | 'recent_50';
 
 const SPONSOR_NAME_KEY = 'tolva_seq73_sponsor_name';
-const cutName = (name: string) => name.trim().slice(0, 80);
+const trimName = (name: string) => name.trim().slice(0, 80);
 
 export const isHistoryShared = (scope: HistoryScope): boolean =>
   scope === 'full_history' || scope === 'recent_50';
@@ -21,7 +21,7 @@ export function sponsorshipBody(
   history: HistoryScope,
   sponsorName: string,
 ) {
-  const name = cutName(sponsorName);
+  const name = trimName(sponsorName);
   const isShared = isHistoryShared(history);
   return {
     ...(choice?.modelId && {
@@ -79,9 +79,9 @@ export function buildShareSettings(settings: ShareSettings) {
   };
 }
 
-/** Kept for the next share. */
+/** Stores the name for the next share. */
 export function saveSponsorName(name: string): void {
-  const kept = cutName(name);
-  if (kept) deviceStorage.write(SPONSOR_NAME_KEY, kept);
+  const trimmed = trimName(name);
+  if (trimmed) deviceStorage.write(SPONSOR_NAME_KEY, trimmed);
   else deviceStorage.remove(SPONSOR_NAME_KEY);
 }

@@ -24,7 +24,7 @@ it('leaves its sponsor once the bot was moved to an own account, and comes back 
   upsertSharedBot({ botId: 'a', ownInstanceId: 'mine' });
   expect(heard).toHaveBeenCalledOnce();
   expect(isSponsored('mine')).toBe(false);
-  // An account that was taken away answers no more.
+  // An account that was removed cannot answer any more.
   expect(isSponsored('mine', [])).toBe(true);
   expect(isSponsored('sponsor:x')).toBe(true);
 });

@@ -9,41 +9,47 @@ import { isSharedBot, readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
 import type { ShareContents } from './shareContents';
 
-/** What is known of a bot that somebody else shares, and on whose subscription it answers. */
+/** Who shares a bot with the user, and whose subscription answers. */
 export interface SharedBotRecord {
   sponsor: string | null;
   provider: string | null;
   modelLabel: string | null;
   sponsorInstanceId: string | null;
-  /** The account of this person's own to which the bot was moved. */
+  /** The user's own account, if the bot was switched to it. */
   ownInstanceId: string | null;
 }
 
-/** What a share gives, as this device keeps it. The names are those of stored records. */
+/** The record of a share in the device storage. The field names must not change. */
 export interface StoredShare extends Share {
-  /** Of models that were chosen before, by their ids. */
+  /** The labels of models that were selected before, by model id. */
   modelLabelsSeq73?: Record<string, string>;
-  /** When a lease last told the amounts, and when the models. */
+  /** When a lease last updated the amounts (`liveAt`) and the models (`listAt`). */
   liveAt?: number;
   listAt?: number;
   contentsSeq81?: ShareContents;
   contentsGrantSeq81?: string;
   ownInstanceId?: string;
-  /** The account of the sponsor, where the share names it only by its grant. */
+  /** The sponsor's account, if `sponsorInstanceId` only contains the id of the grant. */
   physicalInstanceSeq73?: string;
-  /** The grant that the bot had before, and when it changed. */
+  /** The previous grant of the bot, and when it changed. */
   switchedFrom?: string;
   switchedAt?: number;
 }
 
-/** What this device has stored of a bot, whatever the engine says. */
-export const storedShare = (botId: string): StoredShare => asRecord(readSharedBots()[botId]);
+/** Returns only what this device has stored. */
+export const getStoredShare = (botId: string): StoredShare => asRecord(readSharedBots()[botId]);
 
-/** For so long what this device has just learned counts before the engine's record of the bot. */
+/**
+ * In ms. For this time the latest changes on this device take precedence over the engine's record
+ * of the bot, which may be outdated.
+ */
 export const FRESH_MS = 120_000;
 
-/** What holds only while the same account of the sponsor answers. */
-export const ofAccount = {
+/**
+ * The fields that belong to one account of the sponsor. They are cleared when the account
+ * changes.
+ */
+export const clearedAccountFields = {
   provider: undefined,
   allowedModels: undefined,
   allowedModelId: undefined,
@@ -52,52 +58,55 @@ export const ofAccount = {
   listAt: undefined,
 };
 
-/** The account that answers. A name that comes from the grant says nothing of the one behind it. */
-export const accountOf = (share: StoredShare = {}): string | undefined =>
+/**
+ * Returns the sponsor's account. An id that begins with "sponsor:" only identifies the grant, so
+ * the stored account is used instead.
+ */
+export const getSponsorAccount = (share: StoredShare = {}): string | undefined =>
   share.sponsorInstanceId?.startsWith('sponsor:')
     ? share.physicalInstanceSeq73
     : share.sponsorInstanceId;
 
 export function hasOtherAccount(before: StoredShare, now?: StoredShare): boolean {
-  const ids = [accountOf(before), accountOf(now)];
+  const ids = [getSponsorAccount(before), getSponsorAccount(now)];
   return ids[0] !== ids[1] && ids.every(Boolean);
 }
 
 /**
- * What the engine tells of a sharing and what the device remembers of the same one. Null where the
- * bot is one's own.
+ * Returns what the engine reports about a share and what this device has stored about the same
+ * share. Returns null for the user's own bots.
  */
-export function shareSources(bot: Bot): { told: Partial<Lease>; kept: StoredShare } | null {
+export function getShareSources(bot: Bot): { reported: Partial<Lease>; stored: StoredShare } | null {
   if (!isSharedBot(bot)) return null;
   const { id, shared } = bot;
-  const told = shared ?? {};
-  const kept = storedShare(id);
+  const reported = shared ?? {};
+  const stored = getStoredShare(id);
   const now = shared?.share.grantId;
-  const before = readGrantId(kept.grantId, kept.sponsorInstanceId);
+  const before = readGrantId(stored.grantId, stored.sponsorInstanceId);
   if (!now || !before || now === before) {
-    const isOther = hasOtherAccount(kept, shared?.share);
-    return { told, kept: isOther ? omitUndefined({ ...kept, ...ofAccount }) : kept };
+    const isOther = hasOtherAccount(stored, shared?.share);
+    return { reported, stored: isOther ? omitUndefined({ ...stored, ...clearedAccountFields }) : stored };
   }
-  // The record of the bot may be older than the code that was redeemed here.
-  const isOutdated = kept.switchedFrom === now && Date.now() - Number(kept.switchedAt) < FRESH_MS;
-  return isOutdated ? { told: {}, kept } : { told, kept: {} };
+  // The engine's record may be older than a code that was redeemed on this device.
+  const isOutdated = stored.switchedFrom === now && Date.now() - Number(stored.switchedAt) < FRESH_MS;
+  return isOutdated ? { reported: {}, stored } : { reported, stored: {} };
 }
 
 export function sharedBotOf(bot: Bot): SharedBotRecord | null {
-  const sources = shareSources(bot);
+  const sources = getShareSources(bot);
   if (!sources) return null;
-  const { kept } = sources;
-  const told = sources.told.share ?? {};
+  const { stored } = sources;
+  const reported = sources.reported.share ?? {};
   return {
-    sponsor: told.sponsor ?? kept.sponsor ?? null,
-    provider: told.provider ?? kept.provider ?? null,
-    modelLabel: told.modelLabel ?? kept.modelLabel ?? null,
-    sponsorInstanceId: told.sponsorInstanceId ?? kept.sponsorInstanceId ?? null,
-    ownInstanceId: kept.ownInstanceId ?? null,
+    sponsor: reported.sponsor ?? stored.sponsor ?? null,
+    provider: reported.provider ?? stored.provider ?? null,
+    modelLabel: reported.modelLabel ?? stored.modelLabel ?? null,
+    sponsorInstanceId: reported.sponsorInstanceId ?? stored.sponsorInstanceId ?? null,
+    ownInstanceId: stored.ownInstanceId ?? null,
   };
 }
 
-/** The record while the bot answers on its sponsor's model; null on an account of one's own. */
+/** Returns null if the bot uses one of the user's own accounts. */
 export function sharedBotFor(
   bot: Bot,
   instances: ProviderInstance[],
@@ -111,12 +120,12 @@ export function sharedBotFor(
 
 type Change = { [Field in keyof StoredShare]?: StoredShare[Field] | undefined };
 
-/** Keeps what has become known of a shared bot. */
+/** Merges the fields into the stored share of the bot. */
 export function upsertSharedBot(change: Change & { botId: string }): void {
-  const bots = readSharedBots();
+  const storedBots = readSharedBots();
   const { botId } = change;
-  const record = { kind: 'gift', ...storedShare(botId), ...change, at: Date.now() };
-  sharedBots.set({ ...bots, [botId]: record });
+  const record = { kind: 'gift', ...getStoredShare(botId), ...change, at: Date.now() };
+  sharedBots.set({ ...storedBots, [botId]: record });
   emitPageEvent('tolva:iux-shared', botId);
 }
 

@@ -1,7 +1,7 @@
 import { EngineError } from '../engine/errors';
 import { translate } from '../i18n/translate';
 
-/** What a sharing screen offers after a failure. */
+/** What a screen offers the user after an error. */
 type SharingAction =
   | 'highlight'
   | 'try_other'
@@ -21,18 +21,18 @@ export interface SharingErrorInfo {
   action: SharingAction | null;
 }
 
-type Row = [text: string, action: SharingAction | null];
+type ErrorEntry = [text: string, action: SharingAction | null];
 
-const paused: Row = ['Доступ временно поставлен на паузу владельцем.', 'paused'];
-const usedUp: Row = ['Выделенный бюджет бота исчерпан.', 'fallback'];
-const tooFast: Row = ['Слишком много запросов подряд. Попробуйте через пару секунд.', 'cooldown'];
-const busy: Row = ['Сервис временно занят. Попробуйте ещё раз — ваш код не сгорел.', 'retry'];
-const wrongLimit: Row = ['seq85.err_cap_amount', 'highlight'];
-const noRoom =
+const paused: ErrorEntry = ['Доступ временно поставлен на паузу владельцем.', 'paused'];
+const budgetExhausted: ErrorEntry = ['Выделенный бюджет бота исчерпан.', 'fallback'];
+const tooFast: ErrorEntry = ['Слишком много запросов подряд. Попробуйте через пару секунд.', 'cooldown'];
+const busy: ErrorEntry = ['Сервис временно занят. Попробуйте ещё раз — ваш код не сгорел.', 'retry'];
+const invalidLimit: ErrorEntry = ['seq85.err_cap_amount', 'highlight'];
+const tooManyBotsText =
   'Для ещё одного бота нет места. Удалите ненужного или поднимите лимит в разделе «Лимиты».';
-const failed: Row = ['Не получилось. Попробуйте ещё раз.', 'retry'];
+const unknownError: ErrorEntry = ['Не получилось. Попробуйте ещё раз.', 'retry'];
 
-const sharingErrorTable: Record<string, Row> = {
+const sharingErrorTable: Record<string, ErrorEntry> = {
   ERR_INVALID_CODE: ['Код не похож на приглашение Tolva. Проверьте символы.', 'highlight'],
   ERR_INVITE_NOT_FOUND: [
     'Код не найден. Попросите автора прислать актуальную ссылку.',
@@ -43,8 +43,8 @@ const sharingErrorTable: Record<string, Row> = {
   ERR_INVITE_REVOKED: ['Владелец отключил этот код.', 'close'],
   ERR_INVITE_PAUSED: paused,
   ERR_GRANT_PAUSED: paused,
-  ERR_CAP_EXCEEDED: usedUp,
-  ERR_SPONSOR_QUOTA_EXCEEDED: usedUp,
+  ERR_CAP_EXCEEDED: budgetExhausted,
+  ERR_SPONSOR_QUOTA_EXCEEDED: budgetExhausted,
   ERR_LEASE_EXPIRED_READONLY: [
     'Срок доступа закончился — история переписки сохранена.',
     'readonly',
@@ -69,24 +69,24 @@ const sharingErrorTable: Record<string, Row> = {
   ERR_SPONSOR_QUOTA_PROTECTED: ['seq85.err_quota_protected', 'fallback'],
   ERR_SPONSOR_COMPUTER_OFFLINE: ['seq88.err_offline', 'retry'],
   ERR_INVALID_QUOTA_STOP_PCT: ['seq85.err_quota_stop', 'highlight'],
-  ERR_INVALID_CAP_AMOUNT: wrongLimit,
-  ERR_CAP_AMOUNT_REQUIRED: wrongLimit,
-  ERR_INVALID_INVITE_TOTAL_CAP: wrongLimit,
+  ERR_INVALID_CAP_AMOUNT: invalidLimit,
+  ERR_CAP_AMOUNT_REQUIRED: invalidLimit,
+  ERR_INVALID_INVITE_TOTAL_CAP: invalidLimit,
   ERR_OWN_INVITE: ['Это ваш собственный бот: он уже есть в списке.', 'close'],
-  too_many_bots: [noRoom, 'close'],
+  too_many_bots: [tooManyBotsText, 'close'],
   HTTP_403: ['Нет прав на это действие.', null],
 };
 
-function rowOf(code: string): Row {
+function findEntry(code: string): ErrorEntry {
   if (code.startsWith('HTTP_5')) return busy;
-  return (Object.hasOwn(sharingErrorTable, code) && sharingErrorTable[code]) || failed;
+  return (Object.hasOwn(sharingErrorTable, code) && sharingErrorTable[code]) || unknownError;
 }
 
-/** What went wrong, from the code of an answer or from a caught failure. */
+/** Returns the text and the action for an error code or a caught error. */
 export function sharingErrorInfo(failure: unknown): SharingErrorInfo {
-  const told = failure instanceof EngineError ? failure.code : failure;
-  // A fault of our own may pass; the reader can try again.
-  const code = typeof told === 'string' ? told : 'ERR_UPSTREAM_UNAVAILABLE';
-  const [text, action] = rowOf(code);
+  const errorCode = failure instanceof EngineError ? failure.code : failure;
+  // Errors without a code come from the client itself. The user can try again.
+  const code = typeof errorCode === 'string' ? errorCode : 'ERR_UPSTREAM_UNAVAILABLE';
+  const [text, action] = findEntry(code);
   return { code, text: translate(text), action };
 }

@@ -1,7 +1,7 @@
-import { formatHour, formatTime } from '../i18n/formatTime';
+import { formatTimeOfDay, formatTime } from '../i18n/formatTime';
 import { translate } from '../i18n/translate';
 
-function sayLeft(seconds: number): string {
+function formatTimeLeft(seconds: number): string {
   if (seconds < 60) return translate('{value0} сек', { value0: seconds });
   if (seconds < 3600) return translate('{value0} мин', { value0: Math.ceil(seconds / 60) });
   return translate('{value0} ч {value1} мин', {
@@ -10,10 +10,10 @@ function sayLeft(seconds: number): string {
   });
 }
 
-/** When a time will be, and how long it is until then. */
+/** Formats a point in time and the duration until then. */
 export function timeUntil(at: number, now = Date.now()): { when: string; left: string } {
   const isToday = new Date(at).toDateString() === new Date(now).toDateString();
   const date = isToday ? '' : `${formatTime(at, { day: '2-digit', month: '2-digit' })}, `;
-  const left = sayLeft(Math.max(1, Math.ceil((at - now) / 1000)));
-  return { when: date + formatHour(at), left };
+  const left = formatTimeLeft(Math.max(1, Math.ceil((at - now) / 1000)));
+  return { when: date + formatTimeOfDay(at), left };
 }

@@ -1,43 +1,43 @@
 import { useEffect, useRef, useState } from 'react';
 
-const EVERY_MS = 3000;
-const PATIENCE_MS = 120_000;
+const POLL_INTERVAL_MS = 3000;
+const TIMEOUT_MS = 120_000;
 
 /**
- * Looks every three seconds whether somebody has confirmed elsewhere, for two minutes. `check`
- * resolves to true once there is nothing more to wait for.
+ * Polls every three seconds, for two minutes, until the user has confirmed something in another
+ * app. `check` resolves to true when polling can stop.
  */
 export function useConfirmation(check: () => Promise<boolean>) {
   const [round, setRound] = useState(0);
   const [isSlow, setIsSlow] = useState(false);
   const [isChecking, setIsChecking] = useState(false);
-  const latest = useRef(check);
+  const latestCheck = useRef(check);
   useEffect(() => {
-    latest.current = check;
+    latestCheck.current = check;
   });
 
   useEffect(() => {
     const startedAt = Date.now();
     let isCurrent = true;
     let isRunning = false;
-    async function look() {
+    async function poll() {
       if (isRunning) return;
       isRunning = true;
       setIsChecking(true);
-      // The next look may find a connection again.
-      const isDone = await latest.current().catch(() => false);
+      // A failed request does not stop the polling.
+      const isDone = await latestCheck.current().catch(() => false);
       isRunning = false;
       if (!isCurrent) return;
       setIsChecking(false);
       if (isDone) window.clearInterval(timer);
     }
     const timer = window.setInterval(() => {
-      if (Date.now() - startedAt <= PATIENCE_MS) return void look();
+      if (Date.now() - startedAt <= TIMEOUT_MS) return void poll();
       window.clearInterval(timer);
       setIsSlow(true);
-    }, EVERY_MS);
+    }, POLL_INTERVAL_MS);
     setIsSlow(false);
-    if (round > 0) void look();
+    if (round > 0) void poll();
     return () => {
       isCurrent = false;
       window.clearInterval(timer);

@@ -6,16 +6,16 @@ import { TextField } from '../shell/kit/TextField';
 import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 
-/** Lets whoever is signed in say what others shall call them. */
+/** Returns a text field for the name that other people see, and a function that saves it. */
 export function useNameField(hint: string) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const known = useStore(engine, ({ session }) => getUserName(session));
+  const savedName = useStore(engine, ({ session }) => getUserName(session));
   const [typed, setTyped] = useState<string | null>(null);
-  const name = typed ?? known;
-  const isChanged = name.trim() !== known;
+  const name = typed ?? savedName;
+  const isChanged = name.trim() !== savedName;
   return {
-    known,
+    savedName,
     isChanged,
     field: (
       <TextField

@@ -4,7 +4,7 @@ import { sharedBots } from '../engine/sharedBots';
 import { useStore } from '../shell/kit/useStore';
 import { type SharedBotRecord, sharedBotFor } from './sharedBots';
 
-/** The record of a bot while it answers on its sponsor's model; it follows what the device knows. */
+/** Like `sharedBotFor`, but renders again when the stored share changes. */
 export function useSharedBotFor(
   bot: Bot | undefined,
   instances: ProviderInstance[],

@@ -3,7 +3,7 @@ import {
   CACHE,
   cacheFirst,
   deleteOldCaches,
-  keepShell,
+  cacheShellFiles,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,
@@ -36,7 +36,7 @@ function answer(
     status: change.status ?? 200,
     headers: { 'content-type': change.type ?? 'text/html; charset=utf-8' },
   });
-  // Only a browser sets these.
+  // Only browsers can set these properties.
   const marks = { type: 'basic', redirected: change.redirected ?? false };
   for (const [name, value] of Object.entries(marks)) {
     Object.defineProperty(response, name, { value });
@@ -126,10 +126,10 @@ it('stores the windows that were not opened yet, and goes on at the next visit',
     [at('shell-files.json')]: () => answer('["assets/a.js","assets/b.js"]'),
     [at('assets/a.js')]: () => answer('a'),
   };
-  await keepShell(place);
+  await cacheShellFiles(place);
   expect(stored()).toEqual([at('assets/a.js')]);
   answers[at('assets/b.js')] = () => answer('b');
-  await keepShell(place);
+  await cacheShellFiles(place);
   expect(stored()).toEqual([at('assets/a.js'), at('assets/b.js')]);
 });
 

@@ -1,6 +1,6 @@
-import { assetUrlsFromHtml, indexUrl, isShellDocument574, type Place } from './routes';
+import { assetUrlsFromHtml, getIndexUrl, isShellDocument574, type WorkerScope } from './routes';
 
-/** Changes by itself with every release. */
+/** The build sets a new value for each release. */
 const VERSION: string = import.meta.env.VITE_RELEASE ?? 'unbuilt';
 const CACHE_PREFIX = 'tolva-';
 export const CACHE = `tolva-static-${VERSION}`;
@@ -22,26 +22,29 @@ const CORE = [
 const isHtmlResponse574 = (response: Response) =>
   (response.headers.get('content-type') ?? '').toLowerCase().includes('text/html');
 
-const isDirect = (response: Response) => response.ok && !response.redirected;
+const isOkWithoutRedirect = (response: Response) => response.ok && !response.redirected;
 
-/** An error page or a sign-in page must never take the place of the shell. */
-const installShellOk576 = (response: Response) => isDirect(response) && isHtmlResponse574(response);
+/** An error page or a sign-in page must never replace the cached main page. */
+const installShellOk576 = (response: Response) => isOkWithoutRedirect(response) && isHtmlResponse574(response);
 
-const isOwnAnswer = (response: Response) => response.ok && response.type === 'basic';
+const isSameOriginResponse = (response: Response) => response.ok && response.type === 'basic';
 
-/** Lets work go on after the answer was given. */
-type KeepAlive = (work: Promise<unknown>) => void;
+/** Keeps the service worker running until the work is done, after the response was returned. */
+type WaitUntil = (work: Promise<unknown>) => void;
 
-/** A full or slow disk never keeps the page from its answer. */
-const storeBehind = (cache: Cache, url: RequestInfo, answer: Response, keepAlive: KeepAlive) =>
-  keepAlive(cache.put(url, answer.clone()).catch(() => {}));
+/** Caches a response without delaying it. A full or slow disk has no effect on the page. */
+const cacheInBackground = (cache: Cache, url: RequestInfo, response: Response, waitUntil: WaitUntil) =>
+  waitUntil(cache.put(url, response.clone()).catch(() => {}));
 
 const fetchFresh = (url: string) => fetch(url, { cache: 'reload', credentials: 'same-origin' });
 
-/** Stores the page and the files that it names. What cannot be fetched now comes with use. */
-export async function precache(place: Place): Promise<void> {
+/**
+ * Caches the main page and the files that it refers to. Files that fail to load are cached when
+ * they are used.
+ */
+export async function precache(workerScope: WorkerScope): Promise<void> {
   const cache = await caches.open(CACHE);
-  const index = indexUrl(place);
+  const index = getIndexUrl(workerScope);
   const stored = new Set<string>();
   let assets: string[] = [];
   try {
@@ -49,37 +52,37 @@ export async function precache(place: Place): Promise<void> {
     if (installShellOk576(page)) {
       await cache.put(index, page.clone());
       stored.add(index);
-      assets = assetUrlsFromHtml(await page.text(), place);
+      assets = assetUrlsFromHtml(await page.text(), workerScope);
     }
   } catch {
-    // Installed without a network.
+    // The worker was installed without a network connection.
   }
-  const core = CORE.map((path) => new URL(path, place.scope).href);
+  const core = CORE.map((path) => new URL(path, workerScope.scope).href);
   await Promise.allSettled(
     [...new Set([...core, ...assets])]
       .filter((url) => !stored.has(url))
       .map(async (url) => {
         const response = await fetchFresh(url);
-        const isGood = isShellDocument574(url, place) ? installShellOk576 : isDirect;
-        if (isGood(response)) await cache.put(url, response);
+        const isCacheable = isShellDocument574(url, workerScope) ? installShellOk576 : isOkWithoutRedirect;
+        if (isCacheable(response)) await cache.put(url, response);
       }),
   );
 }
 
-/** Stores, one after the other, the files of windows that nobody has opened yet. */
-export async function keepShell(place: Place): Promise<void> {
+/** Caches the remaining files of the client, one after another, for offline use. */
+export async function cacheShellFiles(workerScope: WorkerScope): Promise<void> {
   const cache = await caches.open(CACHE);
   try {
-    const list = await fetchFresh(new URL('shell-files.json', place.scope).href);
-    if (!isDirect(list)) return;
+    const list = await fetchFresh(new URL('shell-files.json', workerScope.scope).href);
+    if (!isOkWithoutRedirect(list)) return;
     for (const path of (await list.json()) as string[]) {
-      const url = new URL(path, place.scope).href;
+      const url = new URL(path, workerScope.scope).href;
       if (await cache.match(url)) continue;
       const file = await fetch(url);
-      if (isOwnAnswer(file)) await cache.put(url, file);
+      if (isSameOriginResponse(file)) await cache.put(url, file);
     }
   } catch {
-    // Without a connection the next visit goes on.
+    // Without a connection, the next visit continues.
   }
 }
 
@@ -90,54 +93,55 @@ export async function deleteOldCaches(): Promise<void> {
   await Promise.all(old.map((name) => caches.delete(name)));
 }
 
-/** The page comes from the network for as long as that answers. */
+/** Loads the page from the network, and from the cache if the network fails. */
 export async function networkFirstNavigation(
   request: Request,
-  place: Place,
-  keepAlive: KeepAlive,
+  workerScope: WorkerScope,
+  waitUntil: WaitUntil,
 ): Promise<Response> {
   const cache = await caches.open(CACHE);
-  const index = indexUrl(place);
-  let answer: Response;
+  const index = getIndexUrl(workerScope);
+  let response: Response;
   try {
-    answer = await fetch(request.url, {
+    response = await fetch(request.url, {
       cache: 'no-store',
       credentials: 'same-origin',
       redirect: 'follow',
     });
-    // The browser must follow a redirect itself, or the address stays the old one.
-    if (answer.redirected) answer = await fetch(request);
+    // The browser must follow a redirect itself. Otherwise the address bar would keep the old
+    // URL.
+    if (response.redirected) response = await fetch(request);
   } catch (error) {
-    const shell = (await cache.match(index)) ?? (await cache.match(place.scope));
+    const shell = (await cache.match(index)) ?? (await cache.match(workerScope.scope));
     if (shell) return shell;
     throw error;
   }
-  const isShell = isShellDocument574(request.url, place) && installShellOk576(answer);
-  if (isShell && isOwnAnswer(answer)) storeBehind(cache, index, answer, keepAlive);
-  return answer;
+  const isShell = isShellDocument574(request.url, workerScope) && installShellOk576(response);
+  if (isShell && isSameOriginResponse(response)) cacheInBackground(cache, index, response, waitUntil);
+  return response;
 }
 
-/** Hashed files never change under the same name. */
-export async function cacheFirst(request: Request, keepAlive: KeepAlive): Promise<Response> {
+/** Files with a hash in their name never change, so the cached copy is always valid. */
+export async function cacheFirst(request: Request, waitUntil: WaitUntil): Promise<Response> {
   const cache = await caches.open(CACHE);
-  const stored = await cache.match(request);
-  if (stored) return stored;
-  const answer = await fetch(request);
-  if (isOwnAnswer(answer)) storeBehind(cache, request, answer, keepAlive);
-  return answer;
+  const cached = await cache.match(request);
+  if (cached) return cached;
+  const response = await fetch(request);
+  if (isSameOriginResponse(response)) cacheInBackground(cache, request, response, waitUntil);
+  return response;
 }
 
 export async function staleWhileRevalidate(
   request: Request,
-  keepAlive: KeepAlive,
+  waitUntil: WaitUntil,
 ): Promise<Response> {
   const cache = await caches.open(CACHE);
-  const fresh = fetch(request).then((answer) => {
-    if (isOwnAnswer(answer)) storeBehind(cache, request, answer, keepAlive);
+  const update = fetch(request).then((answer) => {
+    if (isSameOriginResponse(answer)) cacheInBackground(cache, request, answer, waitUntil);
     return answer;
   });
-  const stored = await cache.match(request);
-  if (!stored) return fresh;
-  keepAlive(fresh.catch(() => {}));
-  return stored;
+  const cached = await cache.match(request);
+  if (!cached) return update;
+  waitUntil(update.catch(() => {}));
+  return cached;
 }

@@ -1,19 +1,20 @@
-import { chooseStrategy, type Place } from './routes';
+import { chooseStrategy, type WorkerScope } from './routes';
 import {
   cacheFirst,
   deleteOldCaches,
-  keepShell,
+  cacheShellFiles,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,
 } from './shellCache';
 
-// The DOM's types know no worker; these are the parts of it that are used here.
+// TypeScript's DOM library has no types for service workers. These are the parts that this file
+// uses.
 interface ExtendableEvent extends Event {
   waitUntil(work: Promise<unknown>): void;
 }
 interface InstallEvent extends ExtendableEvent {
-  /** Only Chromium has it. */
+  /** Only Chromium supports it. */
   addRoutes?(rule: { condition: { requestMode: RequestMode }; source: string }): Promise<void>;
 }
 interface FetchEvent extends ExtendableEvent {
@@ -43,26 +44,26 @@ interface ShellWorker {
 }
 
 const worker = self as unknown as ShellWorker;
-const place: Place = {
+const workerScope: WorkerScope = {
   scope: worker.registration?.scope ?? new URL('./', worker.location.href).href,
 };
 
 /**
- * Chromium may ask for a page at a worker that it has just ended for a newer one, and waits for its
- * answer for ever. So it asks the network as well, and takes what comes first.
+ * Chromium may send a navigation to a worker that it has just replaced, and then wait forever.
+ * This rule also sends navigations to the network, and the first response wins.
  */
-async function openPagesInAnyCase(event: InstallEvent): Promise<void> {
+async function raceNavigationWithNetwork(event: InstallEvent): Promise<void> {
   const condition = { requestMode: 'navigate' } as const;
   try {
     await event.addRoutes?.({ condition, source: 'race-network-and-fetch-handler' });
   } catch {
-    // Earlier versions know only some of the sources.
+    // Older versions of Chromium do not support this source.
   }
 }
 
-// The page that has asked for the new worker lets it take over, as soon as it stands itself.
+// There is no `skipWaiting` here. The page sends a message when the new worker may take control.
 worker.addEventListener('install', (event) => {
-  event.waitUntil(Promise.all([openPagesInAnyCase(event), precache(place)]));
+  event.waitUntil(Promise.all([raceNavigationWithNetwork(event), precache(workerScope)]));
 });
 
 worker.addEventListener('activate', (event) => {
@@ -72,9 +73,9 @@ worker.addEventListener('activate', (event) => {
 worker.addEventListener('fetch', (event) => {
   const { request } = event;
   const keepAlive = (work: Promise<unknown>) => event.waitUntil(work);
-  switch (chooseStrategy(request, place)) {
+  switch (chooseStrategy(request, workerScope)) {
     case 'navigation':
-      return event.respondWith(networkFirstNavigation(request, place, keepAlive));
+      return event.respondWith(networkFirstNavigation(request, workerScope, keepAlive));
     case 'cache-first':
       return event.respondWith(cacheFirst(request, keepAlive));
     case 'revalidate':
@@ -86,12 +87,12 @@ worker.addEventListener('notificationclick', (event) => {
   event.notification.close();
   const show = async () => {
     const [page] = await worker.clients.matchAll({ type: 'window' });
-    await (page ? page.focus() : worker.clients.openWindow(place.scope));
+    await (page ? page.focus() : worker.clients.openWindow(workerScope.scope));
   };
   event.waitUntil(show());
 });
 
 worker.addEventListener('message', (event) => {
   if (event.data?.type === 'SKIP_WAITING') worker.skipWaiting();
-  if (event.data?.type === 'KEEP_SHELL') event.waitUntil(keepShell(place));
+  if (event.data?.type === 'KEEP_SHELL') event.waitUntil(cacheShellFiles(workerScope));
 });

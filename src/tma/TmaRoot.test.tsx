@@ -4,15 +4,15 @@ import { emitPageEvent } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
 import { TmaRoot } from './TmaRoot';
 
-const told: [string, Record<string, unknown>][] = [];
+const receivedEvents: [string, Record<string, unknown>][] = [];
 beforeEach(() => {
-  told.length = 0;
+  receivedEvents.length = 0;
   vi.stubGlobal('TelegramWebviewProxy', {
-    postEvent: (name: string, data: string) => told.push([name, JSON.parse(data)]),
+    postEvent: (name: string, data: string) => receivedEvents.push([name, JSON.parse(data)]),
   });
 });
 
-/** Answers the question for the session with nobody, and each sign-in as told. */
+/** Simulates an anonymous session, and returns this response to each sign-in. */
 function answerSignIn(status: number, body: object) {
   const ask = vi.fn(async (path: string) =>
     path === '/api/auth/session'
@@ -30,14 +30,14 @@ const open = (address: string) =>
     </I18nProvider>,
   );
 const inTelegram = '#tgWebAppData=a%3D1';
-const findNobody = () =>
+const reportSignedOut = () =>
   act(async () => emitPageEvent('tolva:tma73-state', { authPhase: 'pairing' }));
 
 it('believes a workspace that finds nobody signed in after Telegram was accepted', async () => {
   const countSignIns = answerSignIn(200, {});
   open(inTelegram);
   await screen.findByText('Workspace');
-  await findNobody();
+  await reportSignedOut();
   expect(screen.queryByText('Workspace')).toBeNull();
   expect(screen.getByText(/didn't confirm the sign-in/)).toBeTruthy();
   expect(countSignIns()).toBe(1);
@@ -48,7 +48,7 @@ it('signs a launch without Telegram in anew, but not for ever', async () => {
   open('?tma=1');
   for (let report = 0; report < 4; report += 1) {
     await screen.findByText('Workspace');
-    await findNobody();
+    await reportSignedOut();
   }
   await screen.findByText('Workspace');
   expect(countSignIns()).toBe(3);
@@ -60,7 +60,7 @@ it('takes the ways to link away when the code ends', async () => {
   answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 600_000 });
   open(inTelegram);
   await screen.findByText(linkCode);
-  const lastButton = () => told.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
+  const lastButton = () => receivedEvents.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
   await waitFor(() =>
     expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true }),
   );

@@ -3,43 +3,43 @@ import { onPageEvent } from '../engine/pageEvents';
 import { asRecord } from '../engine/records/coerce';
 import { loadAllTexts } from '../i18n/loadTexts';
 import type { TmaLaunch } from '../shell/screens/lazyFunctions';
-import { TmaBridge } from './bridge';
+import { TmaBridge } from './TmaBridge';
 import { type Launch, readLaunch } from './launch';
-import { useTmaText } from './phrases';
+import { useTmaText } from './useTmaText';
 import { TmaShell } from './shell/TmaShell';
-import { installBearer } from './signIn/bearer';
+import { installBearerToken } from './signIn/bearerToken';
 import { LinkScreen } from './signIn/LinkScreen';
 import { type SignInResult, signIn } from './signIn/signIn';
 import { routeStartParam } from './startRoute';
 import './tma.css';
 
-// Before the first call of the workspace.
-installBearer(window);
+// Must run before the workspace sends its first request.
+installBearerToken(window);
 
 interface TmaRootProps {
   launch: TmaLaunch;
-  /** The workspace, which is drawn once somebody is signed in. */
+  /** The workspace. It is rendered only after the sign-in. */
   app: ReactElement;
 }
 
-/** The Mini App: the workspace in a frame made for Telegram. */
+/** The root of the Telegram Mini App, which displays the workspace in a frame made for Telegram. */
 export function TmaRoot({ launch: { href }, app }: TmaRootProps) {
   const [launch] = useState(() => {
     const found = readLaunch(href);
-    // The address only looked like Telegram's.
+    // The address looked like a launch by Telegram, but was none.
     if (!found) delete document.documentElement.dataset.tma;
     return found;
   });
-  return launch ? <Gate launch={launch} app={app} /> : app;
+  return launch ? <SignInGate launch={launch} app={app} /> : app;
 }
 
-/** How often the workspace may find nobody signed in before it is believed. */
-const mostRetries = 2;
+/** How often the sign-in is repeated when the workspace reports that the user is not signed in. */
+const maxRetries = 2;
 
 function useSignIn(launch: Launch, bridge: TmaBridge) {
   const [result, setResult] = useState<SignInResult | null>(null);
   const [attempt, setAttempt] = useState(0);
-  const hasAnswer = useRef(false);
+  const hasResult = useRef(false);
   const retries = useRef(0);
   const retry = useCallback(() => setAttempt((count) => count + 1), []);
 
@@ -49,7 +49,7 @@ function useSignIn(launch: Launch, bridge: TmaBridge) {
     setResult(null);
     void signIn(launch.initData).then((next) => {
       if (!isCurrent) return;
-      if (next.kind !== 'offline' && next.kind !== 'unavailable') hasAnswer.current = true;
+      if (next.kind !== 'offline' && next.kind !== 'unavailable') hasResult.current = true;
       setResult(next);
       bridge.haptic(next.kind === 'ok' ? 'success' : 'warning');
     });
@@ -62,8 +62,8 @@ function useSignIn(launch: Launch, bridge: TmaBridge) {
     () =>
       onPageEvent('tolva:tma73-state', (detail) => {
         if (asRecord(detail).authPhase !== 'pairing') return;
-        if (hasAnswer.current && !launch.forced) setResult({ kind: 'rejected' });
-        else if (retries.current < mostRetries) {
+        if (hasResult.current && !launch.forced) setResult({ kind: 'rejected' });
+        else if (retries.current < maxRetries) {
           retries.current += 1;
           retry();
         }
@@ -73,8 +73,8 @@ function useSignIn(launch: Launch, bridge: TmaBridge) {
   return { result, retry };
 }
 
-function Gate({ launch, app }: { launch: Launch; app: ReactElement }) {
-  const say = useTmaText();
+function SignInGate({ launch, app }: { launch: Launch; app: ReactElement }) {
+  const getText = useTmaText();
   const [bridge] = useState(() => new TmaBridge(window, launch.version, launch.forced));
   const [route] = useState(() => routeStartParam(launch.startParam));
   useEffect(() => {
@@ -87,7 +87,7 @@ function Gate({ launch, app }: { launch: Launch; app: ReactElement }) {
     return (
       <div className="tma73-gate" data-tma73-gate="checking" aria-busy="true">
         <span className="tma73-spinner" aria-hidden />
-        <p role="status">{say('Входим через Telegram…')}</p>
+        <p role="status">{getText('Входим через Telegram…')}</p>
       </div>
     );
   }

@@ -1,17 +1,16 @@
 import type { AuthPhase } from '../shell/engineState/types';
 
-/** A bot as the frame around the workspace shows it. */
 export interface BotSummary {
   id: string;
   name: string;
   color?: string | undefined;
   busy: boolean;
   isDefault: boolean;
-  /** Who shares the bot with this person. */
+  /** The name of the person who shares the bot. */
   badge?: string;
 }
 
-/** What the workspace tells the frame around it. */
+/** The state that the workspace publishes to the Mini App. */
 export interface AppState {
   authPhase: AuthPhase;
   bots: BotSummary[];
@@ -19,12 +18,12 @@ export interface AppState {
   threadId: string | null;
 }
 
-/** Remembers the last state, for a frame that was not there yet when it was told. */
+/** Stores the last state, because the Mini App may start to listen after it was published. */
 type TmaWindow = Window & { __TOLVA_TMA73_STATE__?: AppState };
 
 export const readAppState = (): AppState | null =>
   (window as TmaWindow).__TOLVA_TMA73_STATE__ ?? null;
 
-export function keepAppState(state: AppState): void {
+export function saveAppState(state: AppState): void {
   (window as TmaWindow).__TOLVA_TMA73_STATE__ = state;
 }

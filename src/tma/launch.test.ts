@@ -29,7 +29,7 @@ it.each([
     undefined,
     { startParam: 'tasks' },
   ],
-  // The first that says anything counts, also when it is no parameter.
+  // The first parameter that is present counts, even if its value is invalid.
   [`?startapp=x#tgWebAppData=${data({ start_param: 'a b' })}`, undefined, { startParam: '' }],
   ['?startapp=x#tgWebAppData=a%3D1', undefined, { startParam: 'x' }],
 ])('reads how %s was opened', (address, telegram, expected) => {

@@ -2,18 +2,18 @@ import { readJson, tabStorage } from '../engine/deviceStorage';
 import { asRecord, asSentText } from '../engine/records/coerce';
 import { replaceAddress } from '../shell/device/replaceAddress';
 
-/** How Telegram has opened the page. */
+/** The parameters with which Telegram has opened the page. */
 export interface Launch {
-  /** As it was signed; empty on a forced launch. */
+  /** The signed launch data. Empty on a forced launch. */
   initData: string;
   version: string;
   platform: string;
   startParam: string;
-  /** Asked for in the address alone, to try the frame outside Telegram. */
+  /** The address contains `tma=1`, which opens the Mini App outside Telegram for a test. */
   forced: boolean;
 }
 
-const key = 'tolva.tma73.launch.v1';
+const storageKey = 'tolva.tma73.launch.v1';
 
 function cleanStartParam(value: unknown): string {
   const text = String(value ?? '').trim();
@@ -21,7 +21,7 @@ function cleanStartParam(value: unknown): string {
 }
 
 function readStoredLaunch(): Launch | null {
-  const { initData, forced, version, platform, startParam } = asRecord(readJson(tabStorage, key));
+  const { initData, forced, version, platform, startParam } = asRecord(readJson(tabStorage, storageKey));
   if (typeof initData !== 'string' || typeof forced !== 'boolean') return null;
   return {
     initData,
@@ -32,38 +32,42 @@ function readStoredLaunch(): Launch | null {
   };
 }
 
-/** The launch that an address or Telegram's own object holds, else the one that this tab remembers. */
+/**
+ * Reads the launch from the address or from Telegram's object, and otherwise from the tab
+ * storage.
+ */
 export function readLaunch(href: string, telegram: unknown = Reflect.get(window, 'Telegram')) {
   const { searchParams: query, hash } = new URL(href);
   const fragment = new URLSearchParams(hash.slice(1));
-  const app = asRecord(asRecord(telegram).WebApp);
-  const initData = asSentText(app.initData) || fragment.get('tgWebAppData') || '';
-  const isAskedFor = query.get('tma') === '1';
-  if (!initData && !isAskedFor) return readStoredLaunch();
+  const webApp = asRecord(asRecord(telegram).WebApp);
+  const initData = asSentText(webApp.initData) || fragment.get('tgWebAppData') || '';
+  const isForced = query.get('tma') === '1';
+  if (!initData && !isForced) return readStoredLaunch();
 
   const startParam =
-    asRecord(app.initDataUnsafe).start_param ||
+    asRecord(webApp.initDataUnsafe).start_param ||
     new URLSearchParams(initData).get('start_param') ||
     fragment.get('tgWebAppStartParam') ||
     query.get('tgWebAppStartParam') ||
     query.get('startapp');
   const launch: Launch = {
     initData,
-    version: String(app.version || fragment.get('tgWebAppVersion') || (isAskedFor ? '8.0' : '6.0')),
+    version: String(webApp.version || fragment.get('tgWebAppVersion') || (isForced ? '8.0' : '6.0')),
     platform: String(
-      app.platform || fragment.get('tgWebAppPlatform') || (isAskedFor ? 'test' : 'unknown'),
+      webApp.platform || fragment.get('tgWebAppPlatform') || (isForced ? 'test' : 'unknown'),
     ),
     startParam: cleanStartParam(startParam),
     forced: !initData,
   };
-  // A frame may get no storage; then the address, which nobody sees there, has to survive a reload.
-  if (!tabStorage.write(key, JSON.stringify(launch))) replaceAddress(window, href);
+  // Browsers may block the storage inside a frame. The launch data then stays in the address,
+  // which is not visible there, so that it survives a reload.
+  if (!tabStorage.write(storageKey, JSON.stringify(launch))) replaceAddress(window, href);
   return launch;
 }
 
-export const clearLaunch = (): void => tabStorage.remove(key);
+export const clearLaunch = (): void => tabStorage.remove(storageKey);
 
-/** The address without what Telegram has put behind it. */
+/** Removes the parameters that Telegram has added to the address. */
 export function stripTelegramHash(href: string): string {
   if (!URL.canParse(href)) return href;
   const url = new URL(href);

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import {
   addRecentCanvas,
   findCanvas,
-  keepRecentCanvases,
+  saveRecentCanvases,
   readRecentCanvases,
 } from './recentCanvas';
 
@@ -11,7 +11,7 @@ beforeEach(() => sessionStorage.clear());
 
 it('keeps the last twenty, each once, the newest first', () => {
   const open = (code: string, messageId?: string) => {
-    keepRecentCanvases(addRecentCanvas(readRecentCanvases(), { kind: 'html', code, messageId }));
+    saveRecentCanvases(addRecentCanvas(readRecentCanvases(), { kind: 'html', code, messageId }));
     return readRecentCanvases();
   };
   for (let count = 0; count < 21; count += 1) open(`page ${count}`);

@@ -2,7 +2,7 @@ import { type ArtifactKind, artifactId } from '../content/canvas/artifacts';
 import { readJson, tabStorage } from '../engine/deviceStorage';
 import { asList, asRecord } from '../engine/records/coerce';
 
-/** Something that was opened in the canvas since the Mini App is open. */
+/** A canvas that was opened in this session of the Mini App. */
 export interface RecentCanvas {
   id: string;
   kind: ArtifactKind;
@@ -12,9 +12,9 @@ export interface RecentCanvas {
   at: number;
 }
 
-const key = 'tolva.tma73.canvas.v1';
-const most = 20;
-const longest = 200_000;
+const storageKey = 'tolva.tma73.canvas.v1';
+const maxEntries = 20;
+const maxCodeLength = 200_000;
 
 const isCanvas = (value: unknown): value is RecentCanvas => {
   const { id, code } = asRecord(value);
@@ -22,19 +22,22 @@ const isCanvas = (value: unknown): value is RecentCanvas => {
 };
 
 export const readRecentCanvases = (): RecentCanvas[] =>
-  asList(readJson(tabStorage, key)).filter(isCanvas);
+  asList(readJson(tabStorage, storageKey)).filter(isCanvas);
 
-export function keepRecentCanvases(recent: RecentCanvas[]): void {
-  tabStorage.write(key, JSON.stringify(recent));
+export function saveRecentCanvases(recent: RecentCanvas[]): void {
+  tabStorage.write(storageKey, JSON.stringify(recent));
 }
 
-/** Puts what was opened first, and leaves what is too long to keep. */
+/**
+ * Adds an opened canvas at the start of the list. Canvases that are too long for the storage are
+ * ignored.
+ */
 export function addRecentCanvas(recent: RecentCanvas[], opened: unknown): RecentCanvas[] {
   const { kind, code, title, messageId } = asRecord(opened) as Partial<RecentCanvas>;
-  if (!kind || typeof code !== 'string' || code.length > longest) return recent;
+  if (!kind || typeof code !== 'string' || code.length > maxCodeLength) return recent;
   const id = artifactId(kind, code);
   const entry = { id, kind, code, title, messageId, at: Date.now() } as RecentCanvas;
-  return [entry, ...recent.filter((one) => one.id !== id)].slice(0, most);
+  return [entry, ...recent.filter((one) => one.id !== id)].slice(0, maxEntries);
 }
 
 export const findCanvas = (recent: readonly RecentCanvas[], id: string | null) =>

@@ -1,21 +1,21 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import type { TmaBridge } from './bridge';
+import type { TmaBridge } from './TmaBridge';
 
-/** Shows Telegram's main button as long as there is a text. */
+/** Shows Telegram's main button while there is a text, and handles its presses. */
 export function useMainButton(
   bridge: TmaBridge,
   text: string | null,
   onPress: () => void,
   progress = false,
 ): void {
-  const latest = useRef(onPress);
+  const latestOnPress = useRef(onPress);
   useLayoutEffect(() => {
-    latest.current = onPress;
+    latestOnPress.current = onPress;
   });
   useEffect(() => {
     if (!text) return;
     bridge.showMainButton({ text, progress });
-    const stop = bridge.on('main_button_pressed', () => latest.current());
+    const stop = bridge.on('main_button_pressed', () => latestOnPress.current());
     return () => {
       stop();
       bridge.showMainButton({ text: '' });

@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs';
-import { setImmediate as giveWay } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Database } from './database';
 import { updateCopyPath } from './openDatabase';
 
@@ -42,7 +42,7 @@ export class DataEraser {
     // the merge.
     for (const index of searchIndexes) {
       for (let pages = -MERGE_PAGES; await this.merge(index, pages); pages = MERGE_PAGES)
-        await giveWay();
+        await yieldToEventLoop();
     }
     rmSync(updateCopyPath(this.folder), { force: true });
     await this.db.retryUntilStored(() =>

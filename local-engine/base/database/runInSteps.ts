@@ -1,4 +1,4 @@
-import { setImmediate as turnOfOthers } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import type { Database } from './database';
 
 /** How long one step may block the engine. */
@@ -14,6 +14,6 @@ export async function runInSteps(db: Database, work: Generator<void>): Promise<v
       const end = performance.now() + STEP_MS;
       while (!isDone && performance.now() < end) isDone = work.next().done === true;
     });
-    await turnOfOthers();
+    await yieldToEventLoop();
   }
 }

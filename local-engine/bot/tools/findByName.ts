@@ -1,4 +1,4 @@
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 
 export interface Named {
   name: string;
@@ -15,7 +15,7 @@ const stopWords = new Set(
   ),
 );
 
-const wordsIn = (text: string): string[] => foldText(text).match(/[\p{L}\p{N}]+/gu) ?? [];
+const wordsIn = (text: string): string[] => normalizeForSearch(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /**
  * Returns whether two words differ only in their endings, such as "order" and "orders" or
@@ -35,7 +35,7 @@ function isSameWord(one: string, other: string): boolean {
  * in any order, and finally the description.
  */
 export function findByName<T>(items: T[], query: string, getNames: (item: T) => Named): T[] {
-  const foldedQuery = foldText(query.trim());
+  const foldedQuery = normalizeForSearch(query.trim());
   const keywords = wordsIn(query).filter((word) => !stopWords.has(word));
   if (!foldedQuery) return [];
   const hasAllKeywords = (text: string) => {
@@ -46,8 +46,8 @@ export function findByName<T>(items: T[], query: string, getNames: (item: T) => 
     );
   };
   const matchers: ((item: Named) => boolean)[] = [
-    ({ name }) => foldText(name) === foldedQuery,
-    ({ name }) => foldText(name).includes(foldedQuery),
+    ({ name }) => normalizeForSearch(name) === foldedQuery,
+    ({ name }) => normalizeForSearch(name).includes(foldedQuery),
     ({ name }) => hasAllKeywords(name),
     ({ name, about = '' }) => hasAllKeywords(`${name} ${about}`),
   ];

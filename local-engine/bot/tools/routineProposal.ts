@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { findCronError, parseCron } from '../../../src/engine/parseCron';
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import {
   createCardText,
@@ -67,7 +67,7 @@ function describeReplaced(
 }
 
 const hasName = (routine: Routine, name: string): boolean =>
-  foldText(routine.name) === foldText(name);
+  normalizeForSearch(routine.name) === normalizeForSearch(name);
 
 /** Lists other routines with the same name, which a new routine does not replace. */
 function describeSameName(scope: BotScope, { name, routineId }: RoutineRequest): TextLine[] {

@@ -1,4 +1,4 @@
-import { readReferences } from '../../../src/i18n/characterReferences';
+import { decodeHtmlEntities } from '../../../src/i18n/decodeHtmlEntities';
 import { type Fields, getText } from '../../base/http/input';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { isLentToGuest } from '../../sharing/loan';
@@ -65,7 +65,7 @@ export const searchChatsTool: BuiltInTool = {
       const [day] = localDateTimeOf(w, Number(updatedAt));
       const mark = messageId ? ` [${getMessageMark(String(messageId))}]` : '';
       // Snippets mark the matches with HTML, so their text is escaped as HTML too.
-      const snippetText = snippet && readReferences(String(snippet).replace(/<\/?mark>/g, ''));
+      const snippetText = snippet && decodeHtmlEntities(String(snippet).replace(/<\/?mark>/g, ''));
       return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutAttachmentTags(String(snippetText ?? title))}`;
     });
     return lines.join('\n') || 'Nothing was found.';

@@ -1,4 +1,4 @@
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { readFrontMatter, withoutFrontMatter } from '../../workspaces/skills/skillText';
 
 interface Part {
@@ -13,7 +13,7 @@ function splitSkill(text: string): { start: string; parts: Part[] } {
   return { start, parts: parts.map(read) };
 }
 
-const wordsIn = (text: string): string[] => foldText(text).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
+const wordsIn = (text: string): string[] => normalizeForSearch(text).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
 /** Word endings change in many languages, so the last two letters are dropped. */
 const getStem = (word: string): string => word.slice(0, Math.max(4, word.length - 2));
 const TITLE_WEIGHT = 4;

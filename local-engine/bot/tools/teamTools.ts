@@ -1,4 +1,4 @@
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { getText } from '../../base/http/input';
 import { createCardText } from '../../base/texts/translatableText';
 import { isLentToGuest } from '../../sharing/loan';
@@ -26,7 +26,7 @@ function findTeammate(turn: Turn, nameOrId: string): Bot {
   const others = listOtherBots(turn);
   // If several bots have the same name, the first one is used: the model cannot distinguish them.
   const named = others.find(
-    ({ id, settings }) => id === nameOrId || foldText(settings.name) === foldText(nameOrId),
+    ({ id, settings }) => id === nameOrId || normalizeForSearch(settings.name) === normalizeForSearch(nameOrId),
   );
   return named ?? findOneByName(others, nameOrId, ({ settings }) => ({ name: settings.name }));
 }

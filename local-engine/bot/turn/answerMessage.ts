@@ -7,7 +7,7 @@ import { chargeSharedPool } from '../../sharing/lentBudget';
 import { getHostedPlace } from '../../sharing/loan';
 import type { UserRequest } from '../../workspaces/threads/userRequests';
 import { runApprovedCall } from '../approvals/runApprovedCall';
-import { continuePractice as practiceContinues } from '../practice/continuePractice';
+import { continuePractice } from '../practice/continuePractice';
 import { answerWithPracticeBot } from '../practice/practiceBot';
 import { formatServerOutput } from '../practice/serverIntent';
 import { addNoticeOnce } from './addNoticeOnce';
@@ -55,7 +55,7 @@ export const continueAfterDecision =
     turn.isPractice = usesPracticeBot(turn);
     if (turn.isPractice) {
       return output === undefined
-        ? practiceContinues(w, request)(turn)
+        ? continuePractice(w, request)(turn)
         : { text: formatServerOutput(w, output) };
     }
     const isAgreed = request.kind === 'permission';

@@ -1,4 +1,4 @@
-import { setImmediate as giveWay } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { ApiError } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import { translate } from '../../base/texts/language';
@@ -107,7 +107,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   try {
     for (let at = 0; at < ids.length; at += COPY_BATCH) {
       w.db.transaction(() => ids.slice(at, at + COPY_BATCH).forEach(copyMessage));
-      await giveWay();
+      await yieldToEventLoop();
     }
     return w.db.transaction(() => {
       for (const answer of listStoppedAnswers(w, thread.id, copied)) {

@@ -1,5 +1,5 @@
 import { APICallError } from 'ai';
-import { isAuthErrorLine, isQuotaErrorLine } from '../../../src/i18n/failureLines';
+import { isAuthErrorLine, isQuotaErrorLine } from '../../../src/i18n/errorLines';
 import { maskSecrets } from '../../base/maskSecrets';
 import { fillTemplate, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';

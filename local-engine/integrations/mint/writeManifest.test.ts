@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { ConnectorCatalog } from '../../../src/connectors/catalog/staticTable';
+import { ConnectorCatalog } from '../../../src/connectors/catalog/builtinConnectors';
 import {
   checkMintMaterialization,
   normalizeMintCapabilities,

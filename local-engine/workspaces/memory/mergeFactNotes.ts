@@ -1,5 +1,5 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { localDateTimeOf } from '../../base/texts/timeZone';
 import { type Engine, workspaceOf } from '../../context';
 import { changeNote, findNote, MAIN_NOTE_LIMIT } from './memory';
@@ -37,7 +37,7 @@ function isListOfFacts({ text }: TopicNote, changes: Change[]): boolean {
 function addTopic(line: string, path: string): string {
   const text = line.slice('- '.length);
   const topic = path.slice('memory/'.length, -'.md'.length).replace(/[-_]+/g, ' ');
-  const isNamed = foldText(text).includes(foldText(topic));
+  const isNamed = normalizeForSearch(text).includes(normalizeForSearch(topic));
   return isNamed ? text : `${topic.charAt(0).toUpperCase()}${topic.slice(1)}: ${text}`;
 }
 

@@ -1,4 +1,4 @@
-import { findMatch, readQuery } from '../../../src/i18n/markMatches';
+import { includesAllWords, parseSearchQuery } from '../../../src/i18n/highlightMatches';
 import { notFound } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { type Bot, listBots } from '../bots/bots';
@@ -28,7 +28,7 @@ function parseCursor(text: string): SearchCursor {
 function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   return listSearchableThreads(w, query).flatMap((row) => {
     const isExcluded = query.leftOut?.some(({ threadId }) => threadId === row.threadId);
-    if (isExcluded || !findMatch(row.threadTitle, words)) return [];
+    if (isExcluded || !includesAllWords(row.threadTitle, words)) return [];
     const threadHit = describeThreadHit(bots, query, row);
     if (!threadHit) return [];
     return [{ ...threadHit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
@@ -42,7 +42,7 @@ function searchAcross(w: Workspace, bots: Map<string, Bot>, words: string[], que
   return listSearchableThreads(w, query)
     .map(({ threadId, threadTitle }) => ({
       threadId,
-      missing: words.filter((word) => !findMatch(threadTitle, [word])),
+      missing: words.filter((word) => !includesAllWords(threadTitle, [word])),
     }))
     .filter(({ missing }) => missing.length > 0 && missing.length < words.length)
     .slice(0, MAX_THREADS)
@@ -82,7 +82,7 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
 export function search(w: Workspace, query: SearchQuery) {
   const start = performance.now();
   const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
-  const readings = readQuery(query.text);
+  const readings = parseSearchQuery(query.text);
   const createResponse = (results: object[], reading: number, before: number | undefined) => ({
     results,
     totalReturned: results.length,

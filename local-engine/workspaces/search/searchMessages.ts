@@ -1,4 +1,4 @@
-import { findMatch, markMatches } from '../../../src/i18n/markMatches';
+import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import type { Bot } from '../bots/bots';
@@ -99,7 +99,7 @@ export function searchMessages(
     const fullText = [withFileNames(message), card?.title, card?.subtitle]
       .filter(Boolean)
       .join('\n');
-    if (!findMatch(fullText, words)) continue;
+    if (!includesAllWords(fullText, words)) continue;
     const threadHit = describeThreadHit(bots, query, row);
     const room = findRoomOfThread(query, row);
     const shown = kind === 'text' ? room?.find(row.id) : undefined;
@@ -114,7 +114,7 @@ export function searchMessages(
       messageId: shown?.id ?? row.id,
       role,
       title: threadHit.isMainThread ? threadHit.botName : threadHit.threadTitle,
-      snippet: markMatches(fullText, words),
+      snippet: highlightMatches(fullText, words),
       updatedAt: row.at,
     });
   }

@@ -1,4 +1,4 @@
-import { findMatch, markMatches } from '../../../src/i18n/markMatches';
+import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { Bot } from '../bots/bots';
 import { isLog } from '../memory/memory';
@@ -31,7 +31,7 @@ export function searchNotes(
     const bot = bots.get(botId);
     // Daily logs quote messages, and a search in everything finds the messages themselves.
     const isDuplicate = query.scope === 'all' && isLog(path);
-    if (!bot || isDuplicate || !findMatch(`${path}\n${text}`, words)) return [];
+    if (!bot || isDuplicate || !includesAllWords(`${path}\n${text}`, words)) return [];
     return [
       {
         id: `memory:${botId}:${path}`,
@@ -40,7 +40,7 @@ export function searchNotes(
         botName: bot.settings.name,
         memoryPath: path,
         title: path,
-        snippet: markMatches(text, words),
+        snippet: highlightMatches(text, words),
         updatedAt: modifiedAt,
         score: 0,
       },
@@ -66,7 +66,7 @@ export function searchSkills(
   );
   return rows.flatMap(({ botId, name, text }) => {
     const bot = bots.get(botId);
-    if (!bot || !findMatch(`${name}\n${text}`, words)) return [];
+    if (!bot || !includesAllWords(`${name}\n${text}`, words)) return [];
     return [
       {
         id: `skill:${botId}:${name}`,
@@ -74,7 +74,7 @@ export function searchSkills(
         botId,
         botName: bot.settings.name,
         title: name,
-        snippet: markMatches(withoutFrontMatter(text), words),
+        snippet: highlightMatches(withoutFrontMatter(text), words),
         updatedAt: 0,
         score: 0,
       },

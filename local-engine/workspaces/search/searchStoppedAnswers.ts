@@ -1,4 +1,4 @@
-import { findMatch, markMatches } from '../../../src/i18n/markMatches';
+import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { Bot } from '../bots/bots';
 import { listStoppedAnswers } from '../threads/stoppedAnswers';
@@ -42,7 +42,7 @@ export function searchStoppedAnswers(
   return rows.flatMap((row) => {
     const { threadId, turnId, text, seq } = row;
     const isExcluded = query.leftOut?.some((one) => one.threadId === threadId && seq >= one.since);
-    const threadHit = !isExcluded && findMatch(text, words) && describeThreadHit(bots, query, row);
+    const threadHit = !isExcluded && includesAllWords(text, words) && describeThreadHit(bots, query, row);
     if (!threadHit) return [];
     const own = w.db.all<{ id: string }>(
       'SELECT id FROM messages WHERE threadId = ? AND turnId = ? ORDER BY seq',
@@ -59,7 +59,7 @@ export function searchStoppedAnswers(
         messageId: answer?.afterId,
         role: 'bot',
         title: threadHit.isMainThread ? String(threadHit.botName) : threadHit.threadTitle,
-        snippet: markMatches(text, words),
+        snippet: highlightMatches(text, words),
         updatedAt: row.at,
       },
     ];

@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { setImmediate as giveWay } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Database, Value } from '../../base/database/database';
 import { newId } from '../../base/ids';
@@ -100,7 +100,7 @@ async function unpackBundle(w: Workspace, { id }: SetAsideItem): Promise<void> {
         );
       }
     });
-    await giveWay();
+    await yieldToEventLoop();
   }
   w.db.run('DELETE FROM setAside WHERE id = ?', id);
   rmSync(path, { force: true });
@@ -120,7 +120,7 @@ async function processBundles<Bundle>(
       failed += 1;
     }
     onProgress((at + 1) / bundles.length);
-    await giveWay();
+    await yieldToEventLoop();
   }
   return failed;
 }

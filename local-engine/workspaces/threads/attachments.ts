@@ -1,4 +1,4 @@
-import { readReferences } from '../../../src/i18n/characterReferences';
+import { decodeHtmlEntities } from '../../../src/i18n/decodeHtmlEntities';
 import type { Workspace } from '../../context';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { findFileByPath, toAttachment } from '../files/files';
@@ -11,8 +11,8 @@ const TAG = /<attached-(?:image|file) path="([^"]*)" name="([^"]*)" \/>/g;
  */
 export function parseAttachments(w: Workspace, text: string): AttachmentRecord[] {
   return [...text.matchAll(TAG)].flatMap(([, path = '', name = '']) => {
-    const file = findFileByPath(w, readReferences(path));
-    return file ? [toAttachment({ ...file, name: readReferences(name) || file.name })] : [];
+    const file = findFileByPath(w, decodeHtmlEntities(path));
+    return file ? [toAttachment({ ...file, name: decodeHtmlEntities(name) || file.name })] : [];
   });
 }
 

@@ -1,4 +1,4 @@
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import type { TranslatableText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
@@ -80,10 +80,10 @@ function createUniqueName(w: Workspace, botId: string, name: string): string {
   const taken = new Set(
     listRoutines(w)
       .filter((routine) => routine.botId === botId)
-      .map((routine) => foldText(routine.name)),
+      .map((routine) => normalizeForSearch(routine.name)),
   );
   let uniqueName = name;
-  for (let number = 2; taken.has(foldText(uniqueName)); number += 1)
+  for (let number = 2; taken.has(normalizeForSearch(uniqueName)); number += 1)
     uniqueName = `${name} ${number}`;
   return uniqueName;
 }

@@ -1,4 +1,4 @@
-import { foldText } from '../../../src/i18n/holdsText';
+import { normalizeForSearch } from '../../../src/i18n/includesText';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
@@ -233,7 +233,7 @@ const isSearchable = `(archivedAt IS NULL
 /** Latest activity first. */
 export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
   const last = query.before ? requireThread(w, query.before) : null;
-  const text = foldText(query.text ?? '');
+  const text = normalizeForSearch(query.text ?? '');
   const isOpen = text ? isSearchable : 'archivedAt IS NULL';
   const isInState = query.state === 'open' ? isOpen : 'archivedAt > 0';
   const rows = w.db.all<ThreadRow>(
@@ -248,7 +248,7 @@ export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Th
     // SQLite ignores case only in English letters, so titles are compared here.
     text ? -1 : (query.limit ?? -1),
   );
-  const found = text ? rows.filter(({ title }) => foldText(title).includes(text)) : rows;
+  const found = text ? rows.filter(({ title }) => normalizeForSearch(title).includes(text)) : rows;
   return found.slice(0, query.limit).map(parseThread);
 }
 

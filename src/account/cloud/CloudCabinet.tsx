@@ -16,7 +16,7 @@ import './CloudCabinet.css';
 
 interface CloudCabinetProps {
   session: CloudAccountSession;
-  /** Reads the session again; resolves to whether the workspace can be used. */
+  /** Reloads the session. Resolves to whether the workspace can be used. */
   recheck: () => Promise<boolean>;
   onSignOut: () => Promise<boolean>;
 }
@@ -24,7 +24,7 @@ interface CloudCabinetProps {
 export type CabinetAction = 'ensure' | 'logout';
 export type CabinetNote = 'ensure_failed' | 'not_ready' | 'logout_failed';
 
-/** One thing at a time, and what came of it. */
+/** Runs one action at a time and keeps the notice about its result. */
 function useCabinetActions({ recheck, onSignOut }: Omit<CloudCabinetProps, 'session'>) {
   const isRunning = useRef(false);
   const [running, setRunning] = useState<CabinetAction | null>(null);
@@ -49,15 +49,14 @@ function useCabinetActions({ recheck, onSignOut }: Omit<CloudCabinetProps, 'sess
       run('ensure', async () => {
         if (!(await ensureCloudTenant()).ok) return 'ensure_failed';
         await recheck();
-        // A workspace that is ready takes this page's place.
+        // If the workspace is ready, it replaces this page and the notice is not shown.
         return 'not_ready';
       }),
     signOut: () => run('logout', async () => ((await onSignOut()) ? null : 'logout_failed')),
   };
 }
 
-/** Looks again by itself while the workspace is being prepared. */
-function usePreparationWatch(isPreparing: boolean, recheck: () => Promise<boolean>): void {
+function usePollWhilePreparing(isPreparing: boolean, recheck: () => Promise<boolean>): void {
   const latest = useRef(recheck);
   useEffect(() => {
     latest.current = recheck;
@@ -69,13 +68,13 @@ function usePreparationWatch(isPreparing: boolean, recheck: () => Promise<boolea
   }, [isPreparing]);
 }
 
-/** The page of an account whose workspace cannot be used yet, or no longer. */
+/** The page of signed-in users whose workspace is not ready yet, or who have lost access to it. */
 export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps) {
   const { t } = useI18n();
   const { emailMasked, tenantStatus } = session;
   const actions = useCabinetActions({ recheck, onSignOut });
   const [isConnecting, setIsConnecting] = useState(false);
-  usePreparationWatch(tenantStatus === 'provisioning', recheck);
+  usePollWhilePreparing(tenantStatus === 'provisioning', recheck);
   useDarkPage();
 
   return (

@@ -4,11 +4,11 @@ import { Screen } from '../../shell/screens/Screen';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeyOfferMemory } from '../security/passkeyOffer';
 
-/** Passkeys and the authenticator app, which an account has before it has a workspace. */
+/** The passkeys and the authenticator app. An account can have both before it has a workspace. */
 export function CloudSecurity() {
   const { t } = useI18n();
-  const noteState = useCallback((status: PasskeyStatus | null) => {
-    // Who has a passkey is not asked later whether they want one.
+  const rememberPasskey = useCallback((status: PasskeyStatus | null) => {
+    // Users who have a passkey do not get the passkey offer later.
     if (!status?.items.some(({ revokedAt }) => !revokedAt)) return;
     passkeyOfferMemory.set('enabled');
   }, []);
@@ -17,7 +17,7 @@ export function CloudSecurity() {
       <h2 id="cabinet576-security" className="eyebrow">
         {t('Безопасность входа')}
       </h2>
-      <Screen name="PasskeysPanel" props={{ signedIn: true, onStateChange: noteState }} />
+      <Screen name="PasskeysPanel" props={{ signedIn: true, onStateChange: rememberPasskey }} />
     </section>
   );
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
+import { savePendingEmailCode, readPendingEmailCode } from './pendingEmailCode';
 import { SignInSteps, type SignInStepsProps } from './SignInSteps';
 import './CloudSignInCard.css';
 
@@ -7,21 +7,22 @@ import './CloudSignInCard.css';
 export function CloudSignInCard(
   props: Pick<SignInStepsProps, 'invite' | 'isInLog' | 'onConnected' | 'onNoInvite'>,
 ) {
-  const [email, setEmail] = useState(() => readAwaitedCode()?.email ?? '');
-  // Another address begins anew: an answer to the old one finds nobody.
-  const [round, setRound] = useState(0);
-  // Whoever has come in by another way, or gone to another page of this one, begins anew.
-  useEffect(() => () => keepAwaitedCode(null), []);
+  const [email, setEmail] = useState(() => readPendingEmailCode()?.email ?? '');
+  // Remounts the form when the user changes the address, so that responses for the old address
+  // are ignored.
+  const [attempt, setAttempt] = useState(0);
+  // The pending code is no longer needed after another sign-in method or on another page.
+  useEffect(() => () => savePendingEmailCode(null), []);
   return (
     <SignInSteps
-      key={round}
+      key={attempt}
       {...props}
       email={email}
-      isAgain={round > 0}
+      hasChangedEmail={attempt > 0}
       onEmail={setEmail}
       onChangeEmail={() => {
-        keepAwaitedCode(null);
-        setRound(round + 1);
+        savePendingEmailCode(null);
+        setAttempt(attempt + 1);
       }}
     />
   );

@@ -14,7 +14,7 @@ interface CloudWorkspaceCardProps {
   signOut: () => void;
 }
 
-/** How it stands with the workspace in the cloud, and what can be done about it. */
+/** The status of the cloud workspace and the actions for it. */
 export function CloudWorkspaceCard({
   status,
   running,

@@ -13,42 +13,42 @@ import { DownloadBlock } from '../install/DownloadBlock';
 import { IosInstallHint } from '../install/IosInstallCard';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { CloudSignInCard } from './CloudSignInCard';
-import { askEmailSignIn } from './cloudAuth';
+import { getEmailSignInStatus } from './cloudAuth';
 import { SignInInviteBanner } from './SignInInviteBanner';
 import { useDarkPage } from './useDarkPage';
-import { useInvitation } from './useInvitation';
+import { useInviteCheck } from './useInviteCheck';
 import './LandingPage.css';
 
 interface LandingPageProps {
-  /** Reads the session again; resolves to whether this browser is signed in. */
+  /** Reloads the session. Resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
 }
 
-/** What a public address shows to whoever is not signed in. */
+/** The start page of a public address for signed-out users. */
 export function LandingPage({ onConnected }: LandingPageProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
-  const { refusal, goal } = useInvitation(invite);
+  const { refusal, target } = useInviteCheck(invite);
   const [view, setView] = useState<'signin' | 'connect'>('signin');
   const [openSignal, setOpenSignal] = useState(0);
-  const offer = useRef<HTMLDivElement>(null);
-  const toConnect = useRef<HTMLButtonElement>(null);
+  const downloads = useRef<HTMLDivElement>(null);
+  const connectButton = useRef<HTMLButtonElement>(null);
   useDarkPage();
-  const { answer: emailSignIn, isLoading } = useQuery('', askEmailSignIn);
+  const { answer: emailSignIn, isLoading } = useQuery('', getEmailSignInStatus);
   const showSignIn = () => setView('signin');
   useBack(view === 'connect' ? showSignIn : null);
 
   useEffect(() => {
-    // A code that is awaited has its own field.
+    // A pending sign-in code has already focused its field.
     const isFree = document.activeElement === document.body;
     if (view === 'signin' && !isLoading && isFree)
-      toConnect.current?.focus({ preventScroll: true });
+      connectButton.current?.focus({ preventScroll: true });
   }, [view, isLoading]);
 
-  const showOffer = () => {
+  const showDownloads = () => {
     setOpenSignal((count) => count + 1);
-    offer.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-    offer.current?.querySelector<HTMLElement>('a, button')?.focus({ preventScroll: true });
+    downloads.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    downloads.current?.querySelector<HTMLElement>('a, button')?.focus({ preventScroll: true });
   };
 
   return (
@@ -66,24 +66,24 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         <IosInstallHint />
         {view === 'signin' ? (
           <>
-            <SignInInviteBanner refusal={refusal} goal={goal} />
+            <SignInInviteBanner refusal={refusal} target={target} />
             <CloudSignInCard
               invite={refusal ? null : invite}
               isInLog={emailSignIn?.isInLog ?? false}
               onConnected={onConnected}
-              onNoInvite={hasInstallers() ? showOffer : undefined}
+              onNoInvite={hasInstallers() ? showDownloads : undefined}
             />
             <CloudQrSignIn onConnected={onConnected} />
             {hasInstallers() && (
               <>
                 <p className="landing574__or">{t('или')}</p>
-                <div ref={offer}>
+                <div ref={downloads}>
                   <DownloadBlock openSignal={openSignal} />
                 </div>
               </>
             )}
             <Button
-              ref={toConnect}
+              ref={connectButton}
               variant="ghost"
               onClick={phoneApp()?.openPairing ?? (() => setView('connect'))}
             >

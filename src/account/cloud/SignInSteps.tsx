@@ -17,22 +17,21 @@ import { isInviteDeadEnd, signInErrorText } from './signInErrorText';
 import { type SignInStep, useCloudSignIn } from './useCloudSignIn';
 
 export interface SignInStepsProps {
-  /** What opens after the sign-in. */
+  /** The invite that opens after the sign-in. */
   invite: PendingInvite | null;
-  /** The engine has no mail server: the code will stand in its log. */
+  /** The engine has no mail server, so the code will only appear in its log. */
   isInLog: boolean;
   email: string;
-  /** The reader wanted to change the address. */
-  isAgain: boolean;
+  hasChangedEmail: boolean;
   onEmail: (email: string) => void;
   onChangeEmail: () => void;
-  /** Reads the session again; resolves to whether this browser is signed in. */
+  /** Reloads the session. Resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
-  /** Leads to the apps; only where there are some. */
+  /** Scrolls to the app downloads. Undefined if there are none. */
   onNoInvite?: (() => void) | undefined;
 }
 
-/** Refusals of what stands in the field itself. */
+/** The errors that also mark the text field of a step as invalid. */
 const fieldErrors: Record<SignInStep, string[]> = {
   email: ['invalid_email'],
   invite: ['invite_format', 'invite_code_invalid'],
@@ -44,7 +43,7 @@ export function SignInSteps({
   invite,
   isInLog,
   email,
-  isAgain,
+  hasChangedEmail,
   onEmail,
   onChangeEmail,
   onConnected,
@@ -55,8 +54,8 @@ export function SignInSteps({
   const { step, isBusy, isProven, isVerified, error } = signIn;
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (step !== 'email' || isAgain) field.current?.focus();
-  }, [step, isAgain]);
+    if (step !== 'email' || hasChangedEmail) field.current?.focus();
+  }, [step, hasChangedEmail]);
   const card = useFocusAfterBusy<HTMLElement>(isBusy);
   useBack(step === 'email' || isVerified ? null : onChangeEmail);
 
@@ -64,21 +63,21 @@ export function SignInSteps({
     event.preventDefault();
     void send();
   };
-  const codeName = signIn.isInLog ? t('Код для входа') : t('Код из письма');
-  const isOfField = error !== null && fieldErrors[step].includes(error);
-  const common = { ref: field, error: isOfField };
-  const primary = (text: string, isReady = true): ReactNode => (
+  const codeLabel = signIn.isInLog ? t('Код для входа') : t('Код из письма');
+  const isFieldError = error !== null && fieldErrors[step].includes(error);
+  const fieldProps = { ref: field, error: isFieldError };
+  const renderSubmitButton = (text: string, isReady = true): ReactNode => (
     <Button variant="primary" type="submit" disabled={isBusy || !isReady}>
       {isBusy && <Spinner />}
       {t(text)}
     </Button>
   );
-  const noInvite = onNoInvite && (
+  const downloadButton = onNoInvite && (
     <Button variant="ghost" size="sm" onClick={onNoInvite}>
       {t('Нет инвайта? Скачайте Tolva бесплатно')}
     </Button>
   );
-  const changeEmail = (
+  const changeEmailButton = (
     <Button variant="ghost" size="sm" onClick={onChangeEmail}>
       {t('Изменить почту')}
     </Button>
@@ -105,7 +104,7 @@ export function SignInSteps({
             </p>
           </div>
           <TextField
-            {...common}
+            {...fieldProps}
             label={t('Почта')}
             type="email"
             autoComplete="username webauthn"
@@ -113,7 +112,7 @@ export function SignInSteps({
             value={email}
             onChange={(event) => onEmail(event.target.value)}
           />
-          {primary('Продолжить')}
+          {renderSubmitButton('Продолжить')}
         </form>
       )}
       {step === 'invite' && (
@@ -130,7 +129,7 @@ export function SignInSteps({
           </div>
           <span className="pill pill--neutral">{email.trim()}</span>
           <TextField
-            {...common}
+            {...fieldProps}
             label={t('Инвайт-код')}
             placeholder="TOLVA-XXXX-XXXX"
             maxLength={CLOUD_INVITE_INPUT_MAX}
@@ -140,17 +139,17 @@ export function SignInSteps({
             value={signIn.invite}
             onChange={(event) => signIn.setInvite(event.target.value)}
           />
-          {primary(isProven ? 'Войти' : 'Активировать и получить код')}
+          {renderSubmitButton(isProven ? 'Войти' : 'Активировать и получить код')}
           <div className="landing574__quiet">
-            {changeEmail}
-            {noInvite}
+            {changeEmailButton}
+            {downloadButton}
           </div>
         </form>
       )}
       {step === 'otp' && (
         <form onSubmit={submit(signIn.submitCode)}>
           <div>
-            <h2>{codeName}</h2>
+            <h2>{codeLabel}</h2>
             <p role="status">
               {signIn.isInLog
                 ? codeInLogText(email.trim())
@@ -158,18 +157,18 @@ export function SignInSteps({
             </p>
           </div>
           <TextField
-            {...common}
+            {...fieldProps}
             className="landing574__code"
-            label={codeName}
+            label={codeLabel}
             placeholder="000000"
             inputMode="numeric"
             autoComplete="one-time-code"
             value={signIn.code}
             onChange={(event) => signIn.setCode(event.target.value)}
           />
-          {primary('Войти', signIn.code.length === 6)}
+          {renderSubmitButton('Войти', signIn.code.length === 6)}
           <div className="landing574__quiet">
-            {changeEmail}
+            {changeEmailButton}
             <Button variant="ghost" size="sm" disabled={isBusy} onClick={signIn.resend}>
               {t('Отправить код ещё раз')}
             </Button>
@@ -192,7 +191,7 @@ export function SignInSteps({
       {error && (
         <div className="landing574__error">
           <FormError>{t(signInErrorText(error))}</FormError>
-          {isInviteDeadEnd(error) && noInvite}
+          {isInviteDeadEnd(error) && downloadButton}
         </div>
       )}
       {isVerified && invite && <p role="status">{t('r20e.verified')}</p>}

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import {
   cloudAuthErrorFrom,
-  enterCloud,
+  ensureCloudAccess,
   redeemCloudInvite,
   startCloudEmailSignIn,
   verifyCloudEmailCode,
@@ -77,7 +77,7 @@ describe('lets in', () => {
     ['with an invite', [proven, {}], invite, 2],
   ])('%s', async (_, answers, code, calls) => {
     const sent = stubFetch(...answers);
-    await enterCloud(code);
+    await ensureCloudAccess(code);
     expect(sent).toHaveLength(calls);
   });
 
@@ -87,6 +87,6 @@ describe('lets in', () => {
     ['invite_revoked', [{ body: { authenticated: true, inviteRevoked: true } }]],
   ])('nobody: %s', async (code, answers) => {
     stubFetch(...answers);
-    await expect(enterCloud('')).rejects.toMatchObject({ code });
+    await expect(ensureCloudAccess('')).rejects.toMatchObject({ code });
   });
 });

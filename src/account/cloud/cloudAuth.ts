@@ -4,7 +4,7 @@ import { csrfHeader } from '../../engine/client/requestCore';
 import { asRecord, type RawRecord } from '../../engine/records/coerce';
 import { pendingChallenge } from '../security/secondFactor';
 
-/** The calls by which somebody signs in with an e-mail address, and with an invite where one is due. */
+/** The API calls for the sign-in with an e-mail address and an optional invite. */
 
 const TIMEOUT_MS = 15_000;
 export const CLOUD_INVITE_CODE_RE = /^TOLVA-[A-Z0-9-]{8,64}$/;
@@ -16,7 +16,7 @@ export class CloudAuthError566 extends Error {
 
   constructor(
     readonly code: string,
-    /** Absent when nothing was sent or no answer arrived. */
+    /** Undefined if no request was sent or no response arrived. */
     readonly status?: number,
   ) {
     super(status === undefined ? code : `HTTP ${status}`);
@@ -31,8 +31,8 @@ export function isValidCloudEmail(text: string): boolean {
   return email.length <= 254 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email);
 }
 
-/** What the engine says, in the names that the page knows. */
-const serverCodes: Record<string, string> = {
+/** Maps the engine's error codes to those that have a text in the client. */
+const errorCodeAliases: Record<string, string> = {
   invite_code_revoked: 'invite_code_invalid',
   invite_code_expired: 'invite_code_invalid',
   invalid_invite_code: 'invite_code_invalid',
@@ -40,21 +40,23 @@ const serverCodes: Record<string, string> = {
   invalid_otp_code: 'code_wrong',
   invalid_or_expired_otp: 'code_wrong',
 };
-const statusCodes: Record<number, string> = {
+const errorCodesByStatus: Record<number, string> = {
   401: 'code_wrong',
   403: 'invite_code_required',
   429: 'too_many',
 };
 
 export function cloudAuthErrorFrom(status: number, body: RawRecord, fallback: string) {
-  const told = [body.code, body.error].find((code) => typeof code === 'string') || '';
-  const code = Object.hasOwn(serverCodes, told) ? serverCodes[told] : told;
-  return new CloudAuthError566(code || (statusCodes[status] ?? fallback), status);
+  const receivedCode = [body.code, body.error].find((code) => typeof code === 'string') || '';
+  const code = Object.hasOwn(errorCodeAliases, receivedCode) ? errorCodeAliases[receivedCode] : receivedCode;
+  return new CloudAuthError566(code || (errorCodesByStatus[status] ?? fallback), status);
 }
 
-/** Whether people come in here by e-mail, and whether their codes only stand in the engine's log.
- * A page waits for it, so it is not asked for long. */
-export async function askEmailSignIn(): Promise<{ isOffered: boolean; isInLog: boolean }> {
+/**
+ * Whether the engine offers sign-in by e-mail, and whether its codes only appear in its log. The
+ * timeout is short because a page waits for the response.
+ */
+export async function getEmailSignInStatus(): Promise<{ isOffered: boolean; isInLog: boolean }> {
   const { body } = await fetchEngineJson('/api/cloud-auth/email', {}, 3000);
   const { isOffered, sentBy } = asRecord(body);
   return { isOffered: isOffered === true, isInLog: sentBy === 'log' };
@@ -72,7 +74,7 @@ async function post(call: string, payload: object, fallback: string) {
 
 export interface CloudChallenge {
   challengeId: string;
-  /** No letter was sent: the code stands in the log of the engine. */
+  /** No mail was sent: the code is only in the engine's log. */
   isInLog: boolean;
 }
 
@@ -87,8 +89,10 @@ export async function startCloudEmailSignIn(email: string, invite = ''): Promise
   return { challengeId, isInLog: body.sentBy === 'log' };
 }
 
-/** Resolves to what the code of an authenticator app has to answer, if one is still due. The code is
- * spent by then. */
+/**
+ * Verifies the code from the mail, which works only once. Resolves to the challenge for the
+ * authenticator app if the account has one, else null.
+ */
 export async function verifyCloudEmailCode(
   challenge: string,
   email: string,
@@ -108,15 +112,15 @@ export interface CloudAuthSession {
   inviteRevoked: boolean;
 }
 
-/** Null when it could not be read, which says nothing about the account. */
+/** Returns null if the session could not be loaded. That says nothing about the account. */
 export async function getCloudAuthSession(): Promise<CloudAuthSession | null> {
   const { ok, body } = await fetchEngineJson('/api/cloud-auth/session', { redirect: 'error' });
   if (!ok) return null;
-  const told = asRecord(body);
+  const record = asRecord(body);
   return {
-    authenticated: told.authenticated === true,
-    inviteEntitled: told.inviteEntitled === true,
-    inviteRevoked: told.inviteRevoked === true,
+    authenticated: record.authenticated === true,
+    inviteEntitled: record.inviteEntitled === true,
+    inviteRevoked: record.inviteRevoked === true,
   };
 }
 
@@ -133,10 +137,10 @@ export async function redeemCloudInvite(invite: string): Promise<void> {
 }
 
 /**
- * Lets in whoever has proved to read the address. It may be called again after a failure: the
- * one-time code is spent, and an invite whose answer was lost has done its work.
+ * Gives a user with a verified address access to the cloud, with an invite if one is required. It
+ * can be retried: an invite whose response was lost shows up in the session.
  */
-export async function enterCloud(invite: string): Promise<void> {
+export async function ensureCloudAccess(invite: string): Promise<void> {
   const session = (await getCloudAuthSession()) ?? (await getCloudAuthSession());
   if (!session) throw new CloudAuthError566('network');
   if (session.inviteRevoked) throw new CloudAuthError566('invite_revoked', 403);

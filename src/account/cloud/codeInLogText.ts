@@ -1,6 +1,6 @@
 import { translate } from '../../i18n/translate';
 
-/** Where the code is while the engine has no mail server. */
+/** Explains where to get the sign-in code if the engine has no mail server. */
 export const codeInLogText = (email: string): string =>
   translate(
     'Этот Tolva пока не отправляет писем. Код для {value0} сейчас на экране у владельца этого Tolva: спросите код у него.',

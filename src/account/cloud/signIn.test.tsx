@@ -12,8 +12,8 @@ afterEach(() => {
 });
 
 const started = { body: { challengeId: 'chal-1' } };
-const proven = { body: { authenticated: true } };
-const refused = (code: string, status = 403) => ({ status, body: { code } });
+const verified = { body: { authenticated: true } };
+const rejected = (code: string, status = 403) => ({ status, body: { code } });
 
 function show(isInLog = false) {
   const onConnected = vi.fn(async () => true);
@@ -53,7 +53,7 @@ it('promises no letter where none is sent, neither before nor after the address'
 });
 
 it('asks for an invite before the code, and takes it in any letters', async () => {
-  const sent = stubFetch(refused('invite_code_required'), started);
+  const sent = stubFetch(rejected('invite_code_required'), started);
   show();
   await type('Email', 'ada@example.org');
   await press('Continue');
@@ -66,8 +66,8 @@ it('asks for an invite before the code, and takes it in any letters', async () =
 });
 
 it('takes the code of a lent bot as an invite, and keeps the bot for after the sign-in', async () => {
-  const unknown = refused('ERR_INVITE_NOT_FOUND', 404);
-  const sent = stubFetch(refused('invite_code_required'), unknown, {}, started);
+  const unknown = rejected('ERR_INVITE_NOT_FOUND', 404);
+  const sent = stubFetch(rejected('invite_code_required'), unknown, {}, started);
   show();
   await type('Email', 'ada@example.org');
   await press('Continue');
@@ -85,7 +85,7 @@ it('takes the code of a lent bot as an invite, and keeps the bot for after the s
 });
 
 it('asks for an invite after the code, and sends no second one', async () => {
-  const sent = stubFetch(started, {}, proven, proven, {});
+  const sent = stubFetch(started, {}, verified, verified, {});
   const onConnected = show();
   await type('Email', 'ada@example.org');
   await press('Continue');
@@ -125,7 +125,7 @@ it('takes the code that was sent before the page was loaded anew, and forgets it
   await type('Email', 'ada@example.org');
   await press('Continue');
   await field('Code from email');
-  // A page that is thrown away tidies nothing up.
+  // Keeps the session storage: a browser that unloads a page runs no cleanup.
   const left = { ...sessionStorage };
   cleanup();
   Object.assign(sessionStorage, left);
@@ -138,7 +138,7 @@ it('takes the code that was sent before the page was loaded anew, and forgets it
 });
 
 it('keeps what was typed after a refusal, and the address when it is changed', async () => {
-  stubFetch(started, refused('invalid_otp_code', 401));
+  stubFetch(started, rejected('invalid_otp_code', 401));
   show();
   await type('Email', 'ada@example.org');
   await press('Continue');

@@ -1,4 +1,3 @@
-/** What a refusal of the sign-in reads like. */
 const texts: Record<string, string> = {
   invite_code_required: 'Облачный Tolva сейчас по приглашению — введите инвайт-код',
   invite_format: 'Инвайт-код выглядит так: TOLVA-XXXX-XXXX.',
@@ -20,7 +19,7 @@ const texts: Record<string, string> = {
   challenge_missing: 'Запросите код из письма ещё раз.',
 };
 
-/** After these the way in is an own computer, or another invite. */
+/** After these errors the user needs another invite or a computer of their own. */
 const deadEnds = ['invite_already_redeemed', 'invite_revoked', 'invite_code_invalid'];
 
 export const signInErrorText = (code: string): string =>

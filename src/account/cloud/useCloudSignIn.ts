@@ -9,11 +9,11 @@ import {
 } from '../../shell/device/pendingInvites';
 import { useAction } from '../../shell/kit/useAction';
 import { sendSecondFactor } from '../security/secondFactor';
-import { lastWay } from '../session/lastWay';
-import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
+import { lastSignInMethod } from '../session/lastSignInMethod';
+import { savePendingEmailCode, readPendingEmailCode } from './pendingEmailCode';
 import {
   CloudAuthError566,
-  enterCloud,
+  ensureCloudAccess,
   isCloudInviteCode,
   normalizeCloudInvite,
   startCloudEmailSignIn,
@@ -22,12 +22,15 @@ import {
 
 export type SignInStep = 'email' | 'invite' | 'otp' | 'app';
 
-const codeOf = (error: unknown) =>
+const getErrorCode = (error: unknown) =>
   (error instanceof CloudAuthError566 || error instanceof EngineError ? error.code : null) ??
   'network';
 
-/** Takes the code of a lent bot, which lets its reader in as well and waits for the sign-in. */
-async function takeBotCode(code: string): Promise<void> {
+/**
+ * Checks the invite code of a lent bot and saves it until the sign-in. Such a code also allows
+ * the sign-in.
+ */
+async function saveBotInviteCode(code: string): Promise<void> {
   try {
     await checkInvite(code);
   } catch (failure) {
@@ -39,49 +42,52 @@ async function takeBotCode(code: string): Promise<void> {
   notifyPendingInvite();
 }
 
-const atStart = {
+const initialState = {
   step: 'email' as SignInStep,
   invite: '',
   code: '',
   challengeId: '',
-  /** What the code of the authenticator app answers. */
+  /** The challenge for the code of the authenticator app. */
   appChallenge: '',
-  /** The code stands in the log of the engine, which has no mail server. */
+  /** The engine has no mail server, so the code is only in its log. */
   isInLog: false,
-  /** The one-time code is spent: what is left is to be let in. */
+  /** The one-time code has been used. A retry only repeats the steps after it. */
   isProven: false,
   isResent: false,
 };
 
-/** The way from an address to a session. `onConnected` tells whether the session can be used. */
+/**
+ * Signs in with an e-mail address, step by step. `onConnected` resolves to whether the session
+ * can be used.
+ */
 export function useCloudSignIn(email: string, onConnected: () => Promise<boolean>) {
-  const { running, run, error } = useAction(codeOf);
+  const { running, run, error } = useAction(getErrorCode);
   const [state, setState] = useState(() => {
-    const awaited = readAwaitedCode();
-    return awaited ? { ...atStart, ...awaited, step: 'otp' as SignInStep } : atStart;
+    const pendingCode = readPendingEmailCode();
+    return pendingCode ? { ...initialState, ...pendingCode, step: 'otp' as SignInStep } : initialState;
   });
   const [isVerified, setIsVerified] = useState(false);
-  const change = (part: Partial<typeof atStart>) => setState((old) => ({ ...old, ...part }));
+  const change = (part: Partial<typeof initialState>) => setState((old) => ({ ...old, ...part }));
 
   async function sendCode(invite: string, isResent = false): Promise<void> {
     const challenge = await startCloudEmailSignIn(email, invite);
-    keepAwaitedCode({ ...challenge, email, invite });
+    savePendingEmailCode({ ...challenge, email, invite });
     change({ ...challenge, step: 'otp', code: '', isResent });
   }
 
-  async function enter(invite: string): Promise<void> {
-    await enterCloud(invite);
+  async function completeSignIn(invite: string): Promise<void> {
+    await ensureCloudAccess(invite);
     setIsVerified(true);
-    if (await onConnected()) lastWay.set('email');
+    if (await onConnected()) lastSignInMethod.set('email');
     else setIsVerified(false);
   }
 
-  /** An invite that is missing is a step of its own, not a failure. */
-  async function orAskInvite(work: () => Promise<void>): Promise<void> {
+  /** Shows the invite step instead of an error if the invite is missing. */
+  async function runOrAskForInvite(work: () => Promise<void>): Promise<void> {
     try {
       await work();
     } catch (failure) {
-      if (codeOf(failure) !== 'invite_code_required') throw failure;
+      if (getErrorCode(failure) !== 'invite_code_required') throw failure;
       change({ step: 'invite', code: '' });
     }
   }
@@ -94,20 +100,20 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
     setInvite: (text: string) => change({ invite: text.toUpperCase() }),
     setCode: (text: string) => change({ code: text.replace(/\D/g, '').slice(0, 6) }),
 
-    submitEmail: () => run('email', () => orAskInvite(() => sendCode(''))),
+    submitEmail: () => run('email', () => runOrAskForInvite(() => sendCode(''))),
 
     submitInvite: () =>
       run('invite', async () => {
         const invite = normalizeCloudInvite(state.invite);
         change({ invite });
         if (INVITE_CODE_RE.test(invite)) {
-          await takeBotCode(invite);
+          await saveBotInviteCode(invite);
           await sendCode('');
           change({ invite: '', isProven: false });
           return;
         }
         if (!isCloudInviteCode(invite)) throw new CloudAuthError566('invite_format');
-        await (state.isProven ? enter(invite) : sendCode(invite));
+        await (state.isProven ? completeSignIn(invite) : sendCode(invite));
       }),
 
     submitCode: () =>
@@ -116,22 +122,22 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
         if (!state.isProven) {
           const { challengeId, code } = state;
           const appChallenge = await verifyCloudEmailCode(challengeId, email, code);
-          keepAwaitedCode(null);
+          savePendingEmailCode(null);
           if (appChallenge) {
             change({ step: 'app', code: '', appChallenge });
             return;
           }
           change({ isProven: true });
         }
-        await orAskInvite(() => enter(state.invite));
+        await runOrAskForInvite(() => completeSignIn(state.invite));
       }),
 
     submitAppCode: (code: string) =>
       run('app', async () => {
-        // A client of its own: a refused code must not sign anything out.
+        // A separate client: a rejected code must not sign out the current session.
         if (!state.isProven) await sendSecondFactor(new EngineClient(), state.appChallenge, code);
         change({ isProven: true });
-        await enter(state.invite);
+        await completeSignIn(state.invite);
       }),
 
     resend: () =>

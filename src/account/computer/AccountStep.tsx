@@ -10,7 +10,7 @@ import '../../shell/kit/Button.css';
 
 interface AccountStepProps {
   isConnected: boolean;
-  /** Opens the desktop app, which signs this window in. */
+  /** Opens the desktop app, which signs in this window. */
   link: string;
   onEnterCode: () => void;
 }
@@ -19,7 +19,7 @@ export function AccountStep({ isConnected, link, onEnterCode }: AccountStepProps
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const [hasFallback, setFallback] = useState(false);
-  // Without a cloud there is no app that could follow the link.
+  // Without a cloud there is no desktop app that could open the link.
   const hasApp = hasDesktopBridge() || cloudOrigins().length > 0;
   return (
     <>

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { browserStateBadge } from '../../computers/host/settingsTexts';
+import { browserStateBadge } from '../../computers/host/browserSettingsTexts';
 import type { BrowserSettingsStore } from '../../computers/host/useBrowserSettings';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -7,7 +7,10 @@ import { Skeleton } from '../../shell/kit/Skeleton';
 
 const browserNames = 'Google Chrome · Chromium';
 
-/** What bots need on the engine's own computer, where no desktop app stands beside them. */
+/**
+ * Sets up the browser for the bots on the engine's own computer. Used when there is no desktop
+ * app.
+ */
 export function BrowserStep({ browser }: { browser: BrowserSettingsStore }) {
   const { t } = useI18n();
   const { settings, hasFailed, saveState, load, save } = browser;

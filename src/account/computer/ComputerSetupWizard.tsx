@@ -17,10 +17,10 @@ import './ComputerSetupWizard.css';
 
 const COMPUTER_SETUP_DONE_KEY = 'tolva-468-computer-setup-v1';
 
-const keepOutcome = (outcome: 'deferredAt' | 'completedAt') =>
+const saveOutcome = (outcome: 'deferredAt' | 'completedAt') =>
   deviceStorage.write(COMPUTER_SETUP_DONE_KEY, JSON.stringify({ [outcome]: Date.now() }));
 
-/** Once connected, a computer stays so for the wizard, also while the session is looked at again. */
+/** Stays true after the first connection, also while the session is being checked again. */
 function useIsConnected(): boolean {
   const { engine } = useWorkspace();
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
@@ -31,11 +31,11 @@ function useIsConnected(): boolean {
 
 interface ComputerSetupWizardProps {
   onClose: () => void;
-  /** Lets the desktop app sign this window in without being asked. */
+  /** Opens the desktop app at once, to sign in this window. */
   autoConnect?: boolean;
 }
 
-/** Makes a computer ready for the bots, in three steps. */
+/** Sets up a computer for the bots in three steps. */
 export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSetupWizardProps) {
   const { t } = useI18n();
   const isConnected = useIsConnected();
@@ -49,21 +49,21 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
   const { accessibility, screenRecording } = known.permissions;
   const isReady = accessibility && screenRecording;
 
-  const hasFollowed = useRef(false);
+  const hasOpenedApp = useRef(false);
   useEffect(() => {
-    if (!autoConnect || isConnected || hasFollowed.current) return;
-    hasFollowed.current = true;
+    if (!autoConnect || isConnected || hasOpenedApp.current) return;
+    hasOpenedApp.current = true;
     window.location.assign(link);
   }, [autoConnect, isConnected, link]);
 
   const finish = (outcome: 'deferredAt' | 'completedAt') => {
-    keepOutcome(outcome);
+    saveOutcome(outcome);
     onClose();
   };
-  const goOn = ({ detail: clicks }: MouseEvent) => {
-    // The second half of a double click is meant for the step that has gone.
+  const goToNextStep = ({ detail: clicks }: MouseEvent) => {
+    // The second click of a double click would skip a step.
     if (clicks > 1) return;
-    // Before the sign-in it could not be read.
+    // The browser settings cannot be loaded before the sign-in.
     if (!hasApp && step === 1) void browser.load();
     setStep(step + 1);
   };
@@ -113,7 +113,7 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
         <Button
           variant="primary"
           disabled={(step === 1 && !isConnected) || (step === 2 && !isReady)}
-          onClick={step < 3 ? goOn : () => finish('completedAt')}
+          onClick={step < 3 ? goToNextStep : () => finish('completedAt')}
         >
           {step < 3 ? t('Продолжить') : t('Начать работу')}
         </Button>

@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { openPermissionSettings, type Permission } from './permissions';
-import type { KnownPermissions } from './usePermissions';
+import type { PermissionsState } from './usePermissions';
 
 const rows: { id: Permission; name: string; text: string; note?: string; manual: string }[] = [
   {
@@ -39,8 +39,8 @@ function ManualSteps({ permission }: { permission: Permission }) {
   );
 }
 
-/** The two things that macOS has to allow the desktop app. */
-export function PermissionsStep({ known }: { known: KnownPermissions }) {
+/** The two macOS permissions that the desktop app needs. */
+export function PermissionsStep({ known }: { known: PermissionsState }) {
   const { t } = useI18n();
   const { permissions, canRead, refresh, allowAll } = known;
   const [last, setLast] = useState<Permission>('accessibility');

@@ -9,7 +9,7 @@ interface SetupProgressProps {
 export function SetupProgress({ step, names }: SetupProgressProps) {
   const { t } = useI18n();
   const label = t('Настройка компьютера');
-  const stateOf = (place: number) => (place < step ? 'is-done' : place === step ? 'is-active' : '');
+  const getStepClass = (place: number) => (place < step ? 'is-done' : place === step ? 'is-active' : '');
   return (
     <>
       <div className="computer-setup-468__intro">
@@ -22,7 +22,7 @@ export function SetupProgress({ step, names }: SetupProgressProps) {
           return (
             <li
               key={name}
-              className={stateOf(place)}
+              className={getStepClass(place)}
               aria-current={place === step ? 'step' : undefined}
             >
               <span aria-hidden="true">{place < step ? <Check /> : place}</span>

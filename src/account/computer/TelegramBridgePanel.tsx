@@ -27,7 +27,7 @@ function TelegramBridgeStatusPill({ status, isBusy, onStop }: StatusPillProps) {
   const { t } = useI18n();
   const { status: state, deviceName, activeJobs } = status;
   const isLinked = state !== 'disconnected';
-  const kept = t('История сохранится');
+  const historyText = t('История сохранится');
   return (
     <div className="tgb84-status" role="status" data-seq84-status={state}>
       <span className={`tgb84-dot tgb84-dot--${state}`} aria-hidden="true" />
@@ -39,12 +39,12 @@ function TelegramBridgeStatusPill({ status, isBusy, onStop }: StatusPillProps) {
         <Button
           size="sm"
           disabled={!isLinked || isBusy}
-          title={isLinked ? kept : t('Этот компьютер ещё не подключён, отвязывать пока нечего.')}
+          title={isLinked ? historyText : t('Этот компьютер ещё не подключён, отвязывать пока нечего.')}
           onClick={onStop}
         >
           {t('Остановить / Отвязать')}
         </Button>
-        <small>{kept}</small>
+        <small>{historyText}</small>
       </span>
     </div>
   );
@@ -77,7 +77,7 @@ function TelegramBridgeDevices({ devices }: Pick<TelegramBridgeStatus, 'devices'
   );
 }
 
-/** Lets the Telegram bot of Tolva have its work done on this computer. */
+/** Links this computer to Tolva's Telegram bot, which then runs its tasks here. */
 export function TelegramBridgePanel({ pollMs = TELEGRAM_STATUS_POLL_MS }: { pollMs?: number }) {
   const { t } = useI18n();
   const bridge = useTelegramBridge(pollMs);

@@ -106,7 +106,7 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
   );
 }
 
-/** The two ways to link this computer: with a code from the bot, or with one for it. */
+/** Links this computer with a code from the Telegram bot, or creates a code for the bot. */
 export function TelegramPairing({ bridge }: { bridge: TelegramBridge }) {
   const { t } = useI18n();
   const { issued, typed, isBusy, redeem, issue } = bridge;

@@ -5,17 +5,20 @@ import { asRecord } from '../../engine/records/coerce';
 export type Permission = 'accessibility' | 'screenRecording';
 export type Permissions = Record<Permission, boolean>;
 
-/** What macOS allows the desktop app, as far as the answer tells. */
-export function readPermissions(answer: unknown): Partial<Permissions> {
+/** Parses the macOS permissions of the desktop app. Unknown ones are left out. */
+export function parsePermissions(answer: unknown): Partial<Permissions> {
   const { accessibility, screenRecording, screen } = asRecord(answer);
-  const seesScreen = typeof screenRecording === 'boolean' ? screenRecording : screen;
+  const screenAccess = typeof screenRecording === 'boolean' ? screenRecording : screen;
   return {
     ...(typeof accessibility === 'boolean' && { accessibility }),
-    ...(typeof seesScreen === 'boolean' && { screenRecording: seesScreen }),
+    ...(typeof screenAccess === 'boolean' && { screenRecording: screenAccess }),
   };
 }
 
-/** The desktop app's own function that tells what macOS allows it; not every version has one. */
+/**
+ * Returns the function of the desktop app that reports its macOS permissions. Older versions do
+ * not have it.
+ */
 export function desktopPermissionsReader(): (() => unknown) | null {
   for (const name of ['tolvaDesktop', 'tolvaBridge'] as const) {
     const app = asRecord(findDesktopBridge(name));
@@ -25,7 +28,9 @@ export function desktopPermissionsReader(): (() => unknown) | null {
   return null;
 }
 
-/** Opens the pane in which the user allows it; "manual" where only the user can find the way. */
+/**
+ * Opens the macOS settings for the permission. Resolves to "manual" if the user has to open them.
+ */
 export async function openPermissionSettings(
   permission: Permission,
 ): Promise<'opened' | 'manual' | 'failed'> {
@@ -38,10 +43,10 @@ export async function openPermissionSettings(
     const pane = permission === 'accessibility' ? permission : 'screen';
     return (await openPermissionPane(pane)) ? 'opened' : 'failed';
   }
-  const wish = new CustomEvent('tolva:open-system-settings', {
+  const request = new CustomEvent('tolva:open-system-settings', {
     detail: { permission },
     cancelable: true,
   });
-  // Whoever opens the pane cancels the event.
-  return window.dispatchEvent(wish) ? 'manual' : 'opened';
+  // A listener that opens the settings cancels the event.
+  return window.dispatchEvent(request) ? 'manual' : 'opened';
 }

@@ -62,8 +62,8 @@ it('cleans what the engine tells of the link', () => {
   expect(normalizeTelegramBridgeStatus(late).status).toBe('disconnected');
 });
 
-/** Telegram's side, played: what the calls answer, and what was sent. */
-function play(answers: Record<string, [status: number, body?: unknown]>) {
+/** Mocks the Telegram bridge: `answers` holds its responses by path, `sent` the requests. */
+function mockBridge(answers: Record<string, [status: number, body?: unknown]>) {
   const sent: [string, unknown][] = [];
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     const path = address.replace('/api/local-bridge', '');
@@ -78,7 +78,7 @@ const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
 it('says what to do where there is no bridge', async () => {
-  play({});
+  mockBridge({});
   await open();
   expect(screen.getByRole('status').textContent).toContain('that needs Tolva Cloud');
   expect(screen.queryByRole('button')).toBeNull();
@@ -86,12 +86,12 @@ it('says what to do where there is no bridge', async () => {
 
 it('links this computer with a code, and unlinks it', async () => {
   vi.useFakeTimers();
-  const answers: Parameters<typeof play>[0] = {
+  const answers: Parameters<typeof mockBridge>[0] = {
     '/status': [200, { status: 'disconnected' }],
     '/pair/redeem': [410],
     '/revoke': [200],
   };
-  const sent = play(answers);
+  const sent = mockBridge(answers);
   await open();
   const field = screen.getByLabelText('Code from @tolvaagent');
   await act(async () => fireEvent.change(field, { target: { value: 'ab12' } }));
@@ -127,7 +127,7 @@ it('links this computer with a code, and unlinks it', async () => {
 
 it('gives a code that runs out', async () => {
   vi.useFakeTimers();
-  play({ '/status': [401], '/pair/code': [200, { code: 'TLV-AB12-CD' }] });
+  mockBridge({ '/status': [401], '/pair/code': [200, { code: 'TLV-AB12-CD' }] });
   await open();
   await act(async () => fireEvent.click(screen.getByLabelText('Get a code for Telegram')));
   await press('Get code');

@@ -1,7 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asList, asRecord, isNumber, isRecord } from '../../engine/records/coerce';
-import { notifyLocalPairHelper, thisComputerLabel } from './pairHelper';
+import { notifyLocalPairHelper, thisComputerLabel } from './localPairHelper';
 import {
   type HistoryScope,
   isHistoryScope,
@@ -12,7 +12,7 @@ import {
 
 const LOCAL_BRIDGE_API = '/api/local-bridge';
 const TELEGRAM_CODE_FALLBACK_TTL_MS = 900_000;
-const MOST_DEVICES = 20;
+const MAX_DEVICES = 20;
 
 export interface TelegramBridgeDevice {
   id: string;
@@ -24,7 +24,7 @@ export interface TelegramBridgeDevice {
 }
 
 export interface TelegramBridgeStatus {
-  /** False where the engine has no bridge. */
+  /** False if the engine has no Telegram bridge. */
   available: boolean;
   status: TelegramLinkState;
   deviceName: string;
@@ -93,19 +93,19 @@ export function normalizeTelegramBridgeStatus(answer: unknown): TelegramBridgeSt
   if (!isRecord(answer)) return { ...EMPTY_TELEGRAM_BRIDGE_STATUS, available: true };
   const devices = asList(answer.devices)
     .filter(isRecord)
-    .slice(0, MOST_DEVICES)
+    .slice(0, MAX_DEVICES)
     .map(normalizeDevice)
     .filter((device) => device.status !== 'disconnected' || device.isThis);
   const [only] = devices;
   if (only && devices.length === 1) only.isPrimary = true;
   const pairingExpiresAt = readTime(asRecord(answer.pairing).expires_at);
-  const told = normalizeBridgeDeviceStatus(answer.device_status ?? answer.status);
+  const reportedStatus = normalizeBridgeDeviceStatus(answer.device_status ?? answer.status);
   const isOpen = pairingExpiresAt !== null && pairingExpiresAt > Date.now();
   const own = devices.find(({ isThis }) => isThis);
   const jobs = Number(answer.active_jobs_count);
   return {
     available: true,
-    status: told === 'disconnected' && isOpen ? 'pending' : told,
+    status: reportedStatus === 'disconnected' && isOpen ? 'pending' : reportedStatus,
     deviceName: cleanLabelText(answer.device_name) || (own?.name ?? ''),
     deviceId: cleanLabelText(answer.device_id, 80) || (own?.id ?? null),
     scope: [answer.scope ?? answer.history_scope].find(isHistoryScope) ?? 'full_history',
@@ -120,7 +120,7 @@ export type LocalBridgeResult<Value> =
 
 const errorsByStatus: [TelegramBridgeError, number[]][] = [
   ['signin', [401, 403]],
-  // The first stands for no answer at all, the second for one that came too late.
+  // 0 means that no response arrived, 408 that the request timed out.
   ['not_ready', [0, 408, 404, 405, 501, 502, 503]],
   ['bad_code', [400, 409, 410, 422]],
   ['rate', [429]],
@@ -144,7 +144,7 @@ export async function loadTelegramBridgeStatus(): Promise<TelegramBridgeStatus> 
   return { ...EMPTY_TELEGRAM_BRIDGE_STATUS, available: error !== 'not_ready' };
 }
 
-const expiryIn = (body: Record<string, unknown>): number =>
+const getExpiry = (body: Record<string, unknown>): number =>
   readTime(body.expires_at) ?? Date.now() + TELEGRAM_CODE_FALLBACK_TTL_MS;
 
 export interface IssuedCode {
@@ -160,7 +160,7 @@ export async function issueTelegramPairCode(
   if (!ok) return { ok, error };
   const code = normalizeTelegramPairCode(String(body.code ?? ''));
   if (!code) return { ok: false, error: 'failed' };
-  const value = { code, expiresAt: expiryIn(body) };
+  const value = { code, expiresAt: getExpiry(body) };
   notifyLocalPairHelper(code, value.expiresAt);
   return { ok, value };
 }
@@ -174,7 +174,7 @@ export async function redeemTelegramPairCode(
   const fields = { code, scope, device_label: thisComputerLabel() };
   const { ok, body, error } = await localBridgeFetch('/pair/redeem', fields);
   if (!ok) return { ok, error };
-  const expiresAt = expiryIn(body);
+  const expiresAt = getExpiry(body);
   notifyLocalPairHelper(code, expiresAt);
   return { ok, value: { expiresAt } };
 }

@@ -46,23 +46,23 @@ export const TELEGRAM_DEVICE_STATUS_TEXT: Record<TelegramLinkState, string> = {
   pending: 'ждёт «Да»',
 };
 
-/** The code that a text holds, in the form `TLV-XXXX-XX`; null for any other text. */
+/** Returns the code in the form `TLV-XXXX-XX`, or null if the text contains none. */
 export function normalizeTelegramPairCode(text: string): string | null {
   if (/[^A-Za-z0-9\s-]/.test(text)) return null;
-  const kept = text.toUpperCase().replace(/[^A-Z0-9]/g, '');
-  const hasPrefix = /^\s*TLV[\s-]/i.test(text) || (kept.startsWith('TLV') && kept.length === 9);
-  const code = hasPrefix ? kept.slice(3) : kept;
+  const characters = text.toUpperCase().replace(/[^A-Z0-9]/g, '');
+  const hasPrefix = /^\s*TLV[\s-]/i.test(text) || (characters.startsWith('TLV') && characters.length === 9);
+  const code = hasPrefix ? characters.slice(3) : characters;
   return code.length === 6 ? `TLV-${code.slice(0, 4)}-${code.slice(4)}` : null;
 }
 
-/** What the field shows while a code is being typed. */
+/** Formats the code while the user types it. */
 export function formatTelegramPairCodeInput(text: string): string {
-  const kept = text
+  const characters = text
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 9);
-  const hasPrefix = kept.startsWith('TLV');
-  const code = hasPrefix ? kept.slice(3) : kept.slice(0, 6);
+  const hasPrefix = characters.startsWith('TLV');
+  const code = hasPrefix ? characters.slice(3) : characters.slice(0, 6);
   if (!code) return hasPrefix ? 'TLV-' : '';
   return `TLV-${code.slice(0, 4)}${code.length > 4 ? `-${code.slice(4)}` : ''}`;
 }

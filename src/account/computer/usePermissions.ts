@@ -1,10 +1,13 @@
 import { useCallback, useEffect, useState } from 'react';
 import { onPageEvent } from '../../engine/pageEvents';
-import { desktopPermissionsReader, type Permissions, readPermissions } from './permissions';
+import { desktopPermissionsReader, type Permissions, parsePermissions } from './permissions';
 
 const SETUP_PERMISSIONS_POLL_MS = 1500;
 
-/** What macOS allows the desktop app, kept current: the user changes it in another window. */
+/**
+ * The macOS permissions of the desktop app. They are checked repeatedly, because the user changes
+ * them in another window.
+ */
 export function usePermissions(isPolling: boolean) {
   const [read] = useState(desktopPermissionsReader);
   const [permissions, setPermissions] = useState<Permissions>({
@@ -12,11 +15,11 @@ export function usePermissions(isPolling: boolean) {
     screenRecording: false,
   });
   const merge = useCallback(
-    (answer: unknown) => setPermissions((before) => ({ ...before, ...readPermissions(answer) })),
+    (answer: unknown) => setPermissions((before) => ({ ...before, ...parsePermissions(answer) })),
     [],
   );
   const refresh = useCallback(async () => {
-    // What could not be read stays as it was known.
+    // If a check fails, the last known values stay.
     if (read)
       merge(
         await Promise.resolve()
@@ -55,4 +58,4 @@ export function usePermissions(isPolling: boolean) {
   };
 }
 
-export type KnownPermissions = ReturnType<typeof usePermissions>;
+export type PermissionsState = ReturnType<typeof usePermissions>;

@@ -16,7 +16,7 @@ import {
   type TelegramLinkState,
 } from './telegramRules';
 
-/** How this computer stands with Telegram, and what changes it: one call at a time. */
+/** The Telegram link of this computer and the actions that change it. */
 export function useTelegramBridge(pollMs: number) {
   const { t } = useI18n();
   const [status, setStatus] = useState(EMPTY_TELEGRAM_BRIDGE_STATUS);
@@ -26,22 +26,22 @@ export function useTelegramBridge(pollMs: number) {
   const [isBusy, setIsBusy] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const known = useRef<TelegramLinkState>('disconnected');
+  const lastStatus = useRef<TelegramLinkState>('disconnected');
   const hasBridge = useRef(false);
   const isShown = useRef(false);
 
   const load = useCallback(async () => {
     const next = await loadTelegramBridgeStatus();
     if (!isShown.current) return;
-    // A moment without an answer ends no link.
+    // A failed request does not end an existing link.
     if (hasBridge.current && !next.available) return;
     hasBridge.current = next.available;
-    if (known.current === 'pending' && next.status === 'online') {
+    if (lastStatus.current === 'pending' && next.status === 'online') {
       setNotice(t('Подключено. Напишите @tolvaagent, и работа придёт на этот компьютер.'));
       setIssued(null);
       setTyped('');
     }
-    known.current = next.status;
+    lastStatus.current = next.status;
     setStatus(next);
     setIsLoaded(true);
   }, [t]);
@@ -61,11 +61,11 @@ export function useTelegramBridge(pollMs: number) {
     return () => clearInterval(timer);
   }, [isWaiting, pollMs, load]);
 
-  const begin = () => {
+  const clearMessages = () => {
     setError(null);
     setNotice(null);
   };
-  const fail = (kind: TelegramBridgeError) => setError(t(TELEGRAM_BRIDGE_ERROR_TEXT[kind]));
+  const showError = (kind: TelegramBridgeError) => setError(t(TELEGRAM_BRIDGE_ERROR_TEXT[kind]));
   async function call<Result>(ask: () => Promise<Result>): Promise<Result> {
     setIsBusy(true);
     const result = await ask();
@@ -74,12 +74,12 @@ export function useTelegramBridge(pollMs: number) {
   }
 
   const redeem = async (scope: HistoryScope) => {
-    begin();
+    clearMessages();
     if (!normalizeTelegramPairCode(typed)) {
       return setError(t('Введите код целиком: TLV-XXXX-XX.'));
     }
     const result = await call(() => redeemTelegramPairCode(typed, scope));
-    if (!result.ok) return fail(result.error);
+    if (!result.ok) return showError(result.error);
     setNotice(t('Код принят. Теперь нажмите «Да» в Telegram.'));
     const pairingExpiresAt = result.value.expiresAt;
     setStatus((before) => ({
@@ -89,30 +89,30 @@ export function useTelegramBridge(pollMs: number) {
       scope,
       pairingExpiresAt,
     }));
-    known.current = 'pending';
+    lastStatus.current = 'pending';
     void load();
   };
 
   const issue = async (scope: HistoryScope) => {
-    begin();
+    clearMessages();
     const result = await call(() => issueTelegramPairCode(scope));
-    if (!result.ok) return fail(result.error);
+    if (!result.ok) return showError(result.error);
     setIssued(result.value);
-    known.current = 'pending';
+    lastStatus.current = 'pending';
   };
 
   const unlink = async () => {
-    begin();
+    clearMessages();
     const { deviceId } = status;
     const result = await call(() => revokeTelegramBridge(deviceId));
-    if (!result.ok) return fail(result.error);
+    if (!result.ok) return showError(result.error);
     setStatus((before) => ({
       ...before,
       status: 'disconnected',
       activeJobs: 0,
       devices: before.devices.filter(({ id, isThis }) => !isThis && id !== deviceId),
     }));
-    known.current = 'disconnected';
+    lastStatus.current = 'disconnected';
     setIssued(null);
     setNotice(t('Отвязано. Запущенная работа остановлена, история сохранена.'));
     void load();

@@ -21,9 +21,9 @@ const ready: CompanionState = {
   devices: [{ id: 'phone', name: 'Pixel', routes: 'local' }],
 };
 
-function Panel(props: Omit<ComponentProps<typeof DesktopReachPanel>, 'reach'>) {
+function Panel(props: Omit<ComponentProps<typeof DesktopReachPanel>, 'remoteAccess'>) {
   const [state, setState] = useState<CompanionState | null>(null);
-  return <DesktopReachPanel reach={{ state, setState }} {...props} />;
+  return <DesktopReachPanel remoteAccess={{ state, setState }} {...props} />;
 }
 
 async function show(bridge: Partial<CompanionBridge> = {}) {

@@ -16,36 +16,36 @@ import { PhonePairing } from './PhonePairing';
 import { PlainHttpNote } from './PlainHttpNote';
 import { ReachToggle } from './ReachToggle';
 import { TailnetAddress } from './TailnetAddress';
-import { type Reach, useCompanionState } from './useCompanionState';
+import { type RemoteAccessState, useCompanionState } from './useCompanionState';
 import { type PairingApi, usePhoneCode } from './usePhoneCode';
 import './devices.css';
 
 interface DesktopReachPanelProps {
   bridge?: CompanionBridge | null;
-  reach: Reach;
+  remoteAccess: RemoteAccessState;
   notify: (text: string) => void;
   pairingApi: PairingApi;
 }
 
-/** How phones and other computers reach the one that the user sits at. */
+/** The settings for how phones and other computers connect to this computer. */
 export function DesktopReachPanel({ bridge = companionBridge(), ...rest }: DesktopReachPanelProps) {
-  return bridge && <ReachPanel bridge={bridge} {...rest} />;
+  return bridge && <RemoteAccessPanel bridge={bridge} {...rest} />;
 }
 
-function ReachPanel({
+function RemoteAccessPanel({
   bridge,
-  reach,
+  remoteAccess,
   notify,
   pairingApi,
 }: DesktopReachPanelProps & { bridge: CompanionBridge }) {
   const { t } = useI18n();
   const action = useAction();
   const { running, error, setError } = action;
-  const { act, load } = useCompanionState(bridge, reach, action, notify);
+  const { act, load } = useCompanionState(bridge, remoteAccess, action, notify);
   const phoneCode = usePhoneCode(pairingApi, action, notify);
   const panel = useFocusAfterBusy<HTMLElement>(running !== null);
-  const isBusy = running !== null || reach.state === null;
-  const state = reach.state ?? {};
+  const isBusy = running !== null || remoteAccess.state === null;
+  const state = remoteAccess.state ?? {};
   const { wifi, tailscale } = state.routes ?? {};
   const isTailscaleOn = isCompanionRouteOn(tailscale);
   const setTailscale = (on: boolean) =>
@@ -111,7 +111,7 @@ function ReachPanel({
               'tailscale',
               () => setTailscale(on),
               on ? t('Tailscale включён') : t('Tailscale выключен'),
-              // What is still missing stands under the address.
+              // No success notice while the address still has a problem, which is shown below it.
               (next) => !on || shownProblem(next) === null,
             )
           }

@@ -19,11 +19,11 @@ export const OnlineDot = ({ device }: { device: Device }) => (
   <span className={isRecentDevice(device) ? 'devices-r13__dot is-online' : 'devices-r13__dot'} />
 );
 
-/** One signed-in device on a phone, and the way to put it out. */
+/** The details of a signed-in device on phones, with the button that signs it out. */
 export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
   const { t } = useI18n();
-  /** Null before the first press; each button that takes the place of another takes its focus. */
-  const [isAsking, setAsking] = useState<boolean | null>(null);
+  /** Null before the first click. Later the button that replaces another one gets the focus. */
+  const [isConfirming, setConfirming] = useState<boolean | null>(null);
   const facts = [device.os, device.browser, device.city].filter(Boolean).join(' · ');
   return (
     <div className="devices-r13__detail" data-device-detail-r13={device.id}>
@@ -41,7 +41,7 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
         {facts && <SettingsRow label={t('Устройство')} value={facts} />}
         <SettingsRow label={t('Доступ')} value={accessText(device)} />
       </SettingsGroup>
-      {isAsking ? (
+      {isConfirming ? (
         <div className="devices-r13__confirm" role="alert">
           <p>
             {device.current
@@ -51,7 +51,7 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
               : t('Отключить «{value0}»? История и файлы сохранятся.', { value0: device.label })}
           </p>
           <div className="settings-card__actions">
-            <Button autoFocus disabled={busy} onClick={() => setAsking(false)}>
+            <Button autoFocus disabled={busy} onClick={() => setConfirming(false)}>
               {t('Отмена')}
             </Button>
             <Button
@@ -69,10 +69,10 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
         <Button
           variant="ghost"
           className="devices-r13__revoke"
-          autoFocus={isAsking === false}
+          autoFocus={isConfirming === false}
           data-device-revoke-r13=""
           disabled={busy}
-          onClick={() => setAsking(true)}
+          onClick={() => setConfirming(true)}
         >
           <X aria-hidden="true" />
           {t('Отключить устройство')}

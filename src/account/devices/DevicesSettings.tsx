@@ -8,7 +8,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PasskeyStepUpModal } from '../passkeys/PasskeyStepUpModal';
-import { AllWays } from './AllWays';
+import { RemoteAccessSection } from './RemoteAccessSection';
 import type { CompanionState } from './companion';
 import { DesktopReachPanel } from './DesktopReachPanel';
 import { DevicesTabs } from './DevicesTabs';
@@ -24,7 +24,7 @@ import './devices.css';
 
 const PHONE_WIDTH = 760;
 
-/** What can reach this workspace, and who is signed in to it. */
+/** The settings page for connecting devices and for the signed-in devices. */
 export function DevicesSettings() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -48,7 +48,7 @@ export function DevicesSettings() {
 
   const companion = useEngineCompanion(isDesktopApp);
   const [state, setState] = useState<CompanionState | null>(null);
-  const [hasWays, setHasWays] = useState(false);
+  const [isAccessOpen, setAccessOpen] = useState(false);
   const pairingApi = useMemo(
     () => ({
       create: () =>
@@ -57,24 +57,24 @@ export function DevicesSettings() {
     }),
     [engine, t],
   );
-  const reachPanel = (
+  const remoteAccessPanel = (
     <DesktopReachPanel
       bridge={companion}
-      reach={{ state, setState }}
+      remoteAccess={{ state, setState }}
       notify={engine.setNotice}
       pairingApi={pairingApi}
     />
   );
   const hostSetup = companion ? (
     <>
-      <PairingCodeCard reach={{ state, onOpenWays: () => setHasWays(true) }} />
-      <AllWays isOpen={hasWays} onToggle={setHasWays}>
-        {reachPanel}
-      </AllWays>
+      <PairingCodeCard remoteAccess={{ state, onOpenSettings: () => setAccessOpen(true) }} />
+      <RemoteAccessSection isOpen={isAccessOpen} onToggle={setAccessOpen}>
+        {remoteAccessPanel}
+      </RemoteAccessSection>
     </>
   ) : (
     <>
-      {isDesktopApp && reachPanel}
+      {isDesktopApp && remoteAccessPanel}
       <PairingCodeCard />
     </>
   );

@@ -23,7 +23,7 @@ export const DEVICES_TABS: readonly DevicesTab[] = [
 ];
 
 interface DevicesTabsProps extends Record<DevicesTabId, ReactNode> {
-  /** What the workspace runs on. */
+  /** Where this Tolva runs. */
   target: 'cloud' | 'mac';
   defaultTab: DevicesTabId;
   afterTabs?: ReactNode;
@@ -31,7 +31,7 @@ interface DevicesTabsProps extends Record<DevicesTabId, ReactNode> {
   sessionCount: number;
 }
 
-/** What can be connected, a tab for each kind, and below it who is signed in. */
+/** A tab for each kind of device that can be connected, with the sign-in sessions below. */
 export function DevicesTabs({
   target,
   defaultTab,
@@ -46,7 +46,7 @@ export function DevicesTabs({
   const [areSessionsOpen, setSessionsOpen] = useState(false);
   return (
     <div className="devices-r17" data-devices-tabs-r17={tab}>
-      <TargetHead target={target} />
+      <TargetHeader target={target} />
       <div
         className="devices-r17__tabs"
         role="tablist"
@@ -108,7 +108,7 @@ export function DevicesTabs({
   );
 }
 
-function TargetHead({ target }: Pick<DevicesTabsProps, 'target'>) {
+function TargetHeader({ target }: Pick<DevicesTabsProps, 'target'>) {
   const { t } = useI18n();
   if (target === 'cloud') {
     return (
@@ -119,15 +119,15 @@ function TargetHead({ target }: Pick<DevicesTabsProps, 'target'>) {
     );
   }
   const computer = detectPlatform().startsWith('mac') ? t('Этот Mac') : t('Этот компьютер');
-  const here = isMobileDevice() ? t('Это устройство') : computer;
-  // Elsewhere the device at hand is not the one that Tolva runs on.
+  const thisDevice = isMobileDevice() ? t('Это устройство') : computer;
+  // If the page is opened from another device, the header shows the engine's address.
   const { hostname, origin } = engineLocation();
   return (
     <header className="devices-r17__head" data-devices-target-r17="mac">
       <Monitor aria-hidden="true" />
       <div>
         <span className="eyebrow">{t('Подключаем к')}</span>
-        <h3>{isLoopbackHost(hostname) ? here : origin.replace(/^https?:\/\//, '')}</h3>
+        <h3>{isLoopbackHost(hostname) ? thisDevice : origin.replace(/^https?:\/\//, '')}</h3>
       </div>
     </header>
   );

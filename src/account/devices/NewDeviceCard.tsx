@@ -10,8 +10,8 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { mayAnswerForOthers } from './deviceRules';
-import { activeNewDeviceSlot, dismissNewDevice, newDeviceSlots, offerSlot } from './newDeviceSlots';
+import { canConfirmDevices } from './deviceRules';
+import { activeNewDeviceSlot, dismissNewDevice, newDeviceSlots, registerSlot } from './newDeviceSlots';
 import './NewDeviceCard.css';
 
 interface NewDeviceCardProps {
@@ -19,7 +19,7 @@ interface NewDeviceCardProps {
   onDismiss: () => void;
 }
 
-/** Asks the owner whether a device that has just come in is theirs. */
+/** Asks the owner whether a newly signed-in device is theirs. */
 export function NewDeviceCard({ device, onDismiss }: NewDeviceCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -90,24 +90,24 @@ interface NewDeviceCardSlotProps {
   priority: number;
 }
 
-/** A place for the card: it asks about one new device after the other. */
+/** A place for the card. It shows one new device at a time. */
 export function NewDeviceCardSlot(place: NewDeviceCardSlotProps) {
   const { engine } = useWorkspace();
-  const mayAnswer = useStore(engine, ({ devices }) => mayAnswerForOthers(devices));
+  const canConfirm = useStore(engine, ({ devices }) => canConfirmDevices(devices));
   const dismissed = useStore(newDeviceSlots, (slots) => slots.dismissed);
   const device = useStore(engine, ({ devices }) =>
     devices.find(({ id, isNew }) => isNew && !dismissed.includes(id)),
   );
-  return mayAnswer && device ? <DeviceSlot key={device.id} device={device} {...place} /> : null;
+  return canConfirm && device ? <DeviceSlot key={device.id} device={device} {...place} /> : null;
 }
 
-/** Of all places for one device only the most important one shows it. */
+/** If several slots exist for a device, only the one with the highest priority shows the card. */
 function DeviceSlot({ device, slot, priority }: NewDeviceCardSlotProps & { device: Device }) {
   const isActive = useStore(
     newDeviceSlots,
     (slots) => activeNewDeviceSlot(device.id, slots) === slot,
   );
-  useEffect(() => offerSlot(device.id, { name: slot, priority }), [device.id, slot, priority]);
+  useEffect(() => registerSlot(device.id, { name: slot, priority }), [device.id, slot, priority]);
   if (!isActive) return null;
   return (
     <div data-new-device-slot566={slot}>

@@ -12,14 +12,14 @@ import type { CompanionDevice, CompanionState } from './companion';
 interface PairedPhonesProps {
   state: CompanionState;
   disabled: boolean;
-  /** Absent where phones cannot be kept to the networks at home. */
+  /** Undefined if phones cannot be limited to the home network. */
   onRoutes?: (phoneId: string, where: 'local' | 'any') => void;
   onRevoke: (phoneId: string) => void;
 }
 
 export function PairedPhones({ state, disabled, onRoutes, onRevoke }: PairedPhonesProps) {
   const { t } = useI18n();
-  const [leaving, setLeaving] = useState<CompanionDevice | null>(null);
+  const [disconnecting, setDisconnecting] = useState<CompanionDevice | null>(null);
   const { devices = [], connectedDeviceIds = [] } = state;
   const homeOnly = t('Только дома (Wi‑Fi и Tailscale)');
   return (
@@ -40,7 +40,7 @@ export function PairedPhones({ state, disabled, onRoutes, onRevoke }: PairedPhon
             }
             note={`${t('Последняя активность')}: ${formatDateTime(phone.lastSeenAt) ?? '—'}`}
             actions={
-              <Button size="sm" disabled={disabled} onClick={() => setLeaving(phone)}>
+              <Button size="sm" disabled={disabled} onClick={() => setDisconnecting(phone)}>
                 {t('Отключить')}
               </Button>
             }
@@ -59,29 +59,29 @@ export function PairedPhones({ state, disabled, onRoutes, onRevoke }: PairedPhon
           </Row>
         ))}
       </div>
-      {leaving && (
+      {disconnecting && (
         <AppModal
           eyebrow={t('Устройства')}
           title={t('Отключить телефон?')}
-          onClose={() => setLeaving(null)}
+          onClose={() => setDisconnecting(null)}
         >
           <p>
             {t(
               '«{value0}» больше не сможет открывать этот Tolva. Подключить снова можно новым QR.',
-              { value0: leaving.name },
+              { value0: disconnecting.name },
             )}
           </p>
           <footer className="dialog-actions">
             <Button
               variant="danger"
               onClick={() => {
-                setLeaving(null);
-                onRevoke(leaving.id);
+                setDisconnecting(null);
+                onRevoke(disconnecting.id);
               }}
             >
               {t('Отключить')}
             </Button>
-            <Button variant="ghost" onClick={() => setLeaving(null)}>
+            <Button variant="ghost" onClick={() => setDisconnecting(null)}>
               {t('Отмена')}
             </Button>
           </footer>

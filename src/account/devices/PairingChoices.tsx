@@ -7,20 +7,20 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PAIRING_MODES, type PairingMode } from './pairingModes';
 
 interface PairingChoicesProps {
-  /** Null where there is only one way. */
+  /** Null if there is only one mode. */
   mode: PairingMode | null;
   onMode: (mode: PairingMode) => void;
   isAdmin: boolean;
   onAdmin: (isAdmin: boolean) => void;
 }
 
-/** By which way the phone comes, and what it may do. */
+/** Chooses how the phone connects and which permissions it gets. */
 export function PairingChoices({ mode, onMode, isAdmin, onAdmin }: PairingChoicesProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const titleId = useId();
-  // A device gives away no more than it has.
-  const mayGiveAll = useStore(engine, hasFullAccess);
+  // A device cannot grant more permissions than it has.
+  const canGrantAdmin = useStore(engine, hasFullAccess);
   const chosen = PAIRING_MODES.find(({ id }) => id === mode);
   return (
     <>
@@ -37,7 +37,7 @@ export function PairingChoices({ mode, onMode, isAdmin, onAdmin }: PairingChoice
           <p>{t(chosen.hint)}</p>
         </div>
       )}
-      {mayGiveAll && (
+      {canGrantAdmin && (
         <label className="devices__admin">
           <input
             type="checkbox"

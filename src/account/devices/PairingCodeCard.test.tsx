@@ -12,18 +12,18 @@ afterEach(cleanup);
 const atHome: CompanionState = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:1' } } };
 const here = 'http://127.0.0.1:18899/pair#code=ABCD';
 
-/** With `known` the page stands at the engine's own computer, and knows the ways to it. */
+/** `known` is the remote access state, which only a page on the engine's own computer has. */
 async function show(known?: CompanionState, url: string | null = here) {
   const createPairing = vi.fn(async (_: unknown) => ({ id: 'c', code: 'ABCD', expiresAt: 0, url }));
-  const onOpenWays = vi.fn();
+  const onOpenSettings = vi.fn();
   const { state: engine } = fakeEngine({ devices: [], session: null });
   const api = mockEngineCalls({} as RequestCore, { createPairing });
   Object.assign(engine, { api, loadSection: async () => {} });
-  const reach = known && { state: known, onOpenWays };
-  render(inWorkspace(<PairingCodeCard reach={reach} />, { engine }));
+  const remoteAccess = known && { state: known, onOpenSettings };
+  render(inWorkspace(<PairingCodeCard remoteAccess={remoteAccess} />, { engine }));
   const create = () =>
     act(async () => fireEvent.click(screen.getByRole('button', { name: 'Create pairing code' })));
-  return { createPairing, onOpenWays, create };
+  return { createPairing, onOpenSettings, create };
 }
 
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
@@ -54,12 +54,12 @@ it('leads by the one way that is open, whatever is chosen', async () => {
 });
 
 it('gives the code without a picture where no way is open, and leads to the switches', async () => {
-  const { onOpenWays, create } = await show({});
+  const { onOpenSettings, create } = await show({});
   await create();
   expect(screen.getByText('ABCD')).toBeTruthy();
   expect(link()).toBeUndefined();
   fireEvent.click(screen.getByRole('button', { name: 'Turn on access' }));
-  expect(onOpenWays).toHaveBeenCalled();
+  expect(onOpenSettings).toHaveBeenCalled();
 });
 
 it('says away from that computer that other devices do not find it', async () => {

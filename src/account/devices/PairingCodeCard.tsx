@@ -10,38 +10,38 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CompanionState } from './companion';
-import { type Offer, OpenOffer } from './OpenOffer';
-import { isForOthers, offeredLink } from './offeredLink';
+import { type IssuedPairingCode, ActivePairingCode } from './ActivePairingCode';
+import { isReachableByOthers, getPairingCodeLink } from './pairingCodeLink';
 import { PairingChoices } from './PairingChoices';
-import { PairingWay } from './PairingWay';
-import { findLink, type PairingMode } from './pairingModes';
+import { PairingAddress } from './PairingAddress';
+import { findPairingLink, type PairingMode } from './pairingModes';
 import './devices.css';
 
-/** What a page at the engine's own computer knows about the ways to it. */
-export interface PairingReach {
-  /** Null until it is known. */
+/** The remote access state, which is only known on the engine's own computer. */
+export interface PairingAccess {
+  /** Null while it is loading. */
   state: CompanionState | null;
-  /** Shows where they are switched on. */
-  onOpenWays: () => void;
+  /** Opens the settings for remote access. */
+  onOpenSettings: () => void;
 }
 
-/** Gives a one-time code to a new device, with its QR picture. */
-export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined }) {
+/** Creates a one-time code with a QR code for a new device. */
+export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess | undefined }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction();
-  const [offer, setOffer] = useState<Offer | null>(null);
+  const [issued, setIssued] = useState<IssuedPairingCode | null>(null);
   const [isAdmin, setAdmin] = useState(false);
   const [mode, setMode] = useState<PairingMode>('tailscale');
   const isCloud = onCloudHost();
 
-  const linkOf = (code: PairingCode) =>
-    reach ? findLink(mode, reach.state ?? {}, code.code) : offeredLink(code);
+  const getLink = (code: PairingCode) =>
+    remoteAccess ? findPairingLink(mode, remoteAccess.state ?? {}, code.code) : getPairingCodeLink(code);
   const { origin } = engineLocation();
-  const elsewhere = isForOthers(origin) ? origin : null;
-  const here = reach ? findLink(mode, reach.state ?? {}, 'code') : elsewhere;
-  const way = (link: string | null) =>
-    !isCloud && reach?.state !== null && <PairingWay link={link} onOpenWays={reach?.onOpenWays} />;
+  const pageOrigin = isReachableByOthers(origin) ? origin : null;
+  const expectedLink = remoteAccess ? findPairingLink(mode, remoteAccess.state ?? {}, 'code') : pageOrigin;
+  const renderAddress = (link: string | null) =>
+    !isCloud && remoteAccess?.state !== null && <PairingAddress link={link} onOpenSettings={remoteAccess?.onOpenSettings} />;
 
   const create = () =>
     run('create', async () => {
@@ -50,25 +50,25 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
         ttlMs: PAIRING_CODE_TTL_MS,
         scopes: isAdmin ? ['admin', 'client'] : ['client'],
       });
-      setOffer({ code, isAdmin, knownIds: engine.get().devices.map(({ id }) => id) });
+      setIssued({ code, isAdmin, knownIds: engine.get().devices.map(({ id }) => id) });
     });
   const revoke = () =>
     run('revoke', async () => {
-      if (!offer) return;
-      await cancelPairing(engine.api, offer.code.id);
-      setOffer(null);
+      if (!issued) return;
+      await cancelPairing(engine.api, issued.code.id);
+      setIssued(null);
       engine.setNotice(t('Код отозван'));
     });
 
-  const codeId = offer?.code.id;
+  const codeId = issued?.code.id;
   useEffect(() => {
     if (!codeId) return;
-    const look = () => document.hidden || void engine.loadSection('devices');
-    const timer = setInterval(look, 5000);
+    const refresh = () => document.hidden || void engine.loadSection('devices');
+    const timer = setInterval(refresh, 5000);
     return () => clearInterval(timer);
   }, [codeId, engine]);
 
-  const link = offer && linkOf(offer.code);
+  const link = issued && getLink(issued.code);
   return (
     <section
       className="surface-card settings-card devices__pairing"
@@ -89,17 +89,17 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
           <li>{t('Наведите камеру телефона на QR — Tolva откроется уже подключённым.')}</li>
         </ol>
       )}
-      {offer ? (
+      {issued ? (
         <>
-          <OpenOffer
-            key={offer.code.id}
-            offer={offer}
+          <ActivePairingCode
+            key={issued.code.id}
+            issued={issued}
             link={link}
             isBusy={running !== null}
             onRevoke={revoke}
             onProblem={setError}
           />
-          {way(link)}
+          {renderAddress(link)}
         </>
       ) : (
         <>
@@ -109,7 +109,7 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
             isAdmin={isAdmin}
             onAdmin={setAdmin}
           />
-          {way(here)}
+          {renderAddress(expectedLink)}
           <div>
             <Button variant="primary" disabled={running !== null} onClick={create}>
               {running === 'create' && <Spinner />}

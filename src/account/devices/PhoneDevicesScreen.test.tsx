@@ -47,7 +47,7 @@ it('says first how another phone comes in, and leads to the code for it', () => 
       ),
     );
   show();
-  // Nobody else finds the address of a page at the engine's own computer.
+  // Other devices cannot open the address of a page on the engine's own computer.
   expect(screen.getByText(/has to be in your home Wi‑Fi/)).toBeTruthy();
   expect(screen.queryByText('The code')).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Go to the code' }));

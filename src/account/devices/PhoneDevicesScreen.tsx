@@ -9,7 +9,7 @@ import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ScanButton } from '../qr/ScanButton';
-import { AnotherPhone } from './AnotherPhone';
+import { AnotherPhoneCard } from './AnotherPhoneCard';
 import { DeviceDetail, OnlineDot } from './DeviceDetail';
 import { type DevicesTabId, DevicesTabs } from './DevicesTabs';
 import { deviceKind } from './deviceKind';
@@ -19,16 +19,19 @@ import './devices.css';
 interface PhoneDevicesScreenProps {
   deviceBusy: string | null;
   error: string | null;
-  /** Always completes; a failure stands in `error`. */
+  /** Never rejects. An error is in `error`. */
   onRevoke: (device: Device) => Promise<unknown>;
-  /** Lets another phone in. */
+  /** The controls that connect another phone. */
   hostSetup: ReactNode;
   footer: ReactNode;
   computers: ReactNode;
   tabsR17: { target: 'cloud' | 'mac'; defaultTab: DevicesTabId; server: ReactNode };
 }
 
-/** The devices as a phone shows them: rows that lead to a detail, and the scanner for computers. */
+/**
+ * The devices page on phones: rows that open the details of a device, and the QR scanner for
+ * computers.
+ */
 export function PhoneDevicesScreen({
   deviceBusy,
   error,
@@ -42,12 +45,12 @@ export function PhoneDevicesScreen({
   const devices = useStore(engine, (state) => state.devices);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const selected = devices.find(({ id }) => id === selectedId);
-  // A device that another one has put out meanwhile must not come back on screen.
+  // The selected device may have been signed out from another one.
   if (selectedId !== null && !selected) setSelectedId(null);
 
-  /** Each press shows the place of the code anew. */
-  const [codesAsked, setCodesAsked] = useState(0);
-  const wantsCode = codesAsked > 0;
+  /** Each click remounts the tabs, which then show the pairing code. */
+  const [codeRequests, setCodeRequests] = useState(0);
+  const wantsCode = codeRequests > 0;
 
   const title = selected?.label;
   useSettingsBackOverride(
@@ -74,7 +77,7 @@ export function PhoneDevicesScreen({
             device={selected}
             busy={deviceBusy !== null}
             onRevoke={async () => {
-              // The list tells what has failed.
+              // The list shows the error.
               await onRevoke(selected);
               setSelectedId(null);
             }}
@@ -82,16 +85,16 @@ export function PhoneDevicesScreen({
           {error && <FormError>{error}</FormError>}
         </>
       )}
-      {/* Whoever comes back finds it as it was left. */}
+      {/* Stays mounted to keep its state while a device is open. */}
       <div
         className="settings-stack devices-r13"
         data-devices-r13=""
         data-devices-r17=""
         hidden={selected !== undefined}
       >
-        <AnotherPhone onGetCode={() => setCodesAsked(codesAsked + 1)} />
+        <AnotherPhoneCard onGetCode={() => setCodeRequests(codeRequests + 1)} />
         <DevicesTabs
-          key={codesAsked}
+          key={codeRequests}
           {...tabsR17}
           defaultTab={wantsCode ? 'phone' : tabsR17.defaultTab}
           computer={
@@ -101,7 +104,7 @@ export function PhoneDevicesScreen({
             </>
           }
           phone={
-            <HostSetup isCloud={tabsR17.target === 'cloud'} isWanted={wantsCode}>
+            <HostSetup isCloud={tabsR17.target === 'cloud'} isRequested={wantsCode}>
               {hostSetup}
             </HostSetup>
           }
@@ -140,17 +143,17 @@ function ScanCard() {
 
 interface HostSetupProps {
   isCloud: boolean;
-  /** Somebody has just asked for what it holds. */
-  isWanted: boolean;
+  /** The user has just asked for the pairing code. */
+  isRequested: boolean;
   children: ReactNode;
 }
 
-function HostSetup({ isCloud, isWanted, children }: HostSetupProps) {
+function HostSetup({ isCloud, isRequested, children }: HostSetupProps) {
   const { t } = useI18n();
-  const [isOpen, setOpen] = useState(isWanted);
+  const [isOpen, setOpen] = useState(isRequested);
   return (
     <div
-      ref={isWanted ? reveal : undefined}
+      ref={isRequested ? reveal : undefined}
       className="devices-r13__host"
       data-devices-host-r13={isOpen ? 'open' : 'closed'}
     >

@@ -20,12 +20,12 @@ interface PhonePairingProps extends ReturnType<typeof usePhoneCode> {
   onCopied: (wasCopied: boolean) => void;
 }
 
-/** The way in for a phone, by the address in the tailnet. */
+/** Pairs a phone through the HTTPS address in the Tailscale network. */
 export function PhonePairing({ state, code, disabled, ...rest }: PhonePairingProps) {
   const { t } = useI18n();
   const { change, cancelFailure } = rest;
   const hasAddress = tailnetShareOrigin(state) !== null;
-  const stillValid =
+  const cancelError =
     cancelFailure && t('Код не отозван и всё ещё действует: {value0}', { value0: cancelFailure });
   const close = (
     <Button size="sm" variant="ghost" disabled={disabled} onClick={() => change('pair-close')}>
@@ -43,7 +43,7 @@ export function PhonePairing({ state, code, disabled, ...rest }: PhonePairingPro
           <p>{t('Включите Tailscale выше, чтобы получить HTTPS-адрес и QR-код для телефона.')}</p>
           {shownProblem(state) && <p>{shownProblem(state)}</p>}
           {code && close}
-          {code && stillValid && <p role="alert">{stillValid}</p>}
+          {code && cancelError && <p role="alert">{cancelError}</p>}
         </>
       )}
       {hasAddress && !code && (
@@ -53,10 +53,10 @@ export function PhonePairing({ state, code, disabled, ...rest }: PhonePairingPro
       )}
       {hasAddress && code && (
         <>
-          <OpenCode {...rest} code={code} state={state} disabled={disabled} close={close} />
-          {stillValid && (
+          <ActiveCode {...rest} code={code} state={state} disabled={disabled} close={close} />
+          {cancelError && (
             <div role="alert">
-              <p>{stillValid}</p>
+              <p>{cancelError}</p>
               <Button
                 size="sm"
                 disabled={disabled}
@@ -72,18 +72,18 @@ export function PhonePairing({ state, code, disabled, ...rest }: PhonePairingPro
   );
 }
 
-type OpenCodeProps = Omit<PhonePairingProps, 'code' | 'cancelFailure'> & {
+type ActiveCodeProps = Omit<PhonePairingProps, 'code' | 'cancelFailure'> & {
   code: PairingCode;
   close: React.ReactNode;
 };
 
-function OpenCode({ state, code, disabled, change, onCopied, close }: OpenCodeProps) {
+function ActiveCode({ state, code, disabled, change, onCopied, close }: ActiveCodeProps) {
   const { t } = useI18n();
   const link = phonePairingLink(state, code.code);
-  const [isRefused, setRefused] = useState(false);
+  const [hasCopyFailed, setCopyFailed] = useState(false);
   const copy = async (text: string) => {
     const isDone = await writeClipboardText(text);
-    setRefused(!isDone);
+    setCopyFailed(!isDone);
     onCopied(isDone);
   };
   const until = code.expiresAt > 0 && formatDateTime(code.expiresAt);
@@ -95,7 +95,7 @@ function OpenCode({ state, code, disabled, change, onCopied, close }: OpenCodePr
         {t('QR обновляется сам каждые 100 секунд.')}{' '}
         {until && t('Действует до {value0}', { value0: until })}
       </p>
-      {link && isRefused && <LinkField url={link} />}
+      {link && hasCopyFailed && <LinkField url={link} />}
       <div className="settings-card__actions">
         <Button size="sm" disabled={disabled} onClick={() => change('renew', t('Новый код'))}>
           {t('Новый код')}

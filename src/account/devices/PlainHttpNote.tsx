@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 
-/** What a browser refuses to a page that came without encryption. */
+/** Lists the browser features that are missing without HTTPS. */
 export function PlainHttpNote() {
   const { t } = useI18n();
   return (

@@ -15,7 +15,7 @@ interface ReachToggleProps {
   children?: ReactNode;
 }
 
-/** One way to this computer, with its switch. */
+/** The switch for one kind of remote access. */
 export function ReachToggle({
   id,
   icon,

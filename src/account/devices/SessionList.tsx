@@ -15,7 +15,7 @@ import { deviceKind } from './deviceKind';
 import { accessText } from './deviceRules';
 import type { DeviceActions } from './useDeviceActions';
 
-/** Who is signed in, as a wide page shows it. */
+/** The signed-in devices on wide screens. */
 export function SessionList({ actions }: { actions: DeviceActions }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -62,7 +62,7 @@ function SessionRow({ device, actions }: { device: Device; actions: DeviceAction
   const { id, label, os, browser, ip, city, lastSeenAt } = device;
   const isPhone = deviceKind({ os, label }) === 'phone';
   const facts = [os, browser, ip, city].filter(Boolean).join(' · ');
-  const seen = lastSeenAt
+  const lastActivity = lastSeenAt
     ? `${t('Последняя активность')}: ${formatDateTime(lastSeenAt)}`
     : t('Сессия активна');
   return (
@@ -79,7 +79,7 @@ function SessionRow({ device, actions }: { device: Device; actions: DeviceAction
         </>
       }
       note={facts || undefined}
-      facts={`${accessText(device)} · ${seen}`}
+      facts={`${accessText(device)} · ${lastActivity}`}
       actions={
         <Button
           size="sm"
@@ -94,7 +94,7 @@ function SessionRow({ device, actions }: { device: Device; actions: DeviceAction
   );
 }
 
-/** The ways to end many sign-ins at once. */
+/** The buttons that sign out several devices at once. */
 export function DevicesFooter({ actions }: { actions: DeviceActions }) {
   const { t } = useI18n();
   const { busy } = actions;

@@ -1,15 +1,15 @@
-import { isForOthers } from './offeredLink';
+import { isReachableByOthers } from './pairingCodeLink';
 
 export interface CompanionDevice {
   id: string;
   name: string;
   route?: string;
   lastSeenAt?: number;
-  /** "local" lets it in only at home. */
+  /** "local" limits the phone to the home network. */
   routes?: string;
 }
 
-/** What is open to other devices, as whoever carries out the switches tells it. */
+/** The remote access state, as the desktop app or the engine reports it. */
 export interface CompanionState {
   routes?: {
     wifi?: { on?: boolean; origin?: string | null };
@@ -18,7 +18,7 @@ export interface CompanionState {
   tailnetName?: string | null;
   tailnetShare?: { on?: boolean; https?: boolean; origin?: string | null; problem?: string | null };
   tailscaleProblem?: string | null;
-  /** The address that this Tolva has of its own, without any of these ways. */
+  /** The public address of the engine itself, without Wi‑Fi access or Tailscale. */
   ownOrigin?: string | null;
   keepAwake?: boolean;
   devices?: CompanionDevice[];
@@ -26,28 +26,28 @@ export interface CompanionState {
   error?: string;
 }
 
-type Answer = CompanionState | Promise<CompanionState>;
+type StateResponse = CompanionState | Promise<CompanionState>;
 
 export interface CompanionBridge {
-  state(): Answer;
+  state(): StateResponse;
   pairing(): unknown;
-  revoke(phoneId: string): Answer;
-  keepAwake(on: boolean): Answer;
-  setRoute?(route: 'wifi' | 'tailscale', on: boolean): Answer;
-  setTailscale?(on: boolean): Answer;
-  setTailscaleComputers?(on: boolean): Answer;
-  refreshTailscale?(): Answer;
-  routes?(phoneId: string, where: 'local' | 'any'): Answer;
+  revoke(phoneId: string): StateResponse;
+  keepAwake(on: boolean): StateResponse;
+  setRoute?(route: 'wifi' | 'tailscale', on: boolean): StateResponse;
+  setTailscale?(on: boolean): StateResponse;
+  setTailscaleComputers?(on: boolean): StateResponse;
+  refreshTailscale?(): StateResponse;
+  routes?(phoneId: string, where: 'local' | 'any'): StateResponse;
 }
 
-/** The one that a desktop app puts into the page; one that cannot be read is not there. */
+/** Returns the companion API of the desktop app, or null if it is missing or incomplete. */
 export function companionBridge(page: object = window): CompanionBridge | null {
   try {
     const bridge = (page as { tolvaBridge?: { companion?: CompanionBridge } }).tolvaBridge;
     const companion = bridge?.companion;
-    const needed = [companion?.state, companion?.pairing, companion?.revoke, companion?.keepAwake];
-    const isWhole = needed.every((operation) => typeof operation === 'function');
-    return isWhole && companion ? companion : null;
+    const requiredMethods = [companion?.state, companion?.pairing, companion?.revoke, companion?.keepAwake];
+    const isComplete = requiredMethods.every((operation) => typeof operation === 'function');
+    return isComplete && companion ? companion : null;
   } catch {
     return null;
   }
@@ -57,7 +57,7 @@ export const isCompanionRouteOn = (route?: { on?: boolean }): boolean => route?.
 
 const TAILNET_HOST = /^(?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+ts\.net$/;
 
-/** The address by which a phone on the tailnet gets a page that it can trust. */
+/** Returns the HTTPS address in the Tailscale network, or null if there is none. */
 export function tailnetShareOrigin({ tailnetShare }: CompanionState): string | null {
   const { on, https, origin } = tailnetShare ?? {};
   if (on !== true || https !== true || !origin || !URL.canParse(origin)) return null;
@@ -66,19 +66,19 @@ export function tailnetShareOrigin({ tailnetShare }: CompanionState): string | n
   return isPlain && TAILNET_HOST.test(hostname.toLowerCase()) ? parsed : null;
 }
 
-const linkTo = (origin: string | null, code: string): string | null =>
+const buildPairingLink = (origin: string | null, code: string): string | null =>
   origin && code.trim() ? `${origin}/pair#code=${encodeURIComponent(code.trim())}` : null;
 
 export const phonePairingLink = (state: CompanionState, code: string): string | null =>
-  linkTo(tailnetShareOrigin(state), code);
+  buildPairingLink(tailnetShareOrigin(state), code);
 
-export const homePairingLink = (state: CompanionState, code: string): string | null =>
-  linkTo(state.routes?.wifi?.origin ?? null, code);
+export const wifiPairingLink = (state: CompanionState, code: string): string | null =>
+  buildPairingLink(state.routes?.wifi?.origin ?? null, code);
 
-export const ownPairingLink = ({ ownOrigin }: CompanionState, code: string): string | null =>
-  linkTo(ownOrigin && isForOthers(ownOrigin) ? ownOrigin : null, code);
+export const httpsPairingLink = ({ ownOrigin }: CompanionState, code: string): string | null =>
+  buildPairingLink(ownOrigin && isReachableByOthers(ownOrigin) ? ownOrigin : null, code);
 
-/** Every language shows them as they stand here. */
+/** These texts are shown without translation. */
 const problemTexts: Record<string, string> = {
   'not-installed': 'Tailscale не установлен на этом компьютере.',
   'no-cli': 'Не найдена командная строка Tailscale.',

@@ -3,10 +3,10 @@ import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import { type CompanionState, companionBridge, phonePairingLink, shownProblem } from './companion';
-import { deviceStatusLine, mayAnswerForOthers } from './deviceRules';
-import { activeNewDeviceSlot, dismissNewDevice, offerSlot } from './newDeviceSlots';
-import { offeredLink } from './offeredLink';
-import { findLink } from './pairingModes';
+import { deviceStatusLine, canConfirmDevices } from './deviceRules';
+import { activeNewDeviceSlot, dismissNewDevice, registerSlot } from './newDeviceSlots';
+import { getPairingCodeLink } from './pairingCodeLink';
+import { findPairingLink } from './pairingModes';
 
 const now = new Date(2026, 11, 24, 12).getTime();
 const minutes = (count: number) => now - count * 60_000;
@@ -31,11 +31,11 @@ it.each<[Partial<Device>, string]>([
 
 it('asks only those who may answer', () => {
   const stranger = device({ id: 'new', isNew: true });
-  expect(mayAnswerForOthers([stranger])).toBe(true);
-  expect(mayAnswerForOthers([device({ current: true }), stranger])).toBe(true);
-  expect(mayAnswerForOthers([{ ...stranger, current: true }])).toBe(false);
+  expect(canConfirmDevices([stranger])).toBe(true);
+  expect(canConfirmDevices([device({ current: true }), stranger])).toBe(true);
+  expect(canConfirmDevices([{ ...stranger, current: true }])).toBe(false);
   const chatting = device({ current: true, scopes: ['client'] });
-  expect(mayAnswerForOthers([chatting, stranger])).toBe(false);
+  expect(canConfirmDevices([chatting, stranger])).toBe(false);
 });
 
 const share = (tailnetShare: CompanionState['tailnetShare']): CompanionState => ({ tailnetShare });
@@ -74,27 +74,27 @@ it('takes no companion that lacks an operation or cannot be read', () => {
 });
 
 it('gives phones no link that leads to this computer alone', () => {
-  const link = (url: string | null) => offeredLink({ code: 'AB', url }, false);
+  const link = (url: string | null) => getPairingCodeLink({ code: 'AB', url }, false);
   expect(link('http://127.0.0.1:18899/pair#code=AB')).toBeNull();
   expect(link(null)).toBeNull();
   expect(link('http://192.168.1.5:18899/pair#code=AB')).toContain('192.168.1.5');
 });
 
 it('takes the way that is open when the chosen one is shut', () => {
-  const link = (state: CompanionState) => findLink('tailscale', state, 'AB');
+  const link = (state: CompanionState) => findPairingLink('tailscale', state, 'AB');
   const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
   expect(link({ routes })).toBe('http://192.168.1.5:1/pair#code=AB');
   expect(link({ ownOrigin: 'https://tolva.example.org' })).toContain('https://tolva.example.org');
   expect(link({})).toBeNull();
-  // Each browser takes such a name for its own computer, so no phone comes by it.
+  // Browsers resolve `*.localhost` to their own computer, so a phone cannot use this address.
   const ownOrigin = 'http://friend.localhost:18899';
   expect(link({ ownOrigin })).toBeNull();
   expect(link({ ownOrigin, routes })).toContain('192.168.1.5');
 });
 
 it('asks about a new device in the most important place, and nowhere once it was put off', () => {
-  const leaveChat = offerSlot('d', { name: 'chat', priority: 1 });
-  const leaveSettings = offerSlot('d', { name: 'settings', priority: 2 });
+  const leaveChat = registerSlot('d', { name: 'chat', priority: 1 });
+  const leaveSettings = registerSlot('d', { name: 'settings', priority: 2 });
   expect(activeNewDeviceSlot('d')).toBe('settings');
   leaveSettings();
   expect(activeNewDeviceSlot('d')).toBe('chat');

@@ -15,18 +15,21 @@ export function deviceStatusLine(device: Device, now = Date.now()): string {
 export const accessText = ({ scopes }: Device): string =>
   translate(scopes.includes('admin') ? 'Полный доступ' : 'Чат и подтверждения');
 
-/** Whether this page may answer for another device: it is itself known to be the owner's, and has
- * full rights. The owner at the engine's computer stands in no list. */
-export function mayAnswerForOthers(devices: Device[]): boolean {
+/**
+ * Whether this device may confirm others: it is confirmed itself and has full access. The owner
+ * on the engine's own computer is not in the list.
+ */
+export function canConfirmDevices(devices: Device[]): boolean {
   const own = devices.find(({ current }) => current);
   return !own || (!own.isNew && own.scopes.includes('admin'));
 }
 
-/** Whether the owner still has to say that this device is theirs. Until then it sets up no way in. */
-export const awaitsConfirmation = (devices: Device[]): boolean =>
+/**
+ * Whether the owner still has to confirm this device. Until then it cannot add a sign-in method.
+ */
+export const needsConfirmation = (devices: Device[]): boolean =>
   devices.some(({ current, trustedAt }) => current && trustedAt === null);
 
-/** Which tab opens first. */
 export const defaultDevicesTab = (place: {
   phone: boolean;
   cloud: boolean;

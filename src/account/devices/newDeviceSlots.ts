@@ -7,15 +7,15 @@ interface Slot {
 
 interface Slots {
   byDevice: Record<string, Slot[]>;
-  /** Until the page is loaded again. */
+  /** Until the page is reloaded. */
   dismissed: string[];
 }
 
-/** Several places of a page offer to ask about the same new device; one of them does. */
+/** The places of a page that can ask about a new device. Only one of them does. */
 export const newDeviceSlots = createStore<Slots>({ byDevice: {}, dismissed: [] });
 
-/** Gives the way to take the place back. */
-export function offerSlot(deviceId: string, slot: Slot): () => void {
+/** Returns a function that removes the slot. */
+export function registerSlot(deviceId: string, slot: Slot): () => void {
   const change = (added: Slot[]) =>
     newDeviceSlots.set(({ byDevice }) => {
       const others = (byDevice[deviceId] ?? []).filter(({ name }) => name !== slot.name);
@@ -33,7 +33,7 @@ export function activeNewDeviceSlot(
   { byDevice, dismissed }: Slots = newDeviceSlots.get(),
 ): string | null {
   if (dismissed.includes(deviceId)) return null;
-  const offered = byDevice[deviceId] ?? [];
-  const highest = Math.max(...offered.map(({ priority }) => priority));
-  return offered.find(({ priority }) => priority === highest)?.name ?? null;
+  const slots = byDevice[deviceId] ?? [];
+  const highest = Math.max(...slots.map(({ priority }) => priority));
+  return slots.find(({ priority }) => priority === highest)?.name ?? null;
 }

@@ -1,5 +1,5 @@
 import type { CompanionState } from './companion';
-import { homePairingLink, ownPairingLink, phonePairingLink } from './companion';
+import { wifiPairingLink, httpsPairingLink, phonePairingLink } from './companion';
 
 export type PairingMode = 'tailscale' | 'https' | 'wifi';
 
@@ -21,26 +21,25 @@ export const PAIRING_MODES: readonly { id: PairingMode; label: string; hint: str
   },
 ];
 
-/** Where a code would lead by each way; a page at the engine's computer has no address for phones. */
-function linkByMode(mode: PairingMode, state: CompanionState, code: string): string | null {
-  const links = { tailscale: phonePairingLink, https: ownPairingLink, wifi: homePairingLink };
+/** Returns the pairing link for one mode, or null if the mode is not available. */
+function getLinkByMode(mode: PairingMode, state: CompanionState, code: string): string | null {
+  const links = { tailscale: phonePairingLink, https: httpsPairingLink, wifi: wifiPairingLink };
   return links[mode](state, code);
 }
 
-/** The link by the chosen way, or by the best of those that are open. */
-export function findLink(mode: PairingMode, state: CompanionState, code: string): string | null {
+/** Returns the link for the selected mode, or else for the best available one. */
+export function findPairingLink(mode: PairingMode, state: CompanionState, code: string): string | null {
   const order = [mode, 'tailscale', 'wifi', 'https'] as const;
-  return order.map((one) => linkByMode(one, state, code)).find((link) => link !== null) ?? null;
+  return order.map((one) => getLinkByMode(one, state, code)).find((link) => link !== null) ?? null;
 }
 
-/** The way by which a page has come, which another device can take as well. */
-export function modeOfPage({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) {
+/** The mode that this page was opened with. Other devices can use it as well. */
+export function getPageMode({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) {
   if (hostname.endsWith('.ts.net')) return 'tailscale';
   return protocol === 'https:' ? 'https' : 'wifi';
 }
 
-/** What a phone needs for each of them. */
-export const phoneNeeds: Record<PairingMode, string> = {
+export const modeRequirements: Record<PairingMode, string> = {
   wifi: 'Телефон должен быть в той же сети Wi‑Fi, что и компьютер.',
   tailscale: 'На телефоне должен быть включён Tailscale.',
   https: 'Телефону нужен только интернет.',

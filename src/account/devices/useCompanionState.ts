@@ -4,31 +4,31 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CompanionBridge, CompanionState } from './companion';
 
-const LOOK_EVERY_MS = 5000;
+const POLL_INTERVAL_MS = 5000;
 
 const isAlways = (_: CompanionState) => true;
 
-/** What is known of it, which others on the page need too. Null until it is known. */
-export interface Reach {
+/** The remote access state, which other parts of the page use as well. Null until it has loaded. */
+export interface RemoteAccessState {
   state: CompanionState | null;
   setState: (state: CompanionState) => void;
 }
 
 type Operation = () => CompanionState | Promise<CompanionState> | undefined;
 
-/** How this computer is reached, looked at anew while somebody sees it. */
+/** Loads the remote access state and updates it while the page is visible. */
 export function useCompanionState(
   bridge: CompanionBridge,
-  { state, setState }: Reach,
+  { state, setState }: RemoteAccessState,
   { running, run, setError }: Action,
   notify: (text: string) => void,
 ) {
-  const isOpen = useRef(true);
+  const isMounted = useRef(true);
 
   const act = (name: string, operation: Operation, success?: string, isDone = isAlways) =>
     run(name, async () => {
       const next = await operation();
-      if (!isOpen.current || !next) return;
+      if (!isMounted.current || !next) return;
       setState(next);
       if (next.error) setError(next.error);
       else if (success && isDone(next)) notify(success);
@@ -36,20 +36,20 @@ export function useCompanionState(
   const load = () => act('load', () => bridge.state());
 
   const devices = useStore(useWorkspace().engine, (engine) => engine.devices);
-  const look = useEffectEvent(async () => {
+  const poll = useEffectEvent(async () => {
     if (running || document.hidden) return;
     if (!state) return load();
     const next = await bridge.state();
-    if (isOpen.current) setState(next);
+    if (isMounted.current) setState(next);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the devices asks anew
-  useEffect(() => void look().catch(() => {}), [devices]);
+  useEffect(() => void poll().catch(() => {}), [devices]);
   useEffect(() => {
-    isOpen.current = true;
-    // Phones come and go while the panel is open.
-    const timer = setInterval(() => look().catch(() => {}), LOOK_EVERY_MS);
+    isMounted.current = true;
+    // Phones connect and disconnect while the panel is open.
+    const timer = setInterval(() => poll().catch(() => {}), POLL_INTERVAL_MS);
     return () => {
-      isOpen.current = false;
+      isMounted.current = false;
       clearInterval(timer);
     };
   }, []);

@@ -8,20 +8,20 @@ import { findStepUpDigest } from '../passkeys/stepUp';
 
 export type DeviceActions = ReturnType<typeof useDeviceActions>;
 
-/** Ends sign-ins: one, all others, or every one. One action at a time. */
+/** Signs out one device, all others or all devices. Runs one action at a time. */
 export function useDeviceActions() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error } = useAction();
-  /** What a passkey still has to confirm. */
+  /** The digest of the action that needs a passkey confirmation. */
   const [digest, setDigest] = useState<string | null>(null);
 
-  /** There the owner has not signed in, and keeps what is still unsent. */
-  const isAtEngine = () => engine.get().session?.kind === 'loopback';
+  /** On the engine's own computer the owner has no session to end, and keeps unsent messages. */
+  const isLocalOwner = () => engine.get().session?.kind === 'loopback';
 
   const disconnect = ({ id, current }: Device) =>
     run(id, async () => {
-      // Every device may leave by itself, also one that may not put out others.
+      // Every device may sign itself out, also without the permission to sign out others.
       if (current) {
         if (!(await engine.logout())) return;
       } else {
@@ -43,17 +43,17 @@ export function useDeviceActions() {
     });
   };
 
-  const endAll = async (token?: string) => {
+  const revokeAll = async (token?: string) => {
     const grant = token && digest ? { token, digest } : null;
     await revokeOtherDevices(engine.api, grant);
-    const isOut = isAtEngine() || (await engine.logout());
-    if (isOut) engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
+    const isSignedOut = isLocalOwner() || (await engine.logout());
+    if (isSignedOut) engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
   };
   const disconnectAll = () => {
     const deviceIds = engine.get().devices.map(({ id }) => id);
     if (running) return;
     if (deviceIds.length === 0) return engine.setNotice(t('Активных устройств нет'));
-    const question = isAtEngine()
+    const question = isLocalOwner()
       ? t(
           'Отключить все устройства? На этом компьютере всё останется как есть, история и файлы тоже.',
         )
@@ -61,9 +61,9 @@ export function useDeviceActions() {
     if (!window.confirm(question)) return;
     void run('all', async () => {
       const context = { deviceIds: deviceIds.sort() };
-      const needed = await findStepUpDigest(engine.api, 'revoke_all_devices', context);
-      if (needed) setDigest(needed);
-      else await endAll();
+      const requiredDigest = await findStepUpDigest(engine.api, 'revoke_all_devices', context);
+      if (requiredDigest) setDigest(requiredDigest);
+      else await revokeAll();
     });
   };
 
@@ -76,7 +76,7 @@ export function useDeviceActions() {
     stepUp: digest && {
       action: 'revoke_all_devices' as const,
       actionDigest: digest,
-      onVerified: endAll,
+      onVerified: revokeAll,
       onClose: () => setDigest(null),
     },
   };

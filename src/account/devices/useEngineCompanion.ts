@@ -4,17 +4,17 @@ import { getRemoteAccess } from '../../engine/endpoints/remoteAccess';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { engineCompanion } from './engineCompanion';
+import { createEngineCompanion } from './createEngineCompanion';
 
-/** Only at its own computer the engine opens the ways to it, and for the owner alone. */
+/** The engine changes remote access only on its own computer and only for its owner. */
 export function useEngineCompanion(isDesktopApp: boolean) {
   const { engine } = useWorkspace();
-  const isNear = isLoopbackHost() && !isDesktopApp;
+  const isEngineComputer = isLoopbackHost() && !isDesktopApp;
   const isOwner = useStore(engine, ({ session }) => session?.kind === 'loopback');
-  // Of somebody who has signed in there, the engine knows whether it is the owner.
-  const { answer } = useQuery(`${isNear} ${isOwner}`, async () =>
-    isNear && !isOwner ? getRemoteAccess(engine.api) : null,
+  // If the user has signed in on this computer, only the engine knows whether they are the owner.
+  const { answer } = useQuery(`${isEngineComputer} ${isOwner}`, async () =>
+    isEngineComputer && !isOwner ? getRemoteAccess(engine.api) : null,
   );
-  const isOffered = isNear && (isOwner || answer !== null);
-  return useMemo(() => (isOffered ? engineCompanion(engine.api) : undefined), [engine, isOffered]);
+  const isOffered = isEngineComputer && (isOwner || answer !== null);
+  return useMemo(() => (isOffered ? createEngineCompanion(engine.api) : undefined), [engine, isOffered]);
 }

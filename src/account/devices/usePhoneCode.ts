@@ -11,7 +11,9 @@ export interface PairingApi {
   cancel(codeId: string): Promise<unknown>;
 }
 
-/** The one code that the panel holds open: a new one takes its place, and it ends with the panel. */
+/**
+ * The active pairing code of the panel. A new code replaces it, and closing the panel cancels it.
+ */
 export function usePhoneCode(
   api: PairingApi,
   { run, setError }: Pick<ReturnType<typeof useAction>, 'run' | 'setError'>,
@@ -19,12 +21,12 @@ export function usePhoneCode(
 ) {
   const { t } = useI18n();
   const [code, setCode] = useState<PairingCode | null>(null);
-  /** Why the open code could not be taken back. */
+  /** The error of the last attempt to cancel the active code. */
   const [cancelFailure, setCancelFailure] = useState<string | null>(null);
   const open = useRef<PairingCode | null>(null);
   const isClosed = useRef(false);
 
-  const keep = (next: PairingCode | null) => {
+  const storeCode = (next: PairingCode | null) => {
     open.current = next;
     setCode(next);
   };
@@ -40,13 +42,13 @@ export function usePhoneCode(
           setError(t('Код не отозван: {value0}', { value0: text }));
           return;
         }
-        keep(null);
+        storeCode(null);
         setCancelFailure(null);
       }
       if (name !== 'pair-close') {
         const next = await api.create();
         if (isClosed.current) return void api.cancel(next.id).catch(() => {});
-        keep(next);
+        storeCode(next);
       }
       if (success) notify(success);
     });
@@ -54,21 +56,21 @@ export function usePhoneCode(
   const renew = useEffectEvent(() => {
     if (!document.hidden) void change('renew');
   });
-  const isRenewed = code !== null && cancelFailure === null;
+  const isAutoRenewed = code !== null && cancelFailure === null;
   useEffect(() => {
-    if (!isRenewed) return;
+    if (!isAutoRenewed) return;
     const timer = setInterval(renew, PHONE_PAIRING_QR_RENEW_MS);
     return () => clearInterval(timer);
-  }, [isRenewed]);
+  }, [isAutoRenewed]);
 
-  const end = useEffectEvent(() => {
+  const cancelOnClose = useEffectEvent(() => {
     if (open.current) api.cancel(open.current.id).catch(() => {});
   });
   useEffect(() => {
     isClosed.current = false;
     return () => {
       isClosed.current = true;
-      end();
+      cancelOnClose();
     };
   }, []);
 

@@ -55,7 +55,7 @@ function ConfirmTarget({ place, onBack }: { place: Target; onBack: (isDone: bool
   );
 }
 
-/** Sends this browser to the pairing page of an own computer. The code never travels in the address. */
+/** Redirects to the pairing page of the user's computer. The code is never part of the URL. */
 export function ConnectComputerCard() {
   const { t } = useI18n();
   const [address, setAddress] = useState('');
@@ -77,7 +77,7 @@ export function ConnectComputerCard() {
     if (read.ok) setPlace(read.value);
     else setProblem(read.reason);
   };
-  const leave = (isDone: boolean) => {
+  const returnToForm = (isDone: boolean) => {
     setPlace(null);
     if (!isDone) return;
     setAddress('');
@@ -88,7 +88,7 @@ export function ConnectComputerCard() {
     <section className="connect-computer">
       <h2>{t('Подключите телефон к Tolva на компьютере')}</h2>
       {place ? (
-        <ConfirmTarget place={place} onBack={leave} />
+        <ConfirmTarget place={place} onBack={returnToForm} />
       ) : (
         <>
           <p>

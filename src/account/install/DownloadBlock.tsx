@@ -15,7 +15,10 @@ const offers: Record<InstallerKind, string> = {
   other: 'Скачать Tolva — бесплатно',
 };
 
-/** The app for this device, and those for all others. It opens the list when `openSignal` rises. */
+/**
+ * The download for this device and the list for all platforms. If no download fits this device,
+ * each increase of `openSignal` opens the list.
+ */
 export function DownloadBlock({ openSignal }: { openSignal: number }) {
   const { t } = useI18n();
   const [kind] = useState(() => installerKind(detectPlatform()));

@@ -11,7 +11,7 @@ interface IosInstallCardProps {
   onClose?: () => void;
 }
 
-/** How an iPhone or iPad keeps Tolva on its home screen. */
+/** Explains how to add Tolva to the home screen of an iPhone or iPad. */
 export function IosInstallCard({ id, compact = false, onClose }: IosInstallCardProps) {
   const { t } = useI18n();
   const titleId = useId();
@@ -41,7 +41,7 @@ export function IosInstallCard({ id, compact = false, onClose }: IosInstallCardP
   );
 }
 
-/** The same without being asked, where it can be done. */
+/** Shows the card automatically on iPhones and iPads where Tolva is not installed. */
 export function IosInstallHint() {
   const [isShown, setIsShown] = useState(() => detectBrowserKind() === 'ios' && !isStandaloneApp());
   return (

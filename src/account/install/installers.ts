@@ -5,7 +5,7 @@ export type InstallerKind = Exclude<InstallerId, 'dmg'> | 'ios-pwa' | 'other';
 
 const kinds: Partial<Record<Platform, InstallerKind>> = {
   'mac-arm': 'pkg',
-  // Its chip is not known, and new Macs are many.
+  // The chip is unknown, and most current Macs have Apple Silicon.
   'mac-universal': 'pkg',
   windows: 'exe',
   android: 'apk',

@@ -5,12 +5,12 @@ let wasInstalled = false;
 window.addEventListener('appinstalled', () => {
   wasInstalled = true;
 });
-// The page makes its own offer, so the browser's would be a second one.
+// The page offers the apps itself, so the browser's install prompt would be a second offer.
 window.addEventListener('beforeinstallprompt', (event) => {
   if (hasInstallers()) event.preventDefault();
 });
 
-/** Whether this is the app on the home screen, or has just become one. */
+/** Whether the page runs as an installed app or has just been installed. */
 export const isStandaloneApp = (): boolean => wasInstalled || probeDevice().displayStandalone;
 
 export function detectBrowserKind(
@@ -18,6 +18,6 @@ export function detectBrowserKind(
   touchPoints = navigator.maxTouchPoints,
 ): 'ios' | 'other' {
   const isIos = /iphone|ipad|ipod/i.test(userAgent);
-  // A newer iPad calls itself a Mac.
+  // Newer iPads identify as Macs.
   return isIos || (/macintosh/i.test(userAgent) && touchPoints > 1) ? 'ios' : 'other';
 }

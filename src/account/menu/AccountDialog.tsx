@@ -7,15 +7,15 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SignOut } from './SignOut';
 import { SwitchAccount } from './SwitchAccount';
-import { useSessionFacts } from './useSessionFacts';
+import { useSessionInfo } from './useSessionInfo';
 import './AccountDialog.css';
 
-/** Whose session this is, and the ways to another one or out of it. */
+/** Shows the current account and the options to switch accounts or sign out. */
 export function AccountDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const session = useStore(engine, (state) => state.session);
-  const { name, place } = useSessionFacts();
+  const { name, place } = useSessionInfo();
   const openDevices = () => {
     onClose();
     navigation.openSettings('devices');

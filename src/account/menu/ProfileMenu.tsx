@@ -11,7 +11,7 @@ const ChangelogModal = lazyNamed(
   'ChangelogModal',
 );
 
-/** The way to the own profile; a second click or Shift+F10 shows everything around the account. */
+/** Opens the profile. A right click or Shift+F10 opens the account menu. */
 export function ProfileMenu() {
   const { t } = useI18n();
   const { navigation, settingsStore } = useWorkspace();

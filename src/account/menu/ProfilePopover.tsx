@@ -22,7 +22,7 @@ import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { useStore } from '../../shell/kit/useStore';
 
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useSessionFacts } from './useSessionFacts';
+import { useSessionInfo } from './useSessionInfo';
 import '../../shell/kit/MenuPanel.css';
 import './ProfileMenu.css';
 
@@ -39,7 +39,7 @@ const isAutomationBusy = ({ bots }: EngineValues): boolean =>
     tasks.some(({ automation, busy, archivedAt }) => automation && busy && !archivedAt),
   );
 
-/** The account of the model that is in use, as the meter of its limits knows it. */
+/** The account of the current model, in the form that `WeeklyUsageMeter` expects. */
 function useActiveModel() {
   const { engine } = useWorkspace();
   const selection = useStore(
@@ -60,7 +60,7 @@ interface ProfilePopoverProps {
   onDialog: (dialog: 'account' | 'changelog') => void;
 }
 
-/** Who is signed in, what the model has used up, and the ways to all that belongs to the account. */
+/** The account menu with the signed-in user and the usage of the current model. */
 export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverProps) {
   const { t } = useI18n();
   const panel = useRef<HTMLDivElement>(null);
@@ -73,15 +73,15 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
     };
   }, [trigger]);
   const { engine, navigation, callbacks } = useWorkspace();
-  const { name, place, isLocal } = useSessionFacts();
+  const { name, place, isLocal } = useSessionInfo();
   const active = useActiveModel();
   const isRunning = useStore(engine, isAutomationBusy);
   const open = callbacks.onOpenProfile;
-  const view = (id: string) => open && (() => open(id));
+  const openView = (id: string) => open && (() => open(id));
   const toDevices = () => navigation.openSettings('devices');
 
   const actions: ProfileAction[] = [
-    { id: 'profile', label: t('Профиль'), Icon: UserRound, act: view('profile') },
+    { id: 'profile', label: t('Профиль'), Icon: UserRound, act: openView('profile') },
     { id: 'devices', label: t('Устройства'), Icon: MonitorSmartphone, act: toDevices },
     {
       id: 'phone',
@@ -101,7 +101,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
       id: 'automations',
       label: t('Автоматизации'),
       Icon: CalendarClock,
-      act: view('automations'),
+      act: openView('automations'),
       end: (
         <span
           className={isRunning ? 'profile-menu__dot is-active' : 'profile-menu__dot'}
@@ -110,10 +110,10 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
         />
       ),
     },
-    { id: 'team', label: t('Карта команды'), Icon: Network, act: view('team') },
-    { id: 'create-team', label: t('Создать команду'), Icon: UsersRound, act: view('create-team') },
-    { id: 'apps', label: t('Опубликованные приложения'), Icon: AppWindow, act: view('apps') },
-    { id: 'skills', label: t('Навыки'), Icon: Sparkles, act: view('skills') },
+    { id: 'team', label: t('Карта команды'), Icon: Network, act: openView('team') },
+    { id: 'create-team', label: t('Создать команду'), Icon: UsersRound, act: openView('create-team') },
+    { id: 'apps', label: t('Опубликованные приложения'), Icon: AppWindow, act: openView('apps') },
+    { id: 'skills', label: t('Навыки'), Icon: Sparkles, act: openView('skills') },
     { id: 'changelog', label: t('Что нового'), Icon: Newspaper, act: () => onDialog('changelog') },
     {
       id: 'account',

@@ -6,23 +6,23 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useUnsentCount } from '../session/useUnsentCount';
 
-/** Ends this browser's session, after a question that names what is not sent yet. */
+/** Ends this browser's session. Asks first, and mentions unsent messages. */
 export function SignOut({ onDone }: { onDone: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = useAction();
-  /** Null before the first press; each button that takes the place of another takes its focus. */
-  const [isAsking, setIsAsking] = useState<boolean | null>(null);
+  /** Null before the first click. Later the button that replaces another one gets the focus. */
+  const [isConfirming, setIsConfirming] = useState<boolean | null>(null);
   const unsent = useUnsentCount();
   const isBusy = running !== null;
-  const leave = () =>
+  const signOut = () =>
     run('leave', async () => {
       if (await engine.logout()) onDone();
     });
   return (
     <section className="account-dialog__part">
       <p>{t('Выход завершит только сессию этого браузера.')}</p>
-      {isAsking ? (
+      {isConfirming ? (
         <>
           <strong>{t('Завершить эту сессию?')}</strong>
           {unsent > 0 && (
@@ -36,17 +36,17 @@ export function SignOut({ onDone }: { onDone: () => void }) {
             </p>
           )}
           <div className="account-dialog__actions">
-            <Button variant="danger" disabled={isBusy} onClick={leave}>
+            <Button variant="danger" disabled={isBusy} onClick={signOut}>
               {isBusy && <Spinner />}
               {t('Да, выйти')}
             </Button>
-            <Button autoFocus disabled={isBusy} onClick={() => setIsAsking(false)}>
+            <Button autoFocus disabled={isBusy} onClick={() => setIsConfirming(false)}>
               {t('Остаться')}
             </Button>
           </div>
         </>
       ) : (
-        <Button autoFocus={isAsking === false} onClick={() => setIsAsking(true)}>
+        <Button autoFocus={isConfirming === false} onClick={() => setIsConfirming(true)}>
           {t('Выйти из аккаунта')}
         </Button>
       )}

@@ -13,18 +13,18 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { codeInLogText } from '../cloud/codeInLogText';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { pendingChallenge, sendSecondFactor } from '../security/secondFactor';
-import { lastWay } from '../session/lastWay';
+import { lastSignInMethod } from '../session/lastSignInMethod';
 import { signInErrorText } from './signInErrorText';
 
 type Step =
   { ask: 'email' } | { ask: 'code'; isInLog: boolean } | { ask: 'app'; challengeId: string };
 
-/** Signs this browser in to another account, by a code that comes by e-mail. */
+/** Signs in this browser to another account with a code from a mail. */
 export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const session = useStore(engine, (state) => state.session);
-  // A client of its own: a wrong code must not end the session that is open.
+  // A separate client: a wrong code must not end the current session.
   const [client] = useState(() => new EngineClient());
   const { running, run, error, clear } = useAction(signInErrorText);
   const [step, setStep] = useState<Step>({ ask: 'email' });
@@ -33,9 +33,9 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
   const isBusy = running !== null;
   const address = email.trim();
 
-  const enter = async () => {
+  const completeSwitch = async () => {
     if (!(await engine.checkSession())) throw new EngineError('The session did not open', 200);
-    lastWay.set('email');
+    lastSignInMethod.set('email');
     engine.setNotice(t('Аккаунт подключён'));
     onSwitched();
   };
@@ -47,7 +47,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
     run('verify', async () => {
       const challengeId = pendingChallenge(await verifyEmailAuth(client, address, code.trim()));
       if (challengeId) setStep({ ask: 'app', challengeId });
-      else await enter();
+      else await completeSwitch();
     });
   const startAgain = () => {
     setStep({ ask: 'email' });
@@ -80,7 +80,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
           onCode={(appCode) =>
             run('app', async () => {
               await sendSecondFactor(client, step.challengeId, appCode);
-              await enter();
+              await completeSwitch();
             })
           }
         />

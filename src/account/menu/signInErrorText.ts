@@ -13,7 +13,7 @@ const texts: Record<string, string> = {
   too_many_letters: 'Писем с кодом уже много. Введите код из последнего или повторите через час.',
 };
 
-/** A refused code says nothing about the session that is open. */
+/** `engineErrorText` alone would report an expired session for a rejected code. */
 export function signInErrorText(failure: unknown): string {
   const code = failure instanceof EngineError ? failure.code : undefined;
   const text = code && Object.hasOwn(texts, code) && texts[code];

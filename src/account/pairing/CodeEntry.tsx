@@ -10,28 +10,28 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
-import { lastWay, type WayIn } from '../session/lastWay';
-import { GuestWayIn } from './GuestWayIn';
+import { lastSignInMethod, type LastSignInMethod } from '../session/lastSignInMethod';
+import { GuestSignIn } from './GuestSignIn';
 import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
-import { OwnerWayIn } from './OwnerWayIn';
+import { OwnerSignIn } from './OwnerSignIn';
 import { PairingHelp } from './PairingHelp';
 import { buildPairDeepLink } from './pairingLinks';
 import { usePairing } from './usePairing';
 
 export interface CodeEntryProps {
-  /** The code of the link that opened the page. */
+  /** The code from the link that opened the page. */
   initialCode: string | null;
-  /** The engine gave no answer; the form waits until it does. */
+  /** The engine does not respond. The form waits until it does. */
   unreachable: boolean;
-  /** The page was opened to type a code by hand. */
+  /** The page was opened to enter a code by hand. */
   isManual: boolean;
-  /** Reads the session again; resolves to whether this browser is signed in. */
+  /** Reloads the session. Resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
   onRetry: () => Promise<boolean>;
   emailSignInR12?: () => void;
   onBack?: () => void;
-  /** To the page for people who were invited: they have no device here that could give a code. */
+  /** Opens the page for invited people, who have no device that could create a code. */
   onGuest?: () => void;
 }
 
@@ -49,24 +49,24 @@ export function CodeEntry({
   const [appLink, setAppLink] = useState(() =>
     initialCode && isMobileDevice() ? buildPairDeepLink(window.location.origin, initialCode) : null,
   );
-  const isHeld = unreachable || appLink !== null;
+  const isPaused = unreachable || appLink !== null;
   const { code, setCode, isBusy, error, setError, submit } = usePairing({
     initialCode,
-    isHeld,
+    isPaused,
     onConnected,
     onInvite: onGuest,
   });
   const [check, setCheck] = useState<'idle' | 'running' | 'failed'>('idle');
-  // Signing in changes it, and nothing shall move meanwhile.
-  const [usualWay] = useState(lastWay.get);
+  // Read only once: signing in changes the value, and the layout must not move meanwhile.
+  const [lastMethod] = useState(lastSignInMethod.get);
   const card = useFocusAfterBusy<HTMLElement>(isBusy || check === 'running');
 
-  const leaveTo = (way: (() => void) | undefined) =>
-    way &&
+  const clearAndRun = (callback: (() => void) | undefined) =>
+    callback &&
     (() => {
       setCode('');
       setError(null);
-      way();
+      callback();
     });
   const send = (event: FormEvent) => {
     event.preventDefault();
@@ -78,7 +78,7 @@ export function CodeEntry({
     setCheck('failed');
   };
 
-  const ways: Record<WayIn, ReactNode> = {
+  const signInButtons: Record<LastSignInMethod, ReactNode> = {
     passkey: <PasskeySignInButton compact onConnected={onConnected} />,
     qr: !isMobileDevice() && (
       <CloudQrSignIn
@@ -88,11 +88,11 @@ export function CodeEntry({
       />
     ),
     email: onGuest && !emailSignInR12 && (
-      <GuestWayIn isKnown={usualWay === 'email'} onUseEmail={onGuest} />
+      <GuestSignIn isKnown={lastMethod === 'email'} onUseEmail={onGuest} />
     ),
   };
-  // The passkey has its place below the code, whoever comes.
-  const usual = usualWay && usualWay !== 'passkey' && !initialCode && ways[usualWay];
+  // The passkey button always stays below the code field.
+  const lastMethodButton = lastMethod && lastMethod !== 'passkey' && !initialCode && signInButtons[lastMethod];
 
   return (
     <main ref={card} className="pairing-screen__card" tabIndex={-1}>
@@ -101,7 +101,7 @@ export function CodeEntry({
           variant="ghost"
           size="sm"
           className="pairing-screen__back"
-          onClick={leaveTo(onBack)}
+          onClick={clearAndRun(onBack)}
         >
           <ArrowLeft size={16} />
           {t('Назад')}
@@ -116,7 +116,7 @@ export function CodeEntry({
           )}
         </p>
       </div>
-      {isManual && !initialCode && <ManualCodeNote onUseEmail={leaveTo(emailSignInR12)} />}
+      {isManual && !initialCode && <ManualCodeNote onUseEmail={clearAndRun(emailSignInR12)} />}
       {appLink && <OpenInApp link={appLink} onStay={() => setAppLink(null)} />}
       {unreachable ? (
         <>
@@ -139,13 +139,13 @@ export function CodeEntry({
         </>
       ) : (
         <>
-          {usual && (
+          {lastMethodButton && (
             <section className="pairing-screen__note pairing-screen__usual">
               <p>{t('Так вы вошли здесь в прошлый раз:')}</p>
-              {usual}
+              {lastMethodButton}
             </section>
           )}
-          <OwnerWayIn onConnected={onConnected} />
+          <OwnerSignIn onConnected={onConnected} />
           <form onSubmit={send}>
             <TextField
               id="pairing-code"
@@ -174,7 +174,7 @@ export function CodeEntry({
           </form>
           <div className="pairing-screen__ways">
             {(['passkey', 'qr', 'email'] as const).map(
-              (way) => (!usual || way !== usualWay) && <Fragment key={way}>{ways[way]}</Fragment>,
+              (way) => (!lastMethodButton || way !== lastMethod) && <Fragment key={way}>{signInButtons[way]}</Fragment>,
             )}
           </div>
         </>

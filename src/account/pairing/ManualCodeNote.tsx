@@ -2,7 +2,7 @@ import { cloudOrigins } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-/** For those who came here to type a code, and have none. */
+/** Explains where to get a code, for users who came here to enter one. */
 export function ManualCodeNote({ onUseEmail }: { onUseEmail: (() => void) | undefined }) {
   const { t } = useI18n();
   const [cloud] = cloudOrigins();

@@ -58,7 +58,7 @@ function OfferCard({ offer }: { offer: AppOffer }) {
   );
 }
 
-/** The ways into Tolva for a device that has none yet. */
+/** Offers the app, the cloud and the pairing code on a device that is not connected yet. */
 export function OnboardingScreen({ onOpenCloud, onUseCode, onConnected }: OnboardingScreenProps) {
   const { t } = useI18n();
   const platform = usePlatform();

@@ -1,7 +1,10 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-/** A code is good once: whoever has the app shall not spend it on the browser. */
+/**
+ * Offers to open the code in the phone app. A code works only once, so the browser must not use
+ * it up.
+ */
 export function OpenInApp({ link, onStay }: { link: string; onStay: () => void }) {
   const { t } = useI18n();
   return (

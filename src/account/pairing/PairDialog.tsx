@@ -7,11 +7,11 @@ import { Spinner } from '../../shell/kit/Spinner';
 import './PairQuestion.css';
 
 interface PairDialogProps {
-  /** A computer that shows a code, or this device that has one. */
+  /** "qr" connects a computer that shows a QR code, "code" connects this device. */
   kind: 'qr' | 'code';
   title: string;
   lead: string;
-  /** What has happened; null before. */
+  /** The success message, or null. */
   done: string | null;
   confirmLabel: string;
   isBusy: boolean;

@@ -5,7 +5,7 @@ import { pair } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useApproval } from '../qr/useApproval';
+import { useQrApproval } from '../qr/useQrApproval';
 import { PairDialog } from './PairDialog';
 import type { PairIntent } from './pairIntent';
 
@@ -13,12 +13,12 @@ interface IntentProps<Intent> {
   intent: Intent;
   onDone: () => void;
 }
-type Kind<Name extends PairIntent['kind']> = Extract<PairIntent, { kind: Name }>;
+type IntentOfKind<Name extends PairIntent['kind']> = Extract<PairIntent, { kind: Name }>;
 
-function ComputerIntent({ intent, onDone }: IntentProps<Kind<'qr'>>) {
+function ComputerIntent({ intent, onDone }: IntentProps<IntentOfKind<'qr'>>) {
   const { t } = useI18n();
-  const { isBusy, error, approve } = useApproval(intent.token);
-  const [isIn, setIsIn] = useState(false);
+  const { isBusy, error, approve } = useQrApproval(intent.token);
+  const [isConnected, setIsConnected] = useState(false);
   return (
     <PairDialog
       kind="qr"
@@ -26,25 +26,25 @@ function ComputerIntent({ intent, onDone }: IntentProps<Kind<'qr'>>) {
       lead={t(
         'Компьютер, который показывает этот QR-код, войдёт в ваш аккаунт Tolva. Подтверждайте, только если это ваш компьютер.',
       )}
-      done={isIn ? t('Компьютер подключён!') : null}
+      done={isConnected ? t('Компьютер подключён!') : null}
       confirmLabel={t('Войти на этом Mac')}
       isBusy={isBusy}
       error={error && t(error)}
-      onConfirm={async () => setIsIn(await approve())}
+      onConfirm={async () => setIsConnected(await approve())}
       onClose={onDone}
     />
   );
 }
 
-function CodeIntent({ intent, onDone }: IntentProps<Kind<'code'>>) {
+function CodeIntent({ intent, onDone }: IntentProps<IntentOfKind<'code'>>) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error } = useAction();
-  const [isIn, setIsIn] = useState(false);
+  const [isConnected, setIsConnected] = useState(false);
   const connect = async () => {
-    // A client of its own: a refused code must not sign anything out.
+    // A separate client: a rejected code must not sign out the current session.
     const isPaired = await run('pair', () => pair(new EngineClient(), intent.code, newId()));
-    setIsIn(isPaired);
+    setIsConnected(isPaired);
     if (isPaired) void engine.checkSession();
   };
   return (
@@ -54,7 +54,7 @@ function CodeIntent({ intent, onDone }: IntentProps<Kind<'code'>>) {
       lead={t(
         'Вы открыли ссылку подключения Tolva. Подключить это устройство по одноразовому коду из ссылки?',
       )}
-      done={isIn ? t('Устройство подключено!') : null}
+      done={isConnected ? t('Устройство подключено!') : null}
       confirmLabel={t('Подключить')}
       isBusy={running !== null}
       error={error}
@@ -64,7 +64,7 @@ function CodeIntent({ intent, onDone }: IntentProps<Kind<'code'>>) {
   );
 }
 
-/** Asks before a link that was opened on a signed-in device does anything. */
+/** Asks for confirmation before a pairing link takes effect on a signed-in device. */
 export function PairIntentModal({ intent, onDone }: IntentProps<PairIntent>) {
   return intent.kind === 'qr' ? (
     <ComputerIntent intent={intent} onDone={onDone} />

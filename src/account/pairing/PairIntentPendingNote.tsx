@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { PairIntent } from './pairIntent';
 import './PairIntentPendingNote.css';
 
-/** Says on the sign-in page that the computer is not forgotten. */
+/** Tells signed-out users that the pairing continues after the sign-in. */
 export function PairIntentPendingNote({ intent }: { intent: PairIntent }) {
   const { t } = useI18n();
   return (

@@ -5,15 +5,18 @@ import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-const openAtOnce = '| xargs open';
+const openCommand = '| xargs open';
 
-/** Without a session the engine gives codes only to its own computer, under this name. */
-function engineOnItsComputer(): string {
+/**
+ * Returns the engine's address on its own computer. Without a session, the engine creates codes
+ * only for requests from there.
+ */
+function getLocalEngineUrl(): string {
   const { port } = window.location;
   return isLoopbackHost() ? localEngineOrigin() : `http://127.0.0.1:${port || 18899}`;
 }
 
-const pairingCommand = (engine: string, page: string): string =>
+const buildPairingCommand = (engine: string, page: string): string =>
   [
     `curl -s -X POST ${engine}/api/auth/pairing -H 'content-type: application/json'`,
     `-d '{"label":"Tolva · Terminal","scopes":["admin","client"]}'`,
@@ -39,11 +42,11 @@ function CopyText({ text, label }: { text: string; label: string }) {
   );
 }
 
-/** Where a code comes from. */
+/** Explains where to get a pairing code. */
 export function PairingHelp() {
   const { t } = useI18n();
   const page = localEngineOrigin();
-  const engine = engineOnItsComputer();
+  const engine = getLocalEngineUrl();
   return (
     <footer>
       <strong>{t('Где взять код подключения?')}</strong>
@@ -70,9 +73,9 @@ export function PairingHelp() {
         </p>
         <details>
           <summary>{t('3 · Через Terminal на компьютере, где работает Tolva')}</summary>
-          <CopyText text={pairingCommand(engine, page)} label={t('Скопировать команду')} />
+          <CopyText text={buildPairingCommand(engine, page)} label={t('Скопировать команду')} />
           <p>
-            {t('На Mac можно дописать')} <code>{openAtOnce}</code>
+            {t('На Mac можно дописать')} <code>{openCommand}</code>
             {t(
               ', чтобы браузер открылся сразу вошедшим; при входе с другого устройства — скопировать полученную ссылку или код.',
             )}

@@ -6,7 +6,7 @@ import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { lastWay } from '../session/lastWay';
+import { lastSignInMethod } from '../session/lastSignInMethod';
 import { PairingScreen } from './PairingScreen';
 
 afterEach(() => {
@@ -72,7 +72,7 @@ it('leads people who were invited to the sign-in by e-mail', async () => {
   await show({ onGuest });
   await press('Sign in with email');
   expect(onGuest).toHaveBeenCalledOnce();
-  // Who is new here has no other code than that of the invitation.
+  // New users have no other code than that of their invite.
   fireEvent.change(field(), { target: { value: 'TLV-AB12-XX' } });
   await press('Connect Tolva');
   expect(screen.getByRole('alert').textContent).toContain('Request a new code');
@@ -99,10 +99,10 @@ it.each([
     await show({ onGuest: vi.fn() });
     expect(isFirst()).toBe(false);
     cleanup();
-    lastWay.set(way);
+    lastSignInMethod.set(way);
     await show({ onGuest: vi.fn() });
     expect(isFirst()).toBe(moves);
-    lastWay.set(null);
+    lastSignInMethod.set(null);
   },
 );
 

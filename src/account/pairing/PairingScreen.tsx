@@ -10,18 +10,18 @@ const OnboardingScreen = lazyNamed(() => import('./OnboardingScreen'), 'Onboardi
 
 interface PairingScreenProps extends Omit<CodeEntryProps, 'isManual'> {
   startWithCodeEntry?: boolean;
-  /** The page was opened to type a code by hand. */
+  /** The page was opened to enter a code by hand. */
   manualCodeR12?: boolean;
 }
 
-/** What a browser without a session shows. */
+/** The page for browsers without a session. */
 export function PairingScreen({
   startWithCodeEntry = false,
   manualCodeR12 = false,
   onBack,
   ...entry
 }: PairingScreenProps) {
-  // Without a cloud there is nothing to choose from: a code is the way in.
+  // Without a cloud, a code is the only way to sign in.
   const [hasChoice] = useState(() => cloudOrigins().length > 0);
   const [isEntering, setIsEntering] = useState(
     !hasChoice || entry.initialCode !== null || startWithCodeEntry,

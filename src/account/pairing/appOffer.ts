@@ -1,14 +1,13 @@
 import type { installerUrl, Platform } from '../../shell/device/installer';
 
-/** The app for one kind of computer. */
 export interface AppOffer {
   eyebrow: string;
   title: string;
   text: string;
-  /** Absent while its build is being prepared. */
+  /** Undefined while there is no build for the platform. */
   app?: Parameters<typeof installerUrl>[0];
   label: string;
-  /** Stands on the button, below its label. */
+  /** Shown on the button, below its label. */
   caption?: string;
   note?: string;
 }
@@ -23,7 +22,7 @@ const mac: AppOffer = {
 
 const offers: Partial<Record<Platform, AppOffer>> = {
   'mac-arm': mac,
-  // Its chip is not known, so the button names the one that it needs.
+  // The chip is unknown, so the button names the chip that the app needs.
   'mac-universal': { ...mac, label: 'Скачать .pkg', caption: 'Mac · Apple Silicon (M1–M5)' },
   'mac-intel': {
     eyebrow: 'Mac · скоро',

@@ -1,6 +1,6 @@
 import { isProductHost, isTailscaleHost } from './pairingHosts';
 
-/** The address of the user's own computer, as typed or pasted. */
+/** Parses the address of the user's own computer, as typed or pasted. */
 
 export type AddressProblem =
   | 'empty'
@@ -19,12 +19,12 @@ export interface ComputerAddress {
   host: string;
   kind: 'tolva' | 'tailscale' | 'custom-https';
 }
-interface Refusal {
+interface InvalidAddress {
   ok: false;
   reason: AddressProblem;
 }
 
-const refuse = (reason: AddressProblem): Refusal => ({ ok: false, reason });
+const reject = (reason: AddressProblem): InvalidAddress => ({ ok: false, reason });
 
 const UNSAFE_SCHEME = /^(?:javascript|data|vbscript|file|blob|about):/i;
 const NUMERIC_HOST = /^(?:\d+(?:\.\d+){0,3}|0x[\da-f]+)$/;
@@ -42,22 +42,22 @@ const REDIRECT_KEYS = [
   'continue',
 ];
 
-export function validateComputerAddress(text: string): ({ ok: true } & ComputerAddress) | Refusal {
+export function validateComputerAddress(text: string): ({ ok: true } & ComputerAddress) | InvalidAddress {
   const input = text.trim();
-  if (!input) return refuse('empty');
-  if (UNSAFE_SCHEME.test(input)) return refuse('bad_scheme');
+  if (!input) return reject('empty');
+  if (UNSAFE_SCHEME.test(input)) return reject('bad_scheme');
   const address = /^[a-z][a-z\d+.-]*:\/\//i.test(input) ? input : `https://${input}`;
-  if (!URL.canParse(address)) return refuse('bad_url');
+  if (!URL.canParse(address)) return reject('bad_url');
   const url = new URL(address);
   if (url.protocol !== 'https:') {
-    return refuse(url.protocol === 'http:' ? 'not_https' : 'bad_scheme');
+    return reject(url.protocol === 'http:' ? 'not_https' : 'bad_scheme');
   }
-  if (/^[^:]+:\/\/[^/?#]*@/.test(address)) return refuse('credentials');
+  if (/^[^:]+:\/\/[^/?#]*@/.test(address)) return reject('credentials');
   const host = url.hostname.toLowerCase().replace(/\.$/, '');
-  if (!host) return refuse('bad_host');
-  if (host.includes(':') || NUMERIC_HOST.test(host)) return refuse('ip_literal');
-  if (LOCAL_HOST.test(host)) return refuse('local_host');
-  if (!HOST_NAME.test(host)) return refuse('bad_host');
+  if (!host) return reject('bad_host');
+  if (host.includes(':') || NUMERIC_HOST.test(host)) return reject('ip_literal');
+  if (LOCAL_HOST.test(host)) return reject('local_host');
+  if (!HOST_NAME.test(host)) return reject('bad_host');
   const port = url.port && `:${url.port}`;
   const other = isTailscaleHost(host) ? 'tailscale' : 'custom-https';
   const kind = isProductHost(host) ? 'tolva' : other;
@@ -70,15 +70,18 @@ export function pairPageTarget(origin: string): string {
   return `${url.origin}/pair`;
 }
 
-/** The same with the one-time code that came along, typed apart or in the link. */
+/**
+ * Parses an address with an optional one-time code, which is typed separately or part of the
+ * link.
+ */
 export function parseComputerLink(
   link: string,
   typedCode = '',
-): { ok: true; value: ComputerAddress & { code: string; target: string } } | Refusal {
+): { ok: true; value: ComputerAddress & { code: string; target: string } } | InvalidAddress {
   const [, beforeHash = '', hash = ''] = /^([^#]*)#?(.*)$/s.exec(link.trim()) ?? [];
   const [, place = '', search = ''] = /^([^?]*)\??(.*)$/s.exec(beforeHash) ?? [];
   const query = new URLSearchParams(search);
-  if (REDIRECT_KEYS.some((key) => query.has(key))) return refuse('redirect_param');
+  if (REDIRECT_KEYS.some((key) => query.has(key))) return reject('redirect_param');
   const code =
     typedCode.trim() ||
     new URLSearchParams(hash).get('code')?.trim() ||
@@ -86,24 +89,25 @@ export function parseComputerLink(
     '';
   const address = validateComputerAddress(place);
   if (!address.ok) return address;
-  if (code && !/^[A-Za-z0-9_-]{4,128}$/.test(code)) return refuse('bad_code');
+  if (code && !/^[A-Za-z0-9_-]{4,128}$/.test(code)) return reject('bad_code');
   const { origin, host, kind } = address;
   return { ok: true, value: { origin, host, kind, code, target: pairPageTarget(origin) } };
 }
 
-/** As engines show it. */
-const SHOWN_CODE = /^[a-z\d]{4}(?:[\s-]?[a-z\d]{4}){2}$/i;
+/** The format in which engines show a pairing code. */
+const PAIRING_CODE = /^[a-z\d]{4}(?:[\s-]?[a-z\d]{4}){2}$/i;
 
-/** The same of two fields. Many type the code where the link belongs; a code alone is for the computer at
- * whose address `page` stands. */
+/**
+ * Parses the two fields of the form. Many users type the code into the field for the link. A code
+ * without a link belongs to the computer at the address `page`.
+ */
 export function parseTypedComputer(link: string, code: string, page: string) {
   const typed = link.trim();
-  const isCode = !code.trim() && SHOWN_CODE.test(typed);
+  const isCode = !code.trim() && PAIRING_CODE.test(typed);
   if (isCode) return parseComputerLink(page, typed.replace(/\s/g, '-'));
   return parseComputerLink(typed || (code.trim() && page), code);
 }
 
-/** What each refusal reads like. */
 export const PAIRING_LINK_ERRORS: Record<AddressProblem, string> = {
   empty: 'Вставьте ссылку с компьютера или его HTTPS-адрес.',
   not_https: 'Нужен защищённый адрес https://. Обычный http:// не подойдёт.',

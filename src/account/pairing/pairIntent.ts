@@ -1,2 +1,2 @@
-/** What the link of this page asks to confirm. */
+/** What the pairing link of this page asks for. The user has to confirm it. */
 export type PairIntent = { kind: 'qr'; token: string } | { kind: 'code'; code: string };

@@ -1,8 +1,8 @@
-/** Which hosts a pairing link may lead to. */
+/** Decides which hosts a pairing link may lead to. */
 
 const IPV4 = /^\d{1,3}(?:\.\d{1,3}){3}$/;
-/** Public name services that lead `192-168-1-5.…` to 192.168.1.5. */
-const PRIVATE_BY_NAME =
+/** Public DNS services that resolve `192-168-1-5.…` to 192.168.1.5. */
+const PRIVATE_IP_DOMAIN =
   /(?:^|[.-])(?:10-\d{1,3}|192-168|172-(?:1[6-9]|2\d|3[01])|127-\d{1,3})-\d{1,3}-\d{1,3}\.(?:nip|sslip)\.io$/i;
 const TAILNET = 'ts.net';
 
@@ -17,14 +17,14 @@ export const isProductHost = (host: string): boolean =>
 
 export const isTailscaleHost = (host: string): boolean => host.endsWith(`.${TAILNET}`);
 
-/** The product's own hosts, and the user's computers on a Tailscale network. */
+/** Allows Tolva's own hosts and the user's computers in a Tailscale network. */
 export function isAllowedPairingHost(hostname: string): boolean {
   const host = hostname.toLowerCase();
   if (!/^[a-z0-9-]+(?:\.[a-z0-9-]+)*$/.test(host)) return false;
   return isProductHost(host) || isTailscaleHost(host);
 }
 
-/** A computer in the same home or office; never this one itself. */
+/** Whether the host is another computer in the local network. */
 export function isPrivateLanHost(host: string): boolean {
   if (IPV4.test(host)) {
     const [a = 0, b = 0, ...rest] = host.split('.').map(Number);
@@ -35,13 +35,16 @@ export function isPrivateLanHost(host: string): boolean {
   return new RegExp(`^(?:${label}\\.)+local$`, 'i').test(host);
 }
 
-/** The rules by which the phone app takes a server; null for one that it would refuse. */
+/**
+ * Applies the phone app's rules for server addresses. Returns null if the app would reject the
+ * address.
+ */
 export function classifyPairingOrigin(address: unknown): { origin: string; host: string } | null {
   if (typeof address !== 'string' || !URL.canParse(address)) return null;
   const { protocol, username, password, hostname, origin } = new URL(address);
   if (protocol !== 'https:' || username || password) return null;
   const host = hostname.toLowerCase();
   const isLocal = /(?:^|\.)localhost$|\.(?:local|lan|home\.arpa)$/.test(host);
-  const isNumber = host.startsWith('[') || IPV4.test(host) || PRIVATE_BY_NAME.test(host);
-  return isLocal || isNumber || !host.includes('.') ? null : { origin, host };
+  const isIpAddress = host.startsWith('[') || IPV4.test(host) || PRIVATE_IP_DOMAIN.test(host);
+  return isLocal || isIpAddress || !host.includes('.') ? null : { origin, host };
 }

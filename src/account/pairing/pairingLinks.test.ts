@@ -18,7 +18,7 @@ afterEach(() => {
 const token = 'q'.repeat(20);
 const inApp = (origin: string) => `tolva://pair?origin=${encodeURIComponent(origin)}#code=abcd`;
 
-/** The reason of a refusal, else what was read without its `ok`. */
+/** Returns the reason of an error, or else the parsed value without `ok`. */
 const read = (outcome: { ok: boolean; reason?: string }) => {
   const { ok, reason, ...value } = outcome;
   return ok ? value : reason;

@@ -5,7 +5,7 @@ import {
   isTailscaleHost,
 } from './pairingHosts';
 
-/** Reads what people scan, paste and type to let a device in, and refuses what leads elsewhere. */
+/** Parses scanned, pasted and typed pairing links, and rejects links to foreign hosts. */
 
 const PAIR_CODE = /^[A-Za-z0-9_-]{4,128}$/;
 const SHORT_PAIR_CODE = /^[A-Za-z0-9_-]{4,15}$/;
@@ -13,200 +13,204 @@ const SIX_DIGITS = /^\d{6}$/;
 const QR_TOKEN = /^[A-Za-z0-9_-]{16,256}$/;
 
 type LinkProblem = 'empty' | 'scheme' | 'host' | 'userinfo' | 'port' | 'path' | 'code';
-/** A code for a new device, where that of a computer was wanted. */
+/** "pair-code": the code connects a new device, but a computer's sign-in code is needed. */
 export type ScanProblem = LinkProblem | 'pair-code';
 
-/** `origin` is where the link leads; null when it names no place. */
+/** `origin` is the address that the link leads to, or null if it names none. */
 interface CodeLink {
   code: string;
   origin: string | null;
 }
 type PairLink =
   ({ kind: 'code' } & CodeLink) | { kind: 'qr'; token: string; origin: string | null };
-type Scanned =
+type ScanAction =
   | { type: 'approve-qr'; token: string }
-  /** The computer belongs to another Tolva, which has to approve it itself. */
+  /** The computer belongs to another Tolva, which has to approve it. */
   | { type: 'go'; url: string; origin: string };
 
-type Outcome<Value> = ({ ok: true } & Value) | { ok: false; reason: ScanProblem };
+type ParseResult<Value> = ({ ok: true } & Value) | { ok: false; reason: ScanProblem };
 
-class Refused extends Error {
+class LinkError extends Error {
   constructor(readonly reason: ScanProblem) {
     super(reason);
   }
 }
 
-function refuse(reason: ScanProblem): never {
-  throw new Refused(reason);
+function reject(reason: ScanProblem): never {
+  throw new LinkError(reason);
 }
 
-function attempt<Value extends object>(read: () => Value): Outcome<Value> {
+function toResult<Value extends object>(read: () => Value): ParseResult<Value> {
   try {
     return { ok: true, ...read() };
   } catch (error) {
-    if (error instanceof Refused) return { ok: false, reason: error.reason };
+    if (error instanceof LinkError) return { ok: false, reason: error.reason };
     throw error;
   }
 }
 
-const parse = (text: string) => (URL.canParse(text) ? new URL(text) : null);
+const parseUrl = (text: string) => (URL.canParse(text) ? new URL(text) : null);
 const isPairPath = ({ pathname }: URL) => /^\/pair\/?$/.test(pathname);
-const fromFragment = ({ hash }: URL, name: string) => new URLSearchParams(hash.slice(1)).get(name);
+const getHashParameter = ({ hash }: URL, name: string) => new URLSearchParams(hash.slice(1)).get(name);
 
-/** The text if it has the form, without the blanks around it. */
-const fitting = (form: RegExp, text: string | null) => {
+/** Returns the trimmed text if it matches the pattern, else null. */
+const matchPattern = (pattern: RegExp, text: string | null) => {
   const value = text?.trim() ?? '';
-  return form.test(value) ? value : null;
+  return pattern.test(value) ? value : null;
 };
-export const qrTokenOrNull = (text: string | null): string | null => fitting(QR_TOKEN, text);
+export const qrTokenOrNull = (text: string | null): string | null => matchPattern(QR_TOKEN, text);
 
-/** Whether the link names the app's page: `tolva://pair`, or `tolva:pair` as some readers write it. */
+/**
+ * Whether the link opens this page of the phone app: `tolva://pair`, or `tolva:pair`, as some QR
+ * readers write it.
+ */
 const isAppLink = ({ protocol, host, pathname }: URL, name: string) =>
   protocol === 'tolva:' &&
   (host ? host.split(':')[0]?.toLowerCase() === name : pathname.toLowerCase() === name);
 
-function needNoUser({ username, password }: URL): void {
-  if (username || password) refuse('userinfo');
+function requireNoCredentials({ username, password }: URL): void {
+  if (username || password) reject('userinfo');
 }
 
 function httpsOrigin(url: URL): string {
-  if (url.protocol !== 'https:') refuse('scheme');
-  needNoUser(url);
-  if (url.port) refuse('port');
-  return isAllowedPairingHost(url.hostname) ? url.origin : refuse('host');
+  if (url.protocol !== 'https:') reject('scheme');
+  requireNoCredentials(url);
+  if (url.port) reject('port');
+  return isAllowedPairingHost(url.hostname) ? url.origin : reject('host');
 }
 
-/** Plain http is good only within one's own four walls. */
+/** Plain HTTP is only acceptable in the local network. */
 function lanOrigin(url: URL): string {
-  if (url.protocol !== 'http:') refuse('scheme');
-  needNoUser(url);
-  if (!isPrivateLanHost(url.hostname)) refuse('scheme');
-  return Number(url.port) >= 1024 ? url.origin : refuse('port');
+  if (url.protocol !== 'http:') reject('scheme');
+  requireNoCredentials(url);
+  if (!isPrivateLanHost(url.hostname)) reject('scheme');
+  return Number(url.port) >= 1024 ? url.origin : reject('port');
 }
 
 const readAppCode = (url: URL) =>
-  fitting(PAIR_CODE, fromFragment(url, 'code')) ??
-  fitting(PAIR_CODE, url.searchParams.get('code')) ??
-  refuse('code');
+  matchPattern(PAIR_CODE, getHashParameter(url, 'code')) ??
+  matchPattern(PAIR_CODE, url.searchParams.get('code')) ??
+  reject('code');
 
-function readOriginOf(url: URL, originOf: (place: URL) => string): string | null {
+function readOriginParameter(url: URL, validate: (place: URL) => string): string | null {
   const text = url.searchParams.get('origin');
   if (text === null) return null;
-  const place = parse(text) ?? refuse('host');
-  const origin = originOf(place);
-  return place.pathname === '/' ? origin : refuse('path');
+  const place = parseUrl(text) ?? reject('host');
+  const origin = validate(place);
+  return place.pathname === '/' ? origin : reject('path');
 }
 
-function readCodeLink(input: string): CodeLink {
-  if (!input) refuse('empty');
+function parseCodeLink(input: string): CodeLink {
+  if (!input) reject('empty');
   if (SIX_DIGITS.test(input)) return { code: input, origin: null };
-  const url = parse(input) ?? refuse('scheme');
+  const url = parseUrl(input) ?? reject('scheme');
   if (url.protocol === 'tolva:') {
-    if (url.port) refuse('port');
-    if (!isAppLink(url, 'pair') || (url.host && !/^\/?$/.test(url.pathname))) refuse('path');
-    needNoUser(url);
-    return { origin: readOriginOf(url, httpsOrigin), code: readAppCode(url) };
+    if (url.port) reject('port');
+    if (!isAppLink(url, 'pair') || (url.host && !/^\/?$/.test(url.pathname))) reject('path');
+    requireNoCredentials(url);
+    return { origin: readOriginParameter(url, httpsOrigin), code: readAppCode(url) };
   }
   const origin = httpsOrigin(url);
-  if (!isPairPath(url)) refuse('path');
-  return { origin, code: fitting(PAIR_CODE, fromFragment(url, 'code')) ?? refuse('code') };
+  if (!isPairPath(url)) reject('path');
+  return { origin, code: matchPattern(PAIR_CODE, getHashParameter(url, 'code')) ?? reject('code') };
 }
 
-function readQrLink(url: URL): PairLink | null {
+function parseQrLink(url: URL): PairLink | null {
   if (isAppLink(url, 'qr')) {
-    needNoUser(url);
-    if (url.port) refuse('port');
+    requireNoCredentials(url);
+    if (url.port) reject('port');
     const token =
-      qrTokenOrNull(url.searchParams.get('token')) ?? qrTokenOrNull(fromFragment(url, 'token'));
-    return { kind: 'qr', token: token ?? refuse('code'), origin: null };
+      qrTokenOrNull(url.searchParams.get('token')) ?? qrTokenOrNull(getHashParameter(url, 'token'));
+    return { kind: 'qr', token: token ?? reject('code'), origin: null };
   }
   if (url.protocol !== 'https:' || !/[#&]qr=/.test(url.hash)) return null;
   const origin = httpsOrigin(url);
-  // A sign-in to the account is never handed to a computer on a tailnet.
-  if (isTailscaleHost(url.hostname)) refuse('host');
-  if (!isPairPath(url)) refuse('path');
-  return { kind: 'qr', token: qrTokenOrNull(fromFragment(url, 'qr')) ?? refuse('code'), origin };
+  // A computer in a Tailscale network must not receive a sign-in to the cloud account.
+  if (isTailscaleHost(url.hostname)) reject('host');
+  if (!isPairPath(url)) reject('path');
+  return { kind: 'qr', token: qrTokenOrNull(getHashParameter(url, 'qr')) ?? reject('code'), origin };
 }
 
-function readPairLink(input: string): PairLink {
-  const url = parse(input);
-  const qr = url && readQrLink(url);
+function parsePairLink(input: string): PairLink {
+  const url = parseUrl(input);
+  const qr = url && parseQrLink(url);
   if (qr) return qr;
   if (url?.protocol === 'http:') {
     const origin = lanOrigin(url);
-    if (!isPairPath(url)) refuse('path');
-    // A computer at home and a phone on the tailnet know the same engine under two addresses.
-    const token = qrTokenOrNull(fromFragment(url, 'qr'));
+    if (!isPairPath(url)) reject('path');
+    // The origin is ignored: a home computer and a phone in the Tailscale network know the same
+    // engine by different addresses.
+    const token = qrTokenOrNull(getHashParameter(url, 'qr'));
     if (token) return { kind: 'qr', token, origin: null };
-    const code = fitting(PAIR_CODE, fromFragment(url, 'code')) ?? refuse('code');
+    const code = matchPattern(PAIR_CODE, getHashParameter(url, 'code')) ?? reject('code');
     return { kind: 'code', code, origin };
   }
   if (url && isAppLink(url, 'pair') && /^http:/i.test(url.searchParams.get('origin') ?? '')) {
-    needNoUser(url);
-    return { kind: 'code', origin: readOriginOf(url, lanOrigin), code: readAppCode(url) };
+    requireNoCredentials(url);
+    return { kind: 'code', origin: readOriginParameter(url, lanOrigin), code: readAppCode(url) };
   }
-  return { kind: 'code', ...readCodeLink(input) };
+  return { kind: 'code', ...parseCodeLink(input) };
 }
 
-/** A typed or pasted one-time code, alone or in its link. */
-export const parsePairingInput = (text: string): Outcome<CodeLink> =>
-  attempt(() => readCodeLink(text.trim()));
+/** Parses a one-time code that was typed or pasted, alone or in its link. */
+export const parsePairingInput = (text: string): ParseResult<CodeLink> =>
+  toResult(() => parseCodeLink(text.trim()));
 
-/** Any text that lets a device in. */
-export const parseQrPairLink = (text: string): Outcome<PairLink> =>
-  attempt(() => readPairLink(text.trim()));
+/** Parses any text that connects a device. */
+export const parseQrPairLink = (text: string): ParseResult<PairLink> =>
+  toResult(() => parsePairLink(text.trim()));
 
-function readOwnPage(url: URL): Scanned {
-  needNoUser(url);
-  if (!isPairPath(url)) refuse('path');
-  if (fromFragment(url, 'code')) refuse('pair-code');
-  const token = qrTokenOrNull(fromFragment(url, 'qr')) ?? refuse('code');
+function parseOwnPage(url: URL): ScanAction {
+  requireNoCredentials(url);
+  if (!isPairPath(url)) reject('path');
+  if (getHashParameter(url, 'code')) reject('pair-code');
+  const token = qrTokenOrNull(getHashParameter(url, 'qr')) ?? reject('code');
   return { type: 'approve-qr', token };
 }
 
-function readScanned(input: string, pageOrigin: string): Scanned {
-  if (!input) refuse('empty');
+function parseScannedText(input: string, pageOrigin: string): ScanAction {
+  if (!input) reject('empty');
   if (/^\/(?!\/)/.test(input)) {
-    // Browsers read such a beginning as that of another host.
-    if (/^\/[\\\s\p{Cc}]/u.test(input)) refuse('host');
-    if (!URL.canParse(pageOrigin)) refuse('host');
-    const url = URL.canParse(input, pageOrigin) ? new URL(input, pageOrigin) : refuse('path');
-    return url.origin === pageOrigin ? readOwnPage(url) : refuse('host');
+    // Browsers treat such a path as the address of another host.
+    if (/^\/[\\\s\p{Cc}]/u.test(input)) reject('host');
+    if (!URL.canParse(pageOrigin)) reject('host');
+    const url = URL.canParse(input, pageOrigin) ? new URL(input, pageOrigin) : reject('path');
+    return url.origin === pageOrigin ? parseOwnPage(url) : reject('host');
   }
   if (!/^[a-z][a-z\d+.-]*:/i.test(input)) {
     const token = input.replace(/\s/g, '');
     if (QR_TOKEN.test(token)) return { type: 'approve-qr', token };
-    refuse(SHORT_PAIR_CODE.test(token) ? 'pair-code' : 'code');
+    reject(SHORT_PAIR_CODE.test(token) ? 'pair-code' : 'code');
   }
-  // This very page may stand on any host: at home it has neither https nor a name.
-  const url = parse(input);
-  if (url?.origin === pageOrigin && pageOrigin !== 'null') return readOwnPage(url);
-  const link = readPairLink(input);
-  if (link.kind === 'code') refuse('pair-code');
+  // The page's own origin is always allowed. At home it has neither HTTPS nor a domain name.
+  const url = parseUrl(input);
+  if (url?.origin === pageOrigin && pageOrigin !== 'null') return parseOwnPage(url);
+  const link = parsePairLink(input);
+  if (link.kind === 'code') reject('pair-code');
   const { token, origin } = link;
   if (origin === null) return { type: 'approve-qr', token };
   return { type: 'go', url: `${origin}/pair#qr=${encodeURIComponent(token)}`, origin };
 }
 
-/** What a signed-in phone shall do about the code that a computer shows. */
-export const classifyScannedQr = (text: string, pageOrigin: string): Outcome<Scanned> =>
-  attempt(() => readScanned(text.trim(), pageOrigin));
+/** Decides what a signed-in phone does with the QR code of a computer. */
+export const classifyScannedQr = (text: string, pageOrigin: string): ParseResult<ScanAction> =>
+  toResult(() => parseScannedText(text.trim(), pageOrigin));
 
-/** Leaves for the pairing page of another Tolva; false for any other address. */
+/** Opens the pairing page of another Tolva. Returns false for any other address. */
 export function openPairPageFromQr(
   address: string,
   open: (address: string) => void = (url) => window.location.assign(url),
 ): boolean {
-  const url = parse(address);
+  const url = parseUrl(address);
   if (url?.pathname !== '/pair' || !parseQrPairLink(address).ok) return false;
   open(address);
   return true;
 }
 
-/** Opens the code in the phone's app; null when the app would refuse this place or code. */
+/** Returns the link that opens the code in the phone app, or null if the app would reject it. */
 export function buildPairDeepLink(origin: string, code: string): string | null {
   const place = classifyPairingOrigin(origin);
-  const sent = fitting(PAIR_CODE, code);
-  if (!place || !sent) return null;
-  return `tolva://pair?origin=${encodeURIComponent(place.origin)}#code=${encodeURIComponent(sent)}`;
+  const validCode = matchPattern(PAIR_CODE, code);
+  if (!place || !validCode) return null;
+  return `tolva://pair?origin=${encodeURIComponent(place.origin)}#code=${encodeURIComponent(validCode)}`;
 }

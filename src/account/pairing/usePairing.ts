@@ -6,32 +6,35 @@ import { engineErrorText } from '../../engine/errorTexts';
 import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
 import { INVITE_CODE_RE, rememberInviteToken } from '../../shell/device/pendingInvites';
-import { lastWay } from '../session/lastWay';
+import { lastSignInMethod } from '../session/lastSignInMethod';
 
-interface PairingStart {
+interface UsePairingOptions {
   initialCode: string | null;
-  /** The code of the link waits: for an engine that answers, or for a choice of the user. */
-  isHeld: boolean;
+  /**
+   * Delays the code from the link until the engine responds and the user has chosen the browser
+   * or the app.
+   */
+  isPaused: boolean;
   onConnected: () => Promise<boolean>;
-  /** The code turned out to be that of an invitation, which now waits for the sign-in. */
+  /** Called if the code belongs to an invite, which is then saved for the sign-in. */
   onInvite?: (() => void) | undefined;
 }
 
-/** Whoever is new here has no other code than that of their invitation. */
-const isInvitation = async (code: string): Promise<boolean> =>
+/** New users only have the code of their invite, so they may enter it here. */
+const isInviteCode = async (code: string): Promise<boolean> =>
   INVITE_CODE_RE.test(code) &&
   checkInvite(code).then(
     () => true,
     () => false,
   );
 
-/** Turns a one-time code into a session of this browser. */
-export function usePairing({ initialCode, isHeld, onConnected, onInvite }: PairingStart) {
+/** Signs in this browser with a one-time code. */
+export function usePairing({ initialCode, isPaused, onConnected, onInvite }: UsePairingOptions) {
   const [code, setCode] = useState(initialCode ?? '');
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const isRunning = useRef(false);
-  // The engine counts the repeats of one attempt as one.
+  // The engine counts requests with the same id as one attempt.
   const attemptId = useRef(newId());
 
   const submit = useCallback(
@@ -42,9 +45,9 @@ export function usePairing({ initialCode, isHeld, onConnected, onInvite }: Pairi
       setIsBusy(true);
       setError(null);
       try {
-        // A client of its own: a refused code must not sign anything out.
+        // A separate client: a rejected code must not sign out the current session.
         await pair(new EngineClient(), typed, attemptId.current);
-        lastWay.set(null);
+        lastSignInMethod.set(null);
         window.history.replaceState(null, '', '/');
         setCode('');
         if (!(await onConnected())) {
@@ -54,7 +57,7 @@ export function usePairing({ initialCode, isHeld, onConnected, onInvite }: Pairi
         }
       } catch (failure) {
         attemptId.current = newId();
-        if (onInvite && (await isInvitation(typed))) {
+        if (onInvite && (await isInviteCode(typed))) {
           rememberInviteToken(typed.toUpperCase());
           onInvite();
         } else setError(engineErrorText(failure));
@@ -68,10 +71,10 @@ export function usePairing({ initialCode, isHeld, onConnected, onInvite }: Pairi
 
   const wasSubmitted = useRef(false);
   useEffect(() => {
-    if (!initialCode || isHeld || wasSubmitted.current) return;
+    if (!initialCode || isPaused || wasSubmitted.current) return;
     wasSubmitted.current = true;
     void submit(initialCode);
-  }, [initialCode, isHeld, submit]);
+  }, [initialCode, isPaused, submit]);
 
   return { code, setCode, isBusy, error, setError, submit };
 }

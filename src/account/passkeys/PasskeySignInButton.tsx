@@ -7,49 +7,50 @@ import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { lastWay } from '../session/lastWay';
-import { PasskeyError496, passkeyFailureCode } from './askPasskeys';
+import { lastSignInMethod } from '../session/lastSignInMethod';
+import { PasskeyError496, getPasskeyErrorCode } from './callPasskeyApi';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { isPasskeyNotRegistered, passkeySignInErrorText } from './passkeySignInErrorText';
 import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
 import './PasskeySignInButton.css';
 
 interface PasskeySignInButtonProps {
-  /** Reads the session again; resolves to whether this browser is signed in. */
+  /** Reloads the session. Resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
   compact?: boolean;
-  /** A link stands among other ways in. */
+  /** The link fits beside other sign-in methods. */
   variant?: 'button' | 'link';
 }
 
-const makers = 'Face ID / Touch ID / Windows Hello';
+const authenticatorNames = 'Face ID / Touch ID / Windows Hello';
 
-/** Signs this browser in with a passkey, without a name or a code. */
+/** Signs in this browser with a passkey, without a name or a code. */
 export function PasskeySignInButton({
   onConnected,
   compact = false,
   variant = 'button',
 }: PasskeySignInButtonProps) {
   const { t } = useI18n();
-  const { running, run, error: code } = useAction(passkeyFailureCode);
+  const { running, run, error: code } = useAction(getPasskeyErrorCode);
   const isBusy = running !== null;
   const signIn = () =>
     run('login', async () => {
-      // A client of its own: a refused passkey must not sign anything out.
+      // A separate client: a rejected passkey must not sign out the current session.
       await confirmWithPasskey(new EngineClient(), 'login');
       if (!(await onConnected())) throw new PasskeyError496('', 'session_check_failed');
-      lastWay.set('passkey');
+      lastSignInMethod.set('passkey');
     });
 
-  // A passkey belongs to the name of the engine, and the phone app shows its page under another.
+  // Passkeys are bound to the engine's host name, and the phone app shows its page under another
+  // one.
   if (phoneApp()) return null;
 
   const label = isBusy ? t('Подтверждаем Passkey…') : t('Войти с Passkey');
   const isLink = variant === 'link';
-  const isMisplaced = code && !isPasskeyNotRegistered(code) && !passkeySupportHere().supported;
-  const elsewhere = isMisplaced ? passkeyBrowserUrl('') : null;
-  // The desktop app has no passkeys of its own, and no way back from another page.
-  const openElsewhere = (event: MouseEvent<HTMLAnchorElement>) => {
+  const isWrongAddress = code && !isPasskeyNotRegistered(code) && !passkeySupportHere().supported;
+  const supportedUrl = isWrongAddress ? passkeyBrowserUrl('') : null;
+  // The desktop app does not support passkeys and has no Back button.
+  const openInBrowser = (event: MouseEvent<HTMLAnchorElement>) => {
     event.preventDefault();
     void openExternalUrl(event.currentTarget.href);
   };
@@ -65,15 +66,15 @@ export function PasskeySignInButton({
         {isBusy ? <Spinner /> : <KeyRound aria-hidden="true" />}
         <span>
           {label}
-          {!isLink && <small>{makers}</small>}
+          {!isLink && <small>{authenticatorNames}</small>}
         </span>
       </Button>
       {code ? (
         <p role="alert" data-passkey-login-error="1">
           {t(passkeySignInErrorText(code))}{' '}
-          {elsewhere && (
-            <a href={elsewhere} onClick={openElsewhere}>
-              {elsewhere}
+          {supportedUrl && (
+            <a href={supportedUrl} onClick={openInBrowser}>
+              {supportedUrl}
             </a>
           )}
         </p>

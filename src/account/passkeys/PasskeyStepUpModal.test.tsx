@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import type { Session } from '../../engine/records/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { PasskeyError496 } from './askPasskeys';
+import { PasskeyError496 } from './callPasskeyApi';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { PasskeyStepUpModal } from './PasskeyStepUpModal';
 

@@ -6,15 +6,15 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { PasskeyError496, passkeyFailureCode } from './askPasskeys';
+import { PasskeyError496, getPasskeyErrorCode } from './callPasskeyApi';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import './PasskeyStepUpModal.css';
 
 interface PasskeyStepUpModalProps {
-  /** What is confirmed, and the digest that ties the yes to exactly this. */
+  /** The action to confirm, and the digest that limits the confirmation to this exact action. */
   action: 'access_all' | 'revoke_all_devices' | 'purge_storage';
   actionDigest: string;
-  /** Sends the guarded request with the token, which opens it once. */
+  /** Sends the protected request with the token, which works only once. */
   onVerified: (token: string) => unknown;
   onClose: () => void;
 }
@@ -25,22 +25,22 @@ const headings = {
   purge_storage: 'Подтверждение удаления навсегда',
 };
 
-const cancelled = 'Подтверждение отменено. Действие не выполнено.';
-const elsewhere = 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.';
-const otherwise = 'Passkey не подтверждён. Действие не выполнено; попробуйте ещё раз.';
+const cancelledText = 'Подтверждение отменено. Действие не выполнено.';
+const wrongAddressText = 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.';
+const defaultText = 'Passkey не подтверждён. Действие не выполнено; попробуйте ещё раз.';
 const textsByCode: Record<string, string> = {
-  passkey_cancelled: cancelled,
-  passkey_origin_unsupported: elsewhere,
-  no_passkeys: elsewhere,
+  passkey_cancelled: cancelledText,
+  passkey_origin_unsupported: wrongAddressText,
+  no_passkeys: wrongAddressText,
 };
 
-/** The same page under a name: no browser has passkeys for a bare IP address. */
-function findNamedAddress({ protocol, hostname, port }: Location): string | null {
+/** Returns the same page at `localhost`. Browsers do not support passkeys for IP addresses. */
+function getLocalhostAddress({ protocol, hostname, port }: Location): string | null {
   if (!isLoopbackHost(hostname) || hostname === 'localhost') return null;
   return `${protocol}//localhost${port && `:${port}`}`;
 }
 
-/** Has the user confirm a grave action with a passkey before it is sent. */
+/** Requires a passkey confirmation before a sensitive action. */
 export function PasskeyStepUpModal({
   action,
   actionDigest,
@@ -49,25 +49,26 @@ export function PasskeyStepUpModal({
 }: PasskeyStepUpModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, error: code } = useAction(passkeyFailureCode);
+  const { running, run, error: code } = useAction(getPasskeyErrorCode);
   const isBusy = running !== null;
-  const namedAddress = findNamedAddress(window.location);
+  const localhostAddress = getLocalhostAddress(window.location);
 
-  const askForToken = async (): Promise<string> => {
+  const requestToken = async (): Promise<string> => {
     try {
       const { stepUpToken } = await confirmWithPasskey(engine.api, action, actionDigest);
       if (stepUpToken) return stepUpToken;
     } catch (failure) {
-      // The engine lets its computer's owner go on whose passkeys all belong to other addresses.
+      // If all passkeys belong to other addresses, the engine lets its owner continue without
+      // one.
       const isOwner = engine.get().session?.kind === 'loopback';
-      if (isOwner && passkeyFailureCode(failure) === 'no_passkeys') return '';
+      if (isOwner && getPasskeyErrorCode(failure) === 'no_passkeys') return '';
       throw failure;
     }
     throw new PasskeyError496('Step-up token missing', 'stepup_token_missing');
   };
   const confirm = async () => {
     const isDone = await run('confirm', async () => {
-      await onVerified(await askForToken());
+      await onVerified(await requestToken());
     });
     if (isDone) onClose();
   };
@@ -89,9 +90,9 @@ export function PasskeyStepUpModal({
         </p>
         {code && (
           <p role="alert">
-            {t(textsByCode[code] ?? otherwise)}{' '}
-            {code === 'passkey_origin_unsupported' && namedAddress && (
-              <a href={namedAddress}>{namedAddress}</a>
+            {t(textsByCode[code] ?? defaultText)}{' '}
+            {code === 'passkey_origin_unsupported' && localhostAddress && (
+              <a href={localhostAddress}>{localhostAddress}</a>
             )}
           </p>
         )}

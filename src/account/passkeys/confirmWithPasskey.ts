@@ -1,6 +1,6 @@
 import type { RequestCore } from '../../engine/client/requestCore';
 import { nonEmptyText } from '../../engine/records/coerce';
-import { askPasskeys, PasskeyError496 } from './askPasskeys';
+import { callPasskeyApi, PasskeyError496 } from './callPasskeyApi';
 import {
   assertWebAuthn,
   passkeyRequestOptions,
@@ -10,8 +10,8 @@ import {
 } from './webAuthn';
 
 /**
- * Lets the user confirm with a passkey. With the digest of an action the engine gives a token that
- * opens this one action, once.
+ * Asks the user for a passkey confirmation. With an action digest, the engine returns a token
+ * that allows this action once.
  */
 export async function confirmWithPasskey(
   client: Pick<RequestCore, 'send590'>,
@@ -21,11 +21,11 @@ export async function confirmWithPasskey(
   assertWebAuthn();
   const confirmed = { action, ...(actionDigest && { actionDigest }) };
   try {
-    const asked = await askPasskeys(client, '/auth/options', confirmed);
+    const asked = await callPasskeyApi(client, '/auth/options', confirmed);
     const challengeId = requireChallengeId(asked);
     const publicKey = passkeyRequestOptions(asked);
     const response = serializeAssertion(await navigator.credentials.get({ publicKey }));
-    const answer = await askPasskeys(client, '/auth/verify', {
+    const answer = await callPasskeyApi(client, '/auth/verify', {
       ...confirmed,
       challengeId,
       response,

@@ -1,6 +1,6 @@
 import type { RequestCore } from '../../engine/client/requestCore';
 import { asRecord, asSentText, asTrue, collect, nonEmptyText } from '../../engine/records/coerce';
-import { askPasskeys } from './askPasskeys';
+import { callPasskeyApi } from './callPasskeyApi';
 import { isWebAuthnAvailable } from './webAuthn';
 
 export interface PasskeyItem {
@@ -9,18 +9,18 @@ export interface PasskeyItem {
   label: string;
   createdAt: string | null;
   lastUsedAt: string | null;
-  /** One that was taken back stays in the list as history. */
+  /** Revoked passkeys stay in the list as history. */
   revokedAt: string | null;
-  /** Its maker carries it to the user's other devices. */
+  /** The passkey is synced to the user's other devices. */
   backedUp: boolean;
   transports: string[];
 }
 
 export interface PasskeyStatus {
   ok: boolean;
-  /** The address for which the engine makes and asks for passkeys. */
+  /** The host name that the passkeys are bound to. */
   rpId: string;
-  /** Both the engine and this browser know them. */
+  /** Whether both the engine and this browser support passkeys. */
   supported: boolean;
   items: PasskeyItem[];
   recovery2fa: {
@@ -48,7 +48,7 @@ function normalizePasskey(value: unknown): PasskeyItem | null {
 }
 
 export async function listPasskeys(client: Pick<RequestCore, 'send590'>): Promise<PasskeyStatus> {
-  const answer = await askPasskeys(client, '');
+  const answer = await callPasskeyApi(client, '');
   const items = collect(answer.items, normalizePasskey);
   const recovery = asRecord(answer.recovery2fa);
   return {

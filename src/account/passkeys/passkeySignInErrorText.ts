@@ -11,12 +11,11 @@ const notRegistered = [
   'credential_not_found',
 ];
 
-/** Whether nobody has a passkey here yet; any other failure may end with the next try. */
+/** Whether there is no passkey yet. All other errors may disappear with the next attempt. */
 export const isPasskeyNotRegistered = (code: string): boolean =>
   notRegistered.includes(code.toLowerCase());
 
-/** What became of a sign-in with a passkey, by the code of its failure. */
-const rows: [codes: string[], text: string][] = [
+const errorTexts: [codes: string[], text: string][] = [
   [['passkey_unsupported'], 'Этот браузер не поддерживает Passkey. Войдите по одноразовому коду.'],
   [
     ['passkey_cancelled', 'notallowederror', 'aborterror', 'cancelled', 'user_cancelled'],
@@ -36,8 +35,8 @@ const rows: [codes: string[], text: string][] = [
   ],
 ];
 
-const otherwise =
+const defaultText =
   'Вход с Passkey не завершён. Войдите по почте выше; добавить Passkey можно в Настройках → Passkey и 2FA.';
 
 export const passkeySignInErrorText = (code: string): string =>
-  rows.find(([codes]) => codes.includes(code.toLowerCase()))?.[1] ?? otherwise;
+  errorTexts.find(([codes]) => codes.includes(code.toLowerCase()))?.[1] ?? defaultText;

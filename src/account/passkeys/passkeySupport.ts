@@ -3,13 +3,12 @@ import { isLoopbackHost, stripHostBrackets } from '../../engine/client/loopback'
 import { isDesktopShell } from '../../shell/device/probe';
 import { rpIdMatchesHost } from './registerPasskey';
 
-/** No browser has passkeys for an address that is only a number. */
+/** Browsers do not support passkeys for IP addresses. */
 export const isIpLiteralHost = (host: string): boolean =>
   /^\d{1,3}(?:\.\d{1,3}){3}$|:/.test(stripHostBrackets(host));
 
 interface PasskeySupport {
   supported: boolean;
-  /** Why passkeys cannot work in this window. */
   reasons: ('ip_host' | 'desktop_shell' | 'rp_mismatch')[];
   hostname: string;
   rpId: string;
@@ -26,7 +25,7 @@ export function passkeySupportHere(rpId = '', page: Window = window): PasskeySup
 
 type Address = Pick<Location, 'protocol' | 'hostname' | 'port' | 'pathname' | 'search' | 'hash'>;
 
-/** Where passkeys work when they do not here; null when this build knows no such place. */
+/** Returns an address where passkeys work, or null if this build knows none. */
 export function passkeyBrowserUrl(
   rpId: string,
   { protocol, hostname, port, pathname, search, hash }: Address = window.location,
@@ -35,7 +34,7 @@ export function passkeyBrowserUrl(
   const origin = `${scheme}//localhost${port && `:${port}`}`;
   const host = stripHostBrackets(hostname);
   if (isLoopbackHost(host) && host !== 'localhost') return `${origin}/#s=security`;
-  // At a bare address elsewhere, `localhost` would be the phone that shows this page.
+  // If the page is opened by another IP address, `localhost` would be the device that shows it.
   const isNamed = !isIpLiteralHost(host);
   if (isNamed && stripHostBrackets(rpId) === 'localhost') return origin + pathname + search + hash;
   return cloudOrigins()[0] ?? null;

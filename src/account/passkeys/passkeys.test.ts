@@ -12,7 +12,7 @@ import { findStepUpDigest, stepUpActionDigest } from './stepUp';
 
 const client = createRequestCore(() => {});
 
-/** A browser whose passkeys answer as the test says. */
+/** Mocks the browser's passkey API with this response. */
 function stubBrowser(answer: () => Promise<unknown>) {
   class Passkey {}
   vi.stubGlobal('PublicKeyCredential', Passkey);
@@ -133,7 +133,7 @@ it('asks for no proof again after a closed window, as long as the engine waits',
     { label: 'A', code: '123456' },
     { label: 'A', code: '654321' },
   ]);
-  // Nor may the next person go on with it.
+  // The next user must not continue the registration either.
   emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   stubFetch({ status: 403, body: { code: 'app_code_needed' } });
   const refusal = { code: 'app_code_needed' };
@@ -171,7 +171,7 @@ it.each([
     'http://192.168.1.5:8080/',
     'localhost',
     ['ip_host', 'rp_mismatch'],
-    // A phone has no engine of its own.
+    // On a phone, `localhost` would not lead to the engine.
     'https://cloud.example',
   ],
   ['https://my.cloud.example/', 'cloud.example', [], 'https://cloud.example'],

@@ -2,11 +2,11 @@ import { stripHostBrackets } from '../../engine/client/loopback';
 import type { RequestCore } from '../../engine/client/requestCore';
 import { onUserSignOut } from '../../engine/pageEvents';
 import { asSentText } from '../../engine/records/coerce';
-import { askPasskeys, PasskeyError496 } from './askPasskeys';
-import { askWithProof } from './askWithProof';
+import { callPasskeyApi, PasskeyError496 } from './callPasskeyApi';
+import { callWithStepUp } from './callWithStepUp';
 import {
   assertWebAuthn,
-  orCloud,
+  getCloudHostHint,
   passkeyCreationOptions,
   requireChallengeId,
   serializeAttestation,
@@ -15,7 +15,7 @@ import {
 
 const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
 
-/** A passkey made for a host is good there and on the hosts below it. */
+/** A passkey also works on the subdomains of its host. */
 export function rpIdMatchesHost(rpId: string, host: string): boolean {
   const [wanted, actual] = [stripHostBrackets(rpId), stripHostBrackets(host)];
   return !wanted || !actual || actual === wanted || actual.endsWith(`.${wanted}`);
@@ -24,11 +24,11 @@ export function rpIdMatchesHost(rpId: string, host: string): boolean {
 function assertRpIdMatchesPage(rpId: string): void {
   const host = window.location.hostname;
   if (rpIdMatchesHost(rpId, host)) return;
-  const message = `Passkey rp.id "${rpId}" does not match this page (${host}). Open Tolva in Safari/Chrome on localhost${orCloud()}`;
+  const message = `Passkey rp.id "${rpId}" does not match this page (${host}). Open Tolva in Safari/Chrome on localhost${getCloudHostHint()}`;
   throw new PasskeyError496(message, 'passkey_origin_unsupported');
 }
 
-/** Some windows never show the question of the operating system; nobody waits for them for ever. */
+/** Some windows never show the system prompt, so the request has a timeout. */
 async function createCredential(
   publicKey: PublicKeyCredentialCreationOptions,
   timeoutMs: number,
@@ -45,40 +45,44 @@ async function createCredential(
   }
 }
 
-/** What the engine has agreed to, after all that it wanted to know first. */
-interface Agreement {
+/** The options for a new passkey, after the engine has allowed it. */
+interface PendingRegistration {
   challengeId: string;
   publicKey: PublicKeyCredentialCreationOptions;
   expiresAt: number;
-  /** This press has opened a window already, in which another passkey said yes. */
+  /** This click has already shown a prompt, to confirm with another passkey. */
   hasAskedPasskey: boolean;
 }
 
-/** One whose window was refused or closed. The next press goes on with it: a code works only once, and
- * Safari opens one window for each press, which the confirmation may have used up. */
-let unused: Agreement | null = null;
+/**
+ * A registration whose prompt was rejected or closed. The next click continues it: a code works
+ * only once, and Safari shows one prompt per click, which the confirmation may have used up.
+ */
+let pendingRegistration: PendingRegistration | null = null;
 onUserSignOut(() => {
-  unused = null;
+  pendingRegistration = null;
 });
 
-function takeUnused(): Agreement | null {
-  const found = unused;
-  unused = null;
+function consumePendingRegistration(): PendingRegistration | null {
+  const found = pendingRegistration;
+  pendingRegistration = null;
   return found && found.expiresAt > Date.now() ? found : null;
 }
 
 type Client = Pick<RequestCore, 'send590'>;
 
-interface Options {
-  /** The one of the last list. */
+interface RegisterOptions {
+  /** The value from the last loaded list. */
   rpId?: string | undefined;
-  /** Of the authenticator app, which stands for an earlier passkey. */
+  /**
+   * The code of the authenticator app, which replaces the confirmation with an existing passkey.
+   */
   code?: string | undefined;
   timeoutMs?: number;
 }
 
-async function agree(client: Client, label: string, code?: string): Promise<Agreement> {
-  const { answer, hasAskedPasskey } = await askWithProof(client, '/register/options', {
+async function requestRegistration(client: Client, label: string, code?: string): Promise<PendingRegistration> {
+  const { answer, hasAskedPasskey } = await callWithStepUp(client, '/register/options', {
     action: 'add_passkey',
     fields: { label },
     code,
@@ -89,25 +93,24 @@ async function agree(client: Client, label: string, code?: string): Promise<Agre
   return { challengeId: requireChallengeId(answer), publicKey, expiresAt, hasAskedPasskey };
 }
 
-/** Makes a passkey on this device. */
 export async function registerPasskey(
   client: Client,
   label: string,
-  { rpId, code, timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS }: Options = {},
+  { rpId, code, timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS }: RegisterOptions = {},
 ): Promise<void> {
   assertWebAuthn();
   assertRpIdMatchesPage(rpId ?? '');
   try {
-    const agreement = takeUnused() ?? (await agree(client, label, code));
-    const { challengeId, publicKey } = agreement;
+    const registration = consumePendingRegistration() ?? (await requestRegistration(client, label, code));
+    const { challengeId, publicKey } = registration;
     const credential = await createCredential(publicKey, timeoutMs).catch((failure) => {
-      unused = { ...agreement, hasAskedPasskey: false };
+      pendingRegistration = { ...registration, hasAskedPasskey: false };
       const error = toPasskeyError(failure);
-      if (!agreement.hasAskedPasskey || error.code !== 'passkey_cancelled') throw error;
+      if (!registration.hasAskedPasskey || error.code !== 'passkey_cancelled') throw error;
       throw new PasskeyError496('The browser wants another press', 'passkey_press_needed');
     });
     const response = serializeAttestation(credential);
-    const answer = await askPasskeys(client, '/register/verify', { label, challengeId, response });
+    const answer = await callPasskeyApi(client, '/register/verify', { label, challengeId, response });
     if (answer.ok !== true) {
       throw new PasskeyError496('Passkey registration failed', 'passkey_verify_failed');
     }

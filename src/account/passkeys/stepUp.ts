@@ -2,11 +2,17 @@ import type { RequestCore } from '../../engine/client/requestCore';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { listPasskeys } from './listPasskeys';
 
-/** Names an action so exactly that a yes to it is good for no other. The engine counts the same. */
+/**
+ * Hashes an action with its context, so that a confirmation is valid for nothing else. The engine
+ * computes the same hash.
+ */
 export const stepUpActionDigest = (action: string, context?: object): string =>
   sha256Hex(JSON.stringify({ action, context }));
 
-/** What `PasskeyStepUpModal` has to confirm first; null for an account without passkeys. */
+/**
+ * Returns the digest that `PasskeyStepUpModal` has to confirm, or null for an account without
+ * passkeys.
+ */
 export async function findStepUpDigest(
   client: Pick<RequestCore, 'send590'>,
   action: string,

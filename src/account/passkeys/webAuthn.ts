@@ -1,6 +1,6 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 import { asRecord, asSentText, type RawRecord } from '../../engine/records/coerce';
-import { PasskeyError496 } from './askPasskeys';
+import { PasskeyError496 } from './callPasskeyApi';
 
 export const isWebAuthnAvailable = (): boolean =>
   typeof PublicKeyCredential === 'function' &&
@@ -12,37 +12,37 @@ export function assertWebAuthn(): void {
   throw new PasskeyError496('This browser does not support Passkeys', 'passkey_unsupported');
 }
 
-/** Bytes travel as base64 whose signs may stand in an address. */
-const toBytes = (text: unknown) =>
-  Uint8Array.from(atob(asSentText(text).replace(/-/g, '+').replace(/_/g, '/')), (sign) =>
-    sign.charCodeAt(0),
+/** The engine sends and expects binary data as base64url. */
+const decodeBase64Url = (text: unknown) =>
+  Uint8Array.from(atob(asSentText(text).replace(/-/g, '+').replace(/_/g, '/')), (character) =>
+    character.charCodeAt(0),
   );
 
-const toText = (bytes: ArrayBuffer): string =>
+const encodeBase64Url = (bytes: ArrayBuffer): string =>
   btoa(String.fromCharCode(...new Uint8Array(bytes)))
     .replace(/\+/g, '-')
     .replace(/\//g, '_')
     .replace(/=+$/, '');
 
-/** Engines wrap the options in different ways. */
+/** The response format differs between engines. */
 function findOptions(answer: RawRecord): RawRecord {
   const { options, publicKey } = answer;
   return asRecord(asRecord(options).publicKey ?? options ?? publicKey ?? answer);
 }
 
-const withBytes = (credentials: unknown[]): PublicKeyCredentialDescriptor[] =>
+const decodeCredentials = (credentials: unknown[]): PublicKeyCredentialDescriptor[] =>
   credentials.map((one) => ({
     ...asRecord(one),
     type: 'public-key',
-    id: toBytes(asRecord(one).id),
+    id: decodeBase64Url(asRecord(one).id),
   }));
 
 export function passkeyRequestOptions(answer: RawRecord): PublicKeyCredentialRequestOptions {
   const { allowCredentials, ...options } = findOptions(answer);
   return {
     ...options,
-    challenge: toBytes(options.challenge),
-    ...(Array.isArray(allowCredentials) && { allowCredentials: withBytes(allowCredentials) }),
+    challenge: decodeBase64Url(options.challenge),
+    ...(Array.isArray(allowCredentials) && { allowCredentials: decodeCredentials(allowCredentials) }),
   };
 }
 
@@ -51,49 +51,49 @@ export function passkeyCreationOptions(answer: RawRecord): PublicKeyCredentialCr
   const user = asRecord(options.user);
   return {
     ...(options as unknown as PublicKeyCredentialCreationOptions),
-    challenge: toBytes(options.challenge),
-    user: { ...(user as unknown as PublicKeyCredentialUserEntity), id: toBytes(user.id) },
-    ...(Array.isArray(excludeCredentials) && { excludeCredentials: withBytes(excludeCredentials) }),
+    challenge: decodeBase64Url(options.challenge),
+    user: { ...(user as unknown as PublicKeyCredentialUserEntity), id: decodeBase64Url(user.id) },
+    ...(Array.isArray(excludeCredentials) && { excludeCredentials: decodeCredentials(excludeCredentials) }),
   };
 }
 
-function expectPasskey(credential: Credential | null): PublicKeyCredential {
+function requirePasskey(credential: Credential | null): PublicKeyCredential {
   if (credential instanceof PublicKeyCredential) return credential;
   throw new PasskeyError496('No Passkey was returned', 'passkey_empty');
 }
 
-const describe = (credential: PublicKeyCredential) => ({
+const serializeCredential = (credential: PublicKeyCredential) => ({
   id: credential.id,
-  rawId: toText(credential.rawId),
+  rawId: encodeBase64Url(credential.rawId),
   type: credential.type,
   authenticatorAttachment: credential.authenticatorAttachment,
   clientExtensionResults: credential.getClientExtensionResults(),
 });
 
-/** The proof that the user has the passkey, as the engine reads it. */
+/** Serializes a passkey confirmation for the engine. */
 export function serializeAssertion(answer: Credential | null) {
-  const credential = expectPasskey(answer);
+  const credential = requirePasskey(answer);
   const response = credential.response as AuthenticatorAssertionResponse;
   return {
-    ...describe(credential),
+    ...serializeCredential(credential),
     response: {
-      clientDataJSON: toText(response.clientDataJSON),
-      authenticatorData: toText(response.authenticatorData),
-      signature: toText(response.signature),
-      userHandle: response.userHandle && toText(response.userHandle),
+      clientDataJSON: encodeBase64Url(response.clientDataJSON),
+      authenticatorData: encodeBase64Url(response.authenticatorData),
+      signature: encodeBase64Url(response.signature),
+      userHandle: response.userHandle && encodeBase64Url(response.userHandle),
     },
   };
 }
 
-/** A new passkey, as the engine reads it. */
+/** Serializes a new passkey for the engine. */
 export function serializeAttestation(answer: Credential | null) {
-  const credential = expectPasskey(answer);
+  const credential = requirePasskey(answer);
   const response = credential.response as AuthenticatorAttestationResponse;
   return {
-    ...describe(credential),
+    ...serializeCredential(credential),
     response: {
-      clientDataJSON: toText(response.clientDataJSON),
-      attestationObject: toText(response.attestationObject),
+      clientDataJSON: encodeBase64Url(response.clientDataJSON),
+      attestationObject: encodeBase64Url(response.attestationObject),
       transports: response.getTransports?.() ?? [],
     },
   };
@@ -104,8 +104,11 @@ export function requireChallengeId({ challengeId }: RawRecord): string {
   throw new PasskeyError496('Passkey challenge id missing', 'invalid_challenge_id');
 }
 
-/** Where else passkeys work, as far as this build knows. */
-export function orCloud(): string {
+/**
+ * Completes an error message with the cloud's host, where passkeys work, if this build has a
+ * cloud.
+ */
+export function getCloudHostHint(): string {
   const [cloud] = cloudOrigins();
   return cloud ? ` or ${new URL(cloud).host}` : '';
 }
@@ -128,10 +131,10 @@ const otherFailure = [
   'The browser could not complete Passkey confirmation',
 ] as const;
 
-/** Whatever the browser reports, the screens need to know only these codes. */
+/** Maps all browser errors to the few codes that the screens know. */
 export function toPasskeyError(error: unknown): PasskeyError496 {
   if (error instanceof PasskeyError496) return error;
   const name = typeof error === 'object' && error && 'name' in error ? String(error.name) : '';
   const [code, message] = failures[name] ?? otherFailure;
-  return new PasskeyError496(name === 'SecurityError' ? message + orCloud() : message, code);
+  return new PasskeyError496(name === 'SecurityError' ? message + getCloudHostHint() : message, code);
 }

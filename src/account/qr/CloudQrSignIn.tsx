@@ -6,26 +6,26 @@ import { type QrSignInState, useQrSignIn } from './useQrSignIn';
 import './CloudQrSignIn.css';
 
 interface CloudQrSignInProps {
-  /** Reads the session again; resolves to whether this browser is signed in. */
+  /** Reloads the session. Resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
-  /** Makes room for the form with the e-mail address, where it does not stand on the page already. */
+  /** Opens the form for the e-mail address if it is not on the page yet. */
   onUseEmail?: () => void;
-  /** Whether this page lets people in by e-mail at all. */
+  /** Whether this page offers the sign-in by e-mail. */
   hasEmail?: boolean;
 }
 
-const withEmail = {
+const textsWithEmail = {
   unavailable: 'Вход по QR пока недоступен. Войдите по email-коду — это займёт минуту.',
   offline: 'Нет связи с сервером. Обновите QR или войдите по email-коду.',
   failed: 'Не удалось войти по QR. Попробуйте ещё раз или войдите по email-коду.',
 };
-const withoutEmail: typeof withEmail = {
+const textsWithoutEmail: typeof textsWithEmail = {
   unavailable: 'Вход по QR пока недоступен. Войдите по коду подключения.',
   offline: 'Не удаётся связаться с Tolva. Проверьте соединение и повторите.',
   failed: 'Не получилось. Попробуйте ещё раз.',
 };
 
-function findText(state: QrSignInState, ways: typeof withEmail): string | null {
+function getStateText(state: QrSignInState, texts: typeof textsWithEmail): string | null {
   switch (state.kind) {
     case 'starting':
       return 'Готовим QR-код…';
@@ -34,30 +34,30 @@ function findText(state: QrSignInState, ways: typeof withEmail): string | null {
     case 'expired':
       return 'Этот QR-код устарел.';
     case 'unavailable':
-      return ways.unavailable;
+      return texts.unavailable;
     case 'error':
-      return state.isOffline ? ways.offline : ways.failed;
+      return state.isOffline ? texts.offline : texts.failed;
     default:
       return null;
   }
 }
 
-/** The form that holds the field appears first, if it was not there. */
+/** Waits until the e-mail form has rendered. */
 const focusEmail = () =>
   setTimeout(() => document.querySelector<HTMLInputElement>('input[type="email"]')?.focus(), 30);
 
-/** Signs this computer in with a phone that is signed in already. */
+/** Signs in this computer with a phone that is already signed in. */
 export function CloudQrSignIn({ onConnected, onUseEmail, hasEmail = true }: CloudQrSignInProps) {
   const { t } = useI18n();
   const { state, start, reset } = useQrSignIn(onConnected);
   const { kind } = state;
-  const leave = () => {
+  const cancel = () => {
     reset();
     if (!hasEmail) return;
     onUseEmail?.();
     focusEmail();
   };
-  const text = findText(state, hasEmail ? withEmail : withoutEmail);
+  const text = getStateText(state, hasEmail ? textsWithEmail : textsWithoutEmail);
   const isBusy = kind === 'starting' || kind === 'approved';
   return (
     <section
@@ -77,7 +77,7 @@ export function CloudQrSignIn({ onConnected, onUseEmail, hasEmail = true }: Clou
         <div className="cloudqr-r15__actions">
           {kind === 'expired' && <Button onClick={start}>{t('Показать новый QR')}</Button>}
           {kind === 'error' && <Button onClick={start}>{t('Повторить')}</Button>}
-          <Button variant="ghost" onClick={leave}>
+          <Button variant="ghost" onClick={cancel}>
             {hasEmail ? t('Войти по email-коду') : t('Отменить')}
           </Button>
         </div>

@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useApproval } from './useApproval';
+import { useQrApproval } from './useQrApproval';
 import '../pairing/PairQuestion.css';
 
 interface ConfirmComputerProps {
@@ -15,11 +15,11 @@ interface ConfirmComputerProps {
   onPaired: () => void;
 }
 
-/** The last question before a computer gets into the account. */
+/** Asks for a final confirmation before a computer is signed in to the account. */
 export function ConfirmComputer({ token, onCancel, onClose, onPaired }: ConfirmComputerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { isBusy, error, approve } = useApproval(token);
+  const { isBusy, error, approve } = useQrApproval(token);
   const confirm = async () => {
     if (!(await approve())) return;
     engine.setNotice(t('Компьютер подключён!'));

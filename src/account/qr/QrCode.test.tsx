@@ -8,8 +8,8 @@ afterEach(cleanup);
 
 const SCALE = 6;
 
-/** The pixels of the drawn squares, dark on light or the other way round. */
-function photograph(picture: SVGSVGElement, [dark, light]: [number, number] = [0, 255]) {
+/** Renders the QR code to pixels, dark on light or inverted. */
+function renderPixels(picture: SVGSVGElement, [dark, light]: [number, number] = [0, 255]) {
   const side = Number(picture.getAttribute('viewBox')?.split(' ')[2]);
   const width = side * SCALE;
   const data = new Uint8ClampedArray(width * width * 4).fill(light);
@@ -29,6 +29,6 @@ it('draws what a reader understands, also in a dark picture', () => {
   const { container } = render(<QrCode text={text} title="Code" size={208} />);
   const picture = container.querySelector('svg') as SVGSVGElement;
   const read = (colors?: [number, number]) =>
-    decodeQrRgba(readQr, photograph(picture, colors), 5000);
+    decodeQrRgba(readQr, renderPixels(picture, colors), 5000);
   expect([read(), read([255, 0])]).toEqual([text, text]);
 });

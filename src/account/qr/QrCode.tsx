@@ -4,16 +4,19 @@ const QUIET_ZONE = 2;
 
 interface QrCodeProps {
   text: string;
-  /** Its name for screen readers, and its tooltip. */
+  /** The label for screen readers, also shown as a tooltip. */
   title: string;
-  /** In pixels. */
+  /** The width and height in pixels. */
   size: number;
-  /** The dark squares; the rest is white in every theme, or readers give up. */
+  /**
+   * The color of the dark squares. The background stays white in every theme, because QR readers
+   * need the contrast.
+   */
   color?: string;
 }
 
-/** One path for all dark squares, each a step to the right of its row. */
-const drawSquares = (rows: boolean[][]): string =>
+/** Returns one SVG path with all dark squares. */
+const buildSquaresPath = (rows: boolean[][]): string =>
   rows.flatMap((row, y) => row.map((isDark, x) => (isDark ? `M${x} ${y}h1v1h-1z` : ''))).join('');
 
 export function QrCode({ text, title, size, color = '#0B0B0D' }: QrCodeProps) {
@@ -29,7 +32,7 @@ export function QrCode({ text, title, size, color = '#0B0B0D' }: QrCodeProps) {
     >
       <title>{title}</title>
       <path fill="#FFFFFF" d={`M0 0h${rows.length}v${rows.length}H0z`} />
-      <path fill={color} d={drawSquares(rows)} />
+      <path fill={color} d={buildSquaresPath(rows)} />
     </svg>
   );
 }

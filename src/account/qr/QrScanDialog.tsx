@@ -4,14 +4,16 @@ import { ScanView } from './ScanView';
 
 interface QrScanDialogProps {
   onClose: () => void;
-  /** The computer is in. */
   onPaired: () => void;
 }
 
-/** Lets a signed-in phone sign in the computer whose code it films, photographs or is told. */
+/**
+ * Lets a signed-in phone sign in a computer, with the computer's code from the camera, a photo or
+ * the keyboard.
+ */
 export function QrScanDialog({ onClose, onPaired }: QrScanDialogProps) {
   const [token, setToken] = useState<string | null>(null);
-  // Who comes back from a code that was refused corrects it.
+  // Kept here, so that the user can correct a rejected code.
   const [typed, setTyped] = useState('');
   return token === null ? (
     <ScanView typed={typed} onType={setTyped} onToken={setToken} onClose={onClose} />

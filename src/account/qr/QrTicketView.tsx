@@ -11,7 +11,7 @@ const QrCode = lazyNamed(() => import('./QrCode'), 'QrCode');
 
 const COPIED_MS = 1800;
 
-/** The picture for the phone, how to use it, and the same as a code to type. */
+/** The QR code for the phone with instructions, and the same code as text. */
 export function QrTicketView({ token, origin }: Pick<QrTicket, 'token' | 'origin'>) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy(COPIED_MS);

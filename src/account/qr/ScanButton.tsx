@@ -2,7 +2,7 @@ import { type ComponentProps, useState } from 'react';
 import { Button } from '../../shell/kit/Button';
 import { Screen } from '../../shell/screens/Screen';
 
-/** Films the code of another computer, which this phone then signs in. */
+/** Opens the scanner with which this phone signs in another computer. */
 export function ScanButton(props: Omit<ComponentProps<typeof Button>, 'onClick'>) {
   const [isScanning, setIsScanning] = useState(false);
   const stop = () => setIsScanning(false);

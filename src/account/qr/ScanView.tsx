@@ -6,7 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
-import { isForOthers } from '../devices/offeredLink';
+import { isReachableByOthers } from '../devices/pairingCodeLink';
 import { classifyScannedQr, openPairPageFromQr, type ScanProblem } from '../pairing/pairingLinks';
 import { decodeQrImage } from './decodeQr';
 import { QR_SCAN_ERRORS } from './scanErrors';
@@ -28,7 +28,7 @@ interface ScanViewProps {
   onClose: () => void;
 }
 
-/** Three ways to the code of the computer: the camera, a photo, the keyboard. */
+/** Reads the code of a computer from the camera, a photo or the keyboard. */
 export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
   const { t } = useI18n();
   const [problem, setProblem] = useState<ScanProblem | 'photo' | null>(null);
@@ -36,7 +36,7 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
   const { origin } = engineLocation();
   const photoInput = useRef<HTMLInputElement>(null);
 
-  const take = (text: string) => {
+  const handleCode = (text: string) => {
     if (target && !problem) return;
     const scanned = classifyScannedQr(text, origin);
     setProblem(scanned.ok ? null : scanned.reason);
@@ -44,9 +44,9 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
     if (scanned.type === 'approve-qr') onToken(scanned.token);
     else setTarget({ url: scanned.url, origin: scanned.origin });
   };
-  const { video, camera, reader } = useQrCamera(target === null, take);
+  const { video, camera, reader } = useQrCamera(target === null, handleCode);
 
-  // Whoever looks on shall see where the phone goes.
+  // Shows the target address for a moment before the page opens it.
   useEffect(() => {
     if (!target) return;
     const leave = () => !openPairPageFromQr(target.url) && setProblem('host');
@@ -56,36 +56,36 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
 
   const readPhoto = async ({ target: input }: ChangeEvent<HTMLInputElement>) => {
     const [photo] = input.files ?? [];
-    // The same photo can be chosen again.
+    // Without this reset, choosing the same photo again would do nothing.
     input.value = '';
     if (!photo) return;
     setProblem(null);
     const text = await decodeQrImage(photo).catch(() => null);
     if (!photoInput.current) return;
-    if (text) take(text);
+    if (text) handleCode(text);
     else setProblem('photo');
   };
 
-  const understood = classifyScannedQr(typed, origin);
-  const canSend = understood.ok || understood.reason === 'pair-code';
+  const parsedInput = classifyScannedQr(typed, origin);
+  const canSend = parsedInput.ok || parsedInput.reason === 'pair-code';
   const send = (event: FormEvent) => {
     event.preventDefault();
-    if (canSend) take(typed);
+    if (canSend) handleCode(typed);
   };
 
-  const isFilming = camera === 'starting' || camera === 'on';
+  const isCameraActive = camera === 'starting' || camera === 'on';
   const cameraText = cameraTexts[camera];
   return (
     <AppModal title={t('Авторизовать свой компьютер')} onClose={onClose}>
       <div className="qr-scan-r13" data-qr-scan-r13="" data-camera-r13={camera}>
         <p>
-          {isForOthers(origin)
+          {isReachableByOthers(origin)
             ? t('На компьютере откройте {value0} и нажмите «Войти с телефона (QR)».', {
                 value0: origin,
               })
             : t('На компьютере откройте Tolva и нажмите «Войти с телефона (QR)».')}
         </p>
-        {isFilming && !target && (
+        {isCameraActive && !target && (
           <div className="qr-scan-r13__camera">
             <video ref={video} muted playsInline autoPlay aria-label={t('Камера для QR-кода')} />
             {camera === 'starting' && (

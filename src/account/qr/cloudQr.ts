@@ -5,16 +5,16 @@ import { isLocalhostName } from '../../engine/isLocalhostName';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
 
-/** Signs a computer in with a phone: the calls of both, and the rules of the wait between them. */
+/** Signs in a computer with a phone: the API calls of both, and the polling rules. */
 
 const PATH = '/api/cloud-auth/qr';
 const CLOUD_QR_TIMEOUT_MS = 10_000;
 const CLOUD_QR_DEFAULT_TTL_MS = 5 * 60_000;
 const CLOUD_QR_MAX_FAILURES = 3;
-/** A clock that goes a little ahead of the engine's is no reason to distrust its time. */
+/** The engine's expiry time is also accepted if this device's clock is slightly ahead. */
 const CLOCK_TOLERANCE_MS = 60_000;
 
-async function ask(path: string, init: RequestInit = {}) {
+async function sendRequest(path: string, init: RequestInit = {}) {
   const answer = await fetchEngineJson(
     PATH + path,
     { ...init, redirect: 'error' },
@@ -26,9 +26,9 @@ async function ask(path: string, init: RequestInit = {}) {
 export interface QrTicket {
   id: string;
   token: string;
-  /** Milliseconds since the epoch. */
+  /** In milliseconds since the epoch. */
   expiresAt: number | null;
-  /** Where a phone finds the engine, if not by the name that this page has for it. */
+  /** The engine's address for phones, if it differs from the address of this page. */
   origin?: string;
 }
 
@@ -37,14 +37,14 @@ function readTime(value: unknown): number | null {
   return typeof time === 'number' && Number.isFinite(time) ? time : null;
 }
 
-/** At the engine's own computer the page has a name that leads a phone to itself. */
-function originForPhones(value: unknown): string | undefined {
+/** On the engine's own computer the page's address is `localhost`, which a phone cannot use. */
+function getOriginForPhones(value: unknown): string | undefined {
   const isNeeded = isLocalhostName(engineLocation().hostname);
   return isNeeded && typeof value === 'string' && URL.canParse(value) ? value : undefined;
 }
 
 export async function startCloudQr(): Promise<QrTicket | 'not_available' | 'error'> {
-  const { ok, status, body } = await ask('/start', jsonInit('POST', {}));
+  const { ok, status, body } = await sendRequest('/start', jsonInit('POST', {}));
   if ([404, 405, 501].includes(status)) return 'not_available';
   const id = typeof body.id === 'string' ? body.id : body.requestId;
   const token = typeof body.token === 'string' ? qrTokenOrNull(body.token) : null;
@@ -54,14 +54,14 @@ export async function startCloudQr(): Promise<QrTicket | 'not_available' | 'erro
     id,
     token,
     expiresAt: readTime(body.expiresAt),
-    origin: originForPhones(body.origin),
+    origin: getOriginForPhones(body.origin),
   };
 }
 
 export type QrPoll = 'pending' | 'approved' | 'expired' | 'not_available' | 'error';
 
 export async function pollCloudQr(id: string, signal?: AbortSignal): Promise<QrPoll> {
-  const { ok, status, body } = await ask(`/status?id=${encodeURIComponent(id)}`, { signal });
+  const { ok, status, body } = await sendRequest(`/status?id=${encodeURIComponent(id)}`, { signal });
   if (status === 404 || status === 501) return 'not_available';
   if (status === 410) return 'expired';
   if (!ok) return 'error';
@@ -75,7 +75,7 @@ export type QrApproval =
 
 export async function approveCloudQr(token: string): Promise<QrApproval> {
   if (qrTokenOrNull(token) !== token) return 'expired';
-  const { ok, status, body } = await ask('/approve', jsonInit('POST', { token }));
+  const { ok, status, body } = await sendRequest('/approve', jsonInit('POST', { token }));
   if (ok) return 'approved';
   if (body.code === 'device_not_confirmed') return 'not_confirmed';
   if (status === 401 || status === 403) return 'signed_out';
@@ -83,7 +83,6 @@ export async function approveCloudQr(token: string): Promise<QrApproval> {
   return status === 404 || status === 501 ? 'not_available' : 'error';
 }
 
-/** What the phone says when nothing came of it. */
 export const approvalErrors: Record<Exclude<QrApproval, 'approved'>, string> = {
   signed_out: 'Сначала войдите в Tolva на телефоне, затем отсканируйте QR снова.',
   not_confirmed:
@@ -93,7 +92,6 @@ export const approvalErrors: Record<Exclude<QrApproval, 'approved'>, string> = {
   error: 'Не удалось подключить компьютер. Попробуйте ещё раз.',
 };
 
-/** Until when the computer waits. */
 export const cloudQrDeadline = (expiresAt: number | null, now: number): number =>
   expiresAt !== null && expiresAt > now - CLOCK_TOLERANCE_MS
     ? expiresAt
@@ -108,6 +106,6 @@ export function cloudQrPollStep(
   return failures >= CLOUD_QR_MAX_FAILURES ? 'failed' : 'continue';
 }
 
-/** The link that the computer shows as a picture. */
+/** The link in the QR code that the computer shows. */
 export const cloudQrLink = (token: string, origin = engineLocation().origin): string =>
   `${origin.replace(/\/+$/, '')}/pair#qr=${encodeURIComponent(token)}`;

@@ -1,16 +1,19 @@
 import type { Image as Pixels } from 'qr/decode.js';
 
-/** The longest side to which a frame of the camera is made smaller before it is read. */
+/** Camera frames are scaled down to this length of their longer side, in pixels. */
 const QR_SCAN_FRAME_SIDE = 720;
-/** Those of a photo: a code that is too fine for one may be read at the other. */
+/** The same for photos: a code that cannot be read at one size may be readable at the other. */
 const PHOTO_SIDES = [1600, 800];
-const PHOTO_TIME_MS = 500;
+const PHOTO_TIMEOUT_MS = 500;
 
-/** It takes its time to load, and browsers with a reader of their own need it for few photos. */
-const loadReader = () => import('qr/decode.js');
-export type ReadQr = Awaited<ReturnType<typeof loadReader>>['default'];
+/**
+ * Loaded on demand: the decoder is large, and browsers with their own QR reader need it only for
+ * some photos.
+ */
+const loadDecoder = () => import('qr/decode.js');
+export type ReadQr = Awaited<ReturnType<typeof loadDecoder>>['default'];
 
-/** Never makes a picture larger. */
+/** Never scales up. */
 export function fitWithin(width: number, height: number, side: number) {
   if (!(width > 0 && height > 0)) return { width: 0, height: 0 };
   const scale = Math.min(1, side / Math.max(width, height));
@@ -18,19 +21,19 @@ export function fitWithin(width: number, height: number, side: number) {
   return { width: scaled(width), height: scaled(height) };
 }
 
-/** The text of the code in the picture, also of a white one on black; null when there is none. */
+/** Returns the text of the QR code, also of an inverted one, or null if there is none. */
 export function decodeQrRgba(read: ReadQr, image: Pixels, timeLimit?: number): string | null {
   const { width, height, data } = image;
   if (!width || !height || data.length < width * height * 4) return null;
   try {
     return read(image, { format: 'RGBA', timeLimit }) || null;
   } catch {
-    // It throws where it finds nothing.
+    // The decoder throws if it finds no code.
     return null;
   }
 }
 
-const sizeOf = (source: HTMLVideoElement | HTMLImageElement | ImageBitmap) => {
+const getSize = (source: HTMLVideoElement | HTMLImageElement | ImageBitmap) => {
   if (source instanceof HTMLVideoElement) return [source.videoWidth, source.videoHeight] as const;
   return source instanceof HTMLImageElement
     ? ([source.naturalWidth, source.naturalHeight] as const)
@@ -42,7 +45,7 @@ function readPixels(
   side: number,
   canvas: HTMLCanvasElement,
 ): Pixels {
-  const { width, height } = fitWithin(...sizeOf(source), side);
+  const { width, height } = fitWithin(...getSize(source), side);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context || !width) return { width: 0, height: 0, data: new Uint8ClampedArray() };
   Object.assign(canvas, { width, height });
@@ -50,14 +53,14 @@ function readPixels(
   return context.getImageData(0, 0, width, height);
 }
 
-/** What the camera shows right now, read on one canvas for all frames. */
+/** Creates a function that reads the current camera frame. It reuses one canvas. */
 export async function createFrameReader(): Promise<(video: HTMLVideoElement) => string | null> {
-  const { default: read } = await loadReader();
+  const { default: read } = await loadDecoder();
   const canvas = document.createElement('canvas');
   return (video) => decodeQrRgba(read, readPixels(video, QR_SCAN_FRAME_SIDE, canvas));
 }
 
-/** Phones store a photo as the sensor stood, and write beside it how it was held. */
+/** Phones store photos unrotated, with the orientation in the metadata. */
 async function openPhoto(file: File): Promise<HTMLImageElement | ImageBitmap> {
   try {
     return await createImageBitmap(file, { imageOrientation: 'from-image' });
@@ -74,15 +77,18 @@ async function openPhoto(file: File): Promise<HTMLImageElement | ImageBitmap> {
   }
 }
 
-/** The text of the code in a photo; null when there is none. Rejects for what is no picture. */
+/**
+ * Returns the text of the QR code in a photo, or null if there is none. Rejects if the file is
+ * not an image.
+ */
 export async function decodeQrImage(file: File): Promise<string | null> {
   const photo = await openPhoto(file);
   const found = await createQrDetector()?.(photo);
   if (found) return found;
-  const { default: read } = await loadReader();
+  const { default: read } = await loadDecoder();
   const canvas = document.createElement('canvas');
   for (const side of PHOTO_SIDES) {
-    const text = decodeQrRgba(read, readPixels(photo, side, canvas), PHOTO_TIME_MS);
+    const text = decodeQrRgba(read, readPixels(photo, side, canvas), PHOTO_TIMEOUT_MS);
     if (text) return text;
   }
   return null;
@@ -92,7 +98,7 @@ type Detector = new (options: {
   formats: string[];
 }) => { detect(source: ImageBitmapSource): Promise<{ rawValue: string }[]> };
 
-/** The browser's own reader, where it has one. */
+/** Uses the browser's own QR reader. Returns null if it has none. */
 export function createQrDetector(): ((source: ImageBitmapSource) => Promise<string | null>) | null {
   const { BarcodeDetector } = window as { BarcodeDetector?: Detector };
   if (!BarcodeDetector) return null;

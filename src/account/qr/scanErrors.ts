@@ -2,7 +2,6 @@ import type { ScanProblem } from '../pairing/pairingLinks';
 
 const notFound = 'QR-код не распознан. Наведите камеру ещё раз или введите код вручную.';
 
-/** Why a phone does not act on what it has scanned. */
 export const QR_SCAN_ERRORS: Record<ScanProblem | 'photo', string> = {
   'pair-code':
     'Этот QR-код нужен для входа на новом устройстве, а не для авторизации компьютера. На компьютере нажмите «Войти с телефона» — появится QR-код для входа.',

@@ -6,34 +6,34 @@ const QR_SCAN_INTERVAL_MS = 280;
 
 export type CameraState = 'starting' | 'on' | 'denied' | 'unavailable';
 
-const end = (stream: MediaStream) => {
+const stopStream = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** Why there is no picture: the person forbade it, or there is no camera to ask. */
-const stateOf = (error: unknown): CameraState =>
+/** Tells whether the user has denied the camera or there is none. */
+const getErrorState = (error: unknown): CameraState =>
   error instanceof DOMException && ['NotAllowedError', 'SecurityError'].includes(error.name)
     ? 'denied'
     : 'unavailable';
 
-/** Films with the camera at the back while `isOn`, and tells every code that it sees. */
+/** Scans with the rear camera while `isOn`, and calls `onText` for every code. */
 export function useQrCamera(isOn: boolean, onText: (text: string) => void) {
   const video = useRef<HTMLVideoElement>(null);
   const [camera, setCamera] = useState<CameraState>('starting');
   const [detect] = useState(createQrDetector);
-  const tell = useEffectEvent(onText);
+  const notify = useEffectEvent(onText);
 
   useEffect(() => {
     if (!isOn) return;
-    let isOver = false;
+    let isStopped = false;
     let stream: MediaStream | null = null;
     let timer: ReturnType<typeof setInterval> | undefined;
 
-    async function film(): Promise<void> {
+    async function startCamera(): Promise<void> {
       const constraints = { audio: false, video: { facingMode: 'environment' } };
-      // Only secure pages have any media devices.
+      // `mediaDevices` exists only on secure pages. Its absence is handled like a missing camera.
       const opened = await navigator.mediaDevices.getUserMedia(constraints);
-      if (isOver) return end(opened);
+      if (isStopped) return stopStream(opened);
       stream = opened;
       if (video.current) {
         video.current.srcObject = opened;
@@ -41,24 +41,24 @@ export function useQrCamera(isOn: boolean, onText: (text: string) => void) {
       }
       setCamera('on');
       const read = detect ?? (await createFrameReader());
-      if (isOver) return;
+      if (isStopped) return;
       let isReading = false;
-      const look = async () => {
-        const picture = video.current;
-        if (isReading || !picture || picture.readyState < picture.HAVE_CURRENT_DATA) return;
+      const scanFrame = async () => {
+        const frame = video.current;
+        if (isReading || !frame || frame.readyState < frame.HAVE_CURRENT_DATA) return;
         isReading = true;
-        const text = await read(picture);
+        const text = await read(frame);
         isReading = false;
-        if (text && !isOver) tell(text);
+        if (text && !isStopped) notify(text);
       };
-      timer = setInterval(look, detect ? QR_DETECTOR_INTERVAL_MS : QR_SCAN_INTERVAL_MS);
+      timer = setInterval(scanFrame, detect ? QR_DETECTOR_INTERVAL_MS : QR_SCAN_INTERVAL_MS);
     }
 
-    film().catch((error) => !isOver && setCamera(stateOf(error)));
+    startCamera().catch((error) => !isStopped && setCamera(getErrorState(error)));
     return () => {
-      isOver = true;
+      isStopped = true;
       clearInterval(timer);
-      if (stream) end(stream);
+      if (stream) stopStream(stream);
     };
   }, [isOn, detect]);
 

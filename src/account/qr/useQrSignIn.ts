@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { lastWay } from '../session/lastWay';
+import { lastSignInMethod } from '../session/lastSignInMethod';
 import {
   cloudQrDeadline,
   cloudQrPollStep,
@@ -13,24 +13,27 @@ const QR_SIGNIN_POLL_MS = 2000;
 export type QrSignInState =
   | { kind: 'idle' | 'starting' | 'approved' | 'expired' | 'unavailable' }
   | { kind: 'showing'; id: string; token: string; deadline: number; origin?: string }
-  /** `isOffline`: the engine has stopped to answer. */
+  /** `isOffline`: the engine no longer responds. */
   | { kind: 'error'; isOffline: boolean };
 
 const failed: QrSignInState = { kind: 'error', isOffline: false };
 
-/** Asks again and again until the phone has answered. The result ends it. */
-function waitForPhone(
+/**
+ * Polls until the phone has approved the sign-in or it has failed. Returns a function that stops
+ * it.
+ */
+function pollForApproval(
   { id, deadline }: { id: string; deadline: number },
   onEnd: (end: QrSignInState) => void,
 ): () => void {
-  const stopper = new AbortController();
+  const controller = new AbortController();
   let failures = 0;
-  let isAsking = false;
+  let isPolling = false;
   const end = (state: QrSignInState) => {
     stop();
     onEnd(state);
   };
-  const hear = (answer: QrPoll) => {
+  const handleResponse = (answer: QrPoll) => {
     if (answer === 'error') failures += 1;
     else if (answer === 'pending') failures = 0;
     else end({ kind: answer === 'not_available' ? 'unavailable' : answer });
@@ -39,42 +42,42 @@ function waitForPhone(
     const step = cloudQrPollStep(Date.now(), deadline, failures);
     if (step === 'expired') return end({ kind: 'expired' });
     if (step === 'failed') return end({ kind: 'error', isOffline: true });
-    if (isAsking) return;
-    isAsking = true;
-    const answer = await pollCloudQr(id, stopper.signal);
-    isAsking = false;
-    if (!stopper.signal.aborted) hear(answer);
+    if (isPolling) return;
+    isPolling = true;
+    const answer = await pollCloudQr(id, controller.signal);
+    isPolling = false;
+    if (!controller.signal.aborted) handleResponse(answer);
   }, QR_SIGNIN_POLL_MS);
   const stop = () => {
     clearInterval(timer);
-    stopper.abort();
+    controller.abort();
   };
   return stop;
 }
 
 export function useQrSignIn(onConnected: () => Promise<boolean>) {
   const [state, setState] = useState<QrSignInState>({ kind: 'idle' });
-  const isGone = useRef(false);
+  const isUnmounted = useRef(false);
   useEffect(() => {
-    isGone.current = false;
+    isUnmounted.current = false;
     return () => {
-      isGone.current = true;
+      isUnmounted.current = true;
     };
   }, []);
 
   const finish = useEffectEvent(async (end: QrSignInState) => {
     setState(end);
     if (end.kind !== 'approved') return;
-    const isIn = await onConnected().catch(() => false);
-    if (isIn) lastWay.set('qr');
-    else if (!isGone.current) setState(failed);
+    const isSignedIn = await onConnected().catch(() => false);
+    if (isSignedIn) lastSignInMethod.set('qr');
+    else if (!isUnmounted.current) setState(failed);
   });
-  useEffect(() => (state.kind === 'showing' ? waitForPhone(state, finish) : undefined), [state]);
+  useEffect(() => (state.kind === 'showing' ? pollForApproval(state, finish) : undefined), [state]);
 
   const start = async () => {
     setState({ kind: 'starting' });
     const ticket = await startCloudQr();
-    if (isGone.current) return;
+    if (isUnmounted.current) return;
     if (ticket === 'not_available') setState({ kind: 'unavailable' });
     else if (ticket === 'error') setState(failed);
     else {

@@ -4,13 +4,13 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
-import { AppCodeField } from './AppCodeField';
-import { lacksAppCode } from './appCode';
-import { Elsewhere } from './Elsewhere';
+import { AuthenticatorCodeField } from './AuthenticatorCodeField';
+import { needsAuthenticatorCode } from './authenticatorCode';
+import { PasskeyAlternatives } from './PasskeyAlternatives';
 import { securityCodeText } from './securityErrors';
 import type { Security } from './useSecurity';
 
-const placeCodes = ['passkey_origin_unsupported', 'passkey_timeout'];
+const wrongAddressCodes = ['passkey_origin_unsupported', 'passkey_timeout'];
 
 export function AddPasskeyForm({ security, onDone }: { security: Security; onDone: () => void }) {
   const { t } = useI18n();
@@ -20,8 +20,8 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
   const name = label.trim();
   const isAdding = adding.running !== null;
   const recovery = status?.recovery2fa;
-  const isReady = name !== '' && !isBusy && !(recovery && lacksAppCode(recovery, code));
-  // Nothing has failed: the browser opens one window for each press.
+  const isReady = name !== '' && !isBusy && !(recovery && needsAuthenticatorCode(recovery, code));
+  // Not an error: the browser shows only one prompt per click.
   const needsPress = adding.error === 'passkey_press_needed';
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -40,7 +40,7 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
         onChange={({ target }) => setLabel(target.value)}
       />
       {recovery && (
-        <AppCodeField recovery={recovery} value={code} disabled={isAdding} onChange={setCode} />
+        <AuthenticatorCodeField recovery={recovery} value={code} disabled={isAdding} onChange={setCode} />
       )}
       <Button variant="primary" type="submit" disabled={!isReady}>
         {isAdding && <Spinner />}
@@ -49,7 +49,7 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
       {adding.error && !needsPress ? (
         <div data-passkey-add-error={adding.error}>
           <FormError>{securityCodeText(adding.error)}</FormError>
-          {placeCodes.includes(adding.error) && <Elsewhere security={security} place="form" />}
+          {wrongAddressCodes.includes(adding.error) && <PasskeyAlternatives security={security} place="form" />}
         </div>
       ) : (
         <p role="status">

@@ -6,13 +6,13 @@ import { TextField } from '../../shell/kit/TextField';
 import { QrCode } from '../qr/QrCode';
 import type { Security } from './useSecurity';
 
-/** Hands the secret to an authenticator app, and lets it show that it has it. */
+/** Connects an authenticator app and verifies its first code. */
 export function AuthenticatorSetup({ security, uri }: { security: Security; uri: string }) {
   const { t } = useI18n();
   const { action, isBusy, connectApp } = security;
   const [code, setCode] = useState('');
   const block = useRef<HTMLFormElement>(null);
-  // It may have been asked for far above.
+  // The button that opens this form may be far above it.
   useEffect(() => {
     block.current?.scrollIntoView?.({ behavior: 'smooth', block: 'nearest' });
   }, []);

@@ -3,7 +3,7 @@ import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-/** The codes that open the account when the authenticator app is lost. They are shown once. */
+/** The codes that replace a lost authenticator app. They are shown only once. */
 export function BackupCodes({ codes }: { codes: string[] }) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy();

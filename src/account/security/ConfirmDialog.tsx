@@ -6,35 +6,33 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { Action } from '../../shell/kit/useAction';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
-import { AppCodeField } from './AppCodeField';
-import { lacksAppCode } from './appCode';
+import { AuthenticatorCodeField } from './AuthenticatorCodeField';
+import { needsAuthenticatorCode } from './authenticatorCode';
 import './ConfirmDialog.css';
 
 interface ConfirmDialogProps {
   title: string;
-  /** What will change. */
   children: ReactNode;
-  /** The word on the button that does it. */
+  /** The label of the confirm button. */
   confirm: string;
   variant?: 'danger' | 'primary';
   className?: string;
   marks?: Record<`data-${string}`, string>;
   recovery: PasskeyStatus['recovery2fa'];
   action: Action;
-  /** Gets the code of the authenticator app, if one was typed, and resolves to whether it was done; only
-   * then the window closes. */
+  /** Gets the authenticator code, or an empty text. The dialog closes if this resolves to true. */
   onConfirm: (code: string) => Promise<boolean>;
   onClose: () => void;
 }
 
-/** Asks before a way to sign in is changed. */
+/** Asks for confirmation before a sign-in method changes. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, children, confirm, variant = 'danger', className, marks } = props;
   const { recovery, action, onConfirm, onClose } = props;
   const { t } = useI18n();
   const [code, setCode] = useState('');
   const isBusy = action.running !== null;
-  const isReady = !isBusy && !lacksAppCode(recovery, code);
+  const isReady = !isBusy && !needsAuthenticatorCode(recovery, code);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isReady && (await onConfirm(code.trim()))) onClose();
@@ -43,7 +41,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
     <AppModal title={title} className={className} onClose={() => !isBusy && onClose()}>
       <form className="confirm-change" onSubmit={submit}>
         <p>{children}</p>
-        <AppCodeField
+        <AuthenticatorCodeField
           recovery={recovery}
           value={code}
           autoFocus={!recovery.passkeyEnabled}

@@ -8,7 +8,7 @@ import type { PasskeyItem } from '../passkeys/listPasskeys';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
 
-/** The passkeys that open the account, and those that no longer do. */
+/** The active and the revoked passkeys of the account. */
 export function PasskeyList({ security }: { security: Security }) {
   const { t } = useI18n();
   const { status, support, isBusy, action, revoke } = security;
@@ -16,7 +16,7 @@ export function PasskeyList({ security }: { security: Security }) {
   const items = status?.items ?? [];
   const active = items.filter(({ revokedAt }) => !revokedAt);
   const revoked = items.filter(({ revokedAt }) => revokedAt);
-  const factsOf = ({ createdAt, lastUsedAt }: PasskeyItem) =>
+  const formatDates = ({ createdAt, lastUsedAt }: PasskeyItem) =>
     [
       `${t('Создан')}: ${formatDateTime(createdAt) ?? '—'}`,
       `${t('Последний вход')}: ${formatDateTime(lastUsedAt) ?? t('Ещё не использован')}`,
@@ -33,7 +33,7 @@ export function PasskeyList({ security }: { security: Security }) {
               data-passkey-id={item.id}
               title={<strong>{item.label}</strong>}
               aside={item.backedUp && <Pill tone="success">{t('Синхронизирован')}</Pill>}
-              note={factsOf(item)}
+              note={formatDates(item)}
               actions={
                 <Button
                   size="sm"

@@ -5,16 +5,16 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
-import { lacksAppCode } from './appCode';
+import { needsAuthenticatorCode } from './authenticatorCode';
 import { ConfirmDialog } from './ConfirmDialog';
 import { securityErrorText } from './securityErrors';
-import { useAboveComposer } from './useAboveComposer';
+import { usePositionAboveComposer } from './usePositionAboveComposer';
 import { type OfferPhase, usePasskeyOffer } from './usePasskeyOffer';
 import './PasskeyOffer.css';
 
 const isMac = () => /mac/i.test(navigator.platform);
 
-/** Suggests once, a moment after the workspace has opened, to sign in with a passkey from now on. */
+/** Suggests once, shortly after the workspace has opened, to add a passkey. */
 export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const { t } = useI18n();
   const { phase, recovery, add, accept, refuse, hide } = usePasskeyOffer(enabled);
@@ -22,14 +22,14 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const [isAskingCode, setIsAskingCode] = useState(false);
   const card = useRef<HTMLDivElement>(null);
   const titleId = useId();
-  const isOut = useAboveComposer(card, phase !== 'hidden');
-  const isNew = useJustChanged(phase !== 'hidden' && !isOut);
+  const isHidden = usePositionAboveComposer(card, phase !== 'hidden');
+  const isNew = useJustChanged(phase !== 'hidden' && !isHidden);
   if (phase === 'hidden') return null;
 
   const isBusy = phase === 'busy';
   const enable = () => {
     action.clear();
-    if (recovery && lacksAppCode(recovery, '')) setIsAskingCode(true);
+    if (recovery && needsAuthenticatorCode(recovery, '')) setIsAskingCode(true);
     else void accept();
   };
   const statuses: Partial<Record<OfferPhase, string>> = {
@@ -48,8 +48,8 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
         className="passkey-offer574"
         data-passkey-offer574={phase}
         data-new={isNew}
-        data-seq73-pk-squeezed={isOut ? '' : undefined}
-        aria-hidden={isOut || undefined}
+        data-seq73-pk-squeezed={isHidden ? '' : undefined}
+        aria-hidden={isHidden || undefined}
       >
         <Fingerprint aria-hidden="true" />
         <div>
@@ -111,7 +111,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
           )}
         </div>
       </div>
-      {/* Beside the card, which is hidden while a keyboard leaves no room for it. */}
+      {/* Outside the card, because the card is hidden while the keyboard leaves no space for it. */}
       {isAskingCode && recovery && (
         <ConfirmDialog
           title={t('Добавить Passkey')}

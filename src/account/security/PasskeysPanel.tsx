@@ -9,21 +9,21 @@ import { Spinner } from '../../shell/kit/Spinner';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
 import { AddPasskeyForm } from './AddPasskeyForm';
-import { Elsewhere } from './Elsewhere';
+import { PasskeyAlternatives } from './PasskeyAlternatives';
 import { PasskeyList } from './PasskeyList';
 import { takePasskeyFocus } from './passkeyLink';
 import { RecoveryMethods } from './RecoveryMethods';
-import { type Security, type StateListener, useSecurity } from './useSecurity';
+import { type Security, type StatusListener, useSecurity } from './useSecurity';
 import './PasskeysPanel.css';
 
 interface PasskeysPanelProps {
-  /** Hears each state that was read, and null when it could not be. */
-  onStateChange?: StateListener;
-  /** The workspace is open: nobody needs to hear how to sign in first. */
+  /** Called with each loaded status, and with null after an error. */
+  onStateChange?: StatusListener;
+  /** The workspace is open, so the hint to sign in first is hidden. */
   signedIn?: boolean;
 }
 
-function wayToPasskeys({ rpId, recovery2fa }: PasskeyStatus): string {
+function getUnavailableText({ rpId, recovery2fa }: PasskeyStatus): string {
   if (!passkeyBrowserUrl(rpId)) {
     return 'Браузеры создают Passkey только по адресу с именем и HTTPS, например в Tailscale.';
   }
@@ -32,8 +32,8 @@ function wayToPasskeys({ rpId, recovery2fa }: PasskeyStatus): string {
     : 'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost.';
 }
 
-/** Why this window can make no passkey, and where one can be made. */
-function NoPasskeysHere({ security, status }: { security: Security; status: PasskeyStatus }) {
+/** Explains why this window cannot create passkeys, and where it is possible. */
+function PasskeysUnavailable({ security, status }: { security: Security; status: PasskeyStatus }) {
   const { t } = useI18n();
   const { support } = security;
   const [cloud] = cloudOrigins();
@@ -46,8 +46,8 @@ function NoPasskeysHere({ security, status }: { security: Security; status: Pass
       data-passkey-env-reasons={support.reasons.join(' ')}
     >
       <h3>{t('В этом окне Passkey недоступны')}</h3>
-      <p>{t(wayToPasskeys(status))}</p>
-      <Elsewhere security={security} place="local573" />
+      <p>{t(getUnavailableText(status))}</p>
+      <PasskeyAlternatives security={security} place="local573" />
       {cloud && (
         <small>
           {t(
@@ -88,7 +88,7 @@ function Passkeys({ security, signedIn }: { security: Security; signedIn: boolea
           )}
         </p>
       )}
-      {!support.supported && <NoPasskeysHere security={security} status={status} />}
+      {!support.supported && <PasskeysUnavailable security={security} status={status} />}
       <div className="passkeys496__bar">
         <div>
           <strong>{t('Ваши Passkey')}</strong>
@@ -116,7 +116,7 @@ function Passkeys({ security, signedIn }: { security: Security; signedIn: boolea
   );
 }
 
-/** How the user proves who they are: passkeys, an authenticator app, and what else opens the door. */
+/** The passkeys, the authenticator app and the other sign-in methods of the account. */
 export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanelProps) {
   const { t } = useI18n();
   const security = useSecurity(onStateChange);

@@ -10,15 +10,15 @@ import { BackupCodes } from './BackupCodes';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
 
-/** What opens the account beside the usual way, and whether it is set up. */
+/** The additional sign-in methods and whether each is set up. */
 export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd: () => void }) {
   const { t } = useI18n();
   const { status, support, isBusy, action, setupUri, backupCodes } = security;
-  const [isLeaving, setIsLeaving] = useState(false);
+  const [isDisconnecting, setIsDisconnecting] = useState(false);
   if (!status) return null;
   const link = passkeyBrowserUrl(status.rpId);
   const { passkeyEnabled, totpAvailable, totpEnabled } = status.recovery2fa;
-  const state = (isOn: boolean) =>
+  const renderState = (isOn: boolean) =>
     isOn ? <Pill tone="success">{t('Включено')}</Pill> : <Pill tone="muted">{t('Выключено')}</Pill>;
   return (
     <section className="passkeys496__recovery">
@@ -28,7 +28,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
         <Row
           isMultiline
           title="Passkey"
-          aside={state(passkeyEnabled)}
+          aside={renderState(passkeyEnabled)}
           note="Face ID / Touch ID / Windows Hello"
           actions={
             support.supported ? (
@@ -51,7 +51,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
         <Row
           isMultiline
           title={t('Приложение-аутентификатор (TOTP)')}
-          aside={state(totpEnabled)}
+          aside={renderState(totpEnabled)}
           note="Authy / 1Password / Google Authenticator"
           facts={!totpAvailable && t('Он защищает вход по почте, а этот аккаунт входит без неё.')}
           actions={
@@ -61,7 +61,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
                 disabled={isBusy || !totpAvailable}
                 onClick={() => {
                   action.clear();
-                  setIsLeaving(true);
+                  setIsDisconnecting(true);
                 }}
               >
                 {t('Отключить')}
@@ -87,14 +87,14 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
       </div>
       {setupUri && <AuthenticatorSetup key={setupUri} security={security} uri={setupUri} />}
       {backupCodes.length > 0 && <BackupCodes codes={backupCodes} />}
-      {isLeaving && (
+      {isDisconnecting && (
         <ConfirmDialog
           title={t('Приложение-аутентификатор (TOTP)')}
           confirm={t('Отключить')}
           action={action}
           recovery={status.recovery2fa}
           onConfirm={security.disconnectApp}
-          onClose={() => setIsLeaving(false)}
+          onClose={() => setIsDisconnecting(false)}
         >
           {t('Отключить приложение-аутентификатор? Активные Passkey останутся без изменений.')}
         </ConfirmDialog>

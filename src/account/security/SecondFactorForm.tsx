@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
-import { lostAppHint } from './appCode';
+import { lostAuthenticatorHint } from './authenticatorCode';
 
 interface SecondFactorFormProps {
   isBusy: boolean;
@@ -11,7 +11,7 @@ interface SecondFactorFormProps {
   onBack: () => void;
 }
 
-/** Asks for the code of the authenticator app, which follows the one from the mail. */
+/** Asks for the authenticator code after the code from the mail. */
 export function SecondFactorForm({ isBusy, onCode, onBack }: SecondFactorFormProps) {
   const { t } = useI18n();
   const [code, setCode] = useState('');
@@ -25,7 +25,7 @@ export function SecondFactorForm({ isBusy, onCode, onBack }: SecondFactorFormPro
       <TextField
         id="second-factor-code"
         label={t('Код из приложения-аутентификатора')}
-        hint={lostAppHint()}
+        hint={lostAuthenticatorHint()}
         autoFocus
         autoComplete="one-time-code"
         placeholder="000000"

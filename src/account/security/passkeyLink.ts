@@ -2,32 +2,35 @@ import { replaceAddress } from '../../shell/device/replaceAddress';
 import type { Navigation } from '../../shell/screens/navigation';
 
 const isPasskeyPart = (part: string) => part === 's=security' || part === 's=passkeys';
-const partsOf = (hash: string) => hash.replace(/^#/, '').split('&').filter(Boolean);
+const splitHash = (hash: string) => hash.replace(/^#/, '').split('&').filter(Boolean);
 
-/** Where the link in a security mail leads; null for any other address. */
+/** Returns the settings page that a link in a security mail opens, or null for any other link. */
 export const passkeySettingsTarget = (hash: string) =>
-  partsOf(hash).some(isPasskeyPart) ? ({ tab: 'devices', anchor: 'passkeys' } as const) : null;
+  splitHash(hash).some(isPasskeyPart) ? ({ tab: 'devices', anchor: 'passkeys' } as const) : null;
 
 export function stripPasskeyHash(hash: string): string {
-  const rest = partsOf(hash).filter((part) => !isPasskeyPart(part));
+  const rest = splitHash(hash).filter((part) => !isPasskeyPart(part));
   return rest.length > 0 ? `#${rest.join('&')}` : '';
 }
 
-let isFocusAsked = false;
+let isFocusRequested = false;
 
 export function requestPasskeyFocus(): void {
-  isFocusAsked = true;
+  isFocusRequested = true;
 }
 
-/** Whether the panel shall come into view; it is told once. */
+/** Whether to scroll to the passkeys. Resets the request. */
 export function takePasskeyFocus(): boolean {
-  const isAsked = isFocusAsked;
-  isFocusAsked = false;
-  return isAsked;
+  const isRequested = isFocusRequested;
+  isFocusRequested = false;
+  return isRequested;
 }
 
-/** Opens what the page's address asks for, and takes the wish out of it. */
-export function followPasskeyLink(navigation: Pick<Navigation, 'openSettings'>): void {
+/**
+ * Opens the passkey settings if the page's address asks for them, and removes that part from the
+ * address.
+ */
+export function openPasskeyLink(navigation: Pick<Navigation, 'openSettings'>): void {
   const { pathname, search, hash } = window.location;
   const target = passkeySettingsTarget(hash);
   if (!target) return;

@@ -1,6 +1,9 @@
 import { storedValue } from '../../engine/storedValue';
 
-/** What became of the offer on this device, "dismissed" or "enabled"; null before an answer. */
+/**
+ * The user's reaction to the offer on this device: "dismissed", "enabled", or null if there is
+ * none yet.
+ */
 export const passkeyOfferMemory = storedValue<string | null>({
   key: 'tolva-574-passkey-offer',
   initial: null,
@@ -8,14 +11,14 @@ export const passkeyOfferMemory = storedValue<string | null>({
   write: (state) => state,
 });
 
-/** What the list of passkeys calls the one of this device. */
+/** The suggested name for a passkey of this device. */
 export function passkeyDeviceLabel({
   userAgent,
   maxTouchPoints,
 }: Pick<Navigator, 'userAgent' | 'maxTouchPoints'> = navigator): string {
   const isApple = /macintosh|mac os/i.test(userAgent);
   if (/iphone/i.test(userAgent)) return 'iPhone · Face ID';
-  // An iPad calls itself a Mac.
+  // iPads identify as Macs.
   if (/ipad/i.test(userAgent) || (isApple && maxTouchPoints > 1)) {
     return 'iPad · Face ID / Touch ID';
   }
@@ -25,7 +28,7 @@ export function passkeyDeviceLabel({
 }
 
 interface OfferFacts {
-  /** Passkeys that still open the account. */
+  /** The number of passkeys that are not revoked. */
   activeCount: number;
   serverSupported: boolean;
   environmentSupported: boolean;

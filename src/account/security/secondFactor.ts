@@ -2,7 +2,10 @@ import { jsonInit } from '../../engine/callApi';
 import type { RequestCore } from '../../engine/client/requestCore';
 import { asRecord, nonEmptyText } from '../../engine/records/coerce';
 
-/** After the mailed code: by what the sign-in goes on with an app's code; null when it is complete. */
+/**
+ * Returns the challenge that the authenticator code has to answer, or null if the sign-in is
+ * complete.
+ */
 export function pendingChallenge(answer: unknown): string | null {
   const { status, challengeId } = asRecord(answer);
   return status === 'second_factor_pending' ? nonEmptyText(challengeId) : null;

@@ -10,7 +10,7 @@ import {
   takePasskeyFocus,
 } from './passkeyLink';
 import { passkeyDeviceLabel, shouldOfferPasskey } from './passkeyOffer';
-import { revokePasskey, setupTotp } from './securityCalls';
+import { revokePasskey, setupTotp } from './securityApi';
 
 vi.mock('../passkeys/confirmWithPasskey');
 

@@ -1,6 +1,6 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
-import { passkeyFailureCode } from '../passkeys/askPasskeys';
+import { getPasskeyErrorCode } from '../passkeys/callPasskeyApi';
 
 const wrongCode = 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.';
 
@@ -26,11 +26,14 @@ const texts: Record<string, string> = {
   invalid_code: wrongCode,
 };
 
-const other =
+const defaultText =
   'Действие не завершено. Попробуйте ещё раз: добавленные Passkey и данные сохранились.';
 
-/** Names the places where browsers make passkeys, as far as this build knows them. */
-function wrongPlaceText(): string {
+/**
+ * Names the addresses where browsers can create passkeys, including the cloud if this build has
+ * one.
+ */
+function getWrongAddressText(): string {
   const [cloud] = cloudOrigins();
   return cloud
     ? translate(
@@ -44,8 +47,8 @@ function wrongPlaceText(): string {
 
 export const securityCodeText = (code: string): string =>
   code === 'passkey_origin_unsupported'
-    ? wrongPlaceText()
-    : translate((Object.hasOwn(texts, code) && texts[code]) || other);
+    ? getWrongAddressText()
+    : translate((Object.hasOwn(texts, code) && texts[code]) || defaultText);
 
 export const securityErrorText = (failure: unknown): string =>
-  securityCodeText(passkeyFailureCode(failure));
+  securityCodeText(getPasskeyErrorCode(failure));

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { hasFullAccess } from '../../engine/session';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { awaitsConfirmation } from '../devices/deviceRules';
-import { passkeyFailureCode } from '../passkeys/askPasskeys';
+import { needsConfirmation } from '../devices/deviceRules';
+import { getPasskeyErrorCode } from '../passkeys/callPasskeyApi';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
@@ -11,28 +11,32 @@ import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './pa
 
 export type OfferPhase = 'hidden' | 'offer' | 'busy' | 'done' | 'cancelled' | 'failed';
 
-const CALM_MS = 1200;
+const OFFER_DELAY_MS = 1200;
 
-/** Whether a passkey is suggested now, a moment after the workspace has opened, and what follows. */
+/**
+ * Decides shortly after the workspace has opened whether to offer a passkey, and handles the
+ * user's response.
+ */
 export function usePasskeyOffer(enabled: boolean) {
   const { engine } = useWorkspace();
-  // At the engine's own computer nobody signs in, and a device that only chats may add none.
-  const mayAdd = useStore(
+  // On the engine's own computer no sign-in is needed, and devices that may only chat cannot add
+  // a passkey.
+  const canAdd = useStore(
     engine,
     (state) => state.session?.kind === 'session' && hasFullAccess(state),
   );
-  const isNew = useStore(engine, ({ devices = [] }) => awaitsConfirmation(devices));
-  const isWanted = enabled && mayAdd && !isNew;
+  const isUnconfirmed = useStore(engine, ({ devices = [] }) => needsConfirmation(devices));
+  const isWanted = enabled && canAdd && !isUnconfirmed;
   const [phase, setPhase] = useState<OfferPhase>('hidden');
   const [status, setStatus] = useState<PasskeyStatus | null>(null);
   const memory = useStore(passkeyOfferMemory, (state) => state);
-  // Somebody may have added one in the settings meanwhile.
+  // The user may have added a passkey in the settings meanwhile.
   const isAnswered = phase === 'offer' && memory !== null;
 
   useEffect(() => {
     if (!isWanted || passkeyOfferMemory.read() !== null) return;
     let isCurrent = true;
-    const look = async () => {
+    const checkPasskeys = async () => {
       const answer = await listPasskeys(engine.api);
       const isOffered = shouldOfferPasskey({
         activeCount: answer.items.filter(({ revokedAt }) => !revokedAt).length,
@@ -44,14 +48,14 @@ export function usePasskeyOffer(enabled: boolean) {
       setStatus(answer);
       setPhase('offer');
     };
-    const timer = setTimeout(() => look().catch(() => {}), CALM_MS);
+    const timer = setTimeout(() => checkPasskeys().catch(() => {}), OFFER_DELAY_MS);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
     };
   }, [engine, isWanted]);
 
-  /** `code` is the one of the authenticator app, where there is one. */
+  /** `code` is the authenticator code, if the account has an authenticator app. */
   const add = async (code?: string) => {
     await registerPasskey(engine.api, passkeyDeviceLabel(), { rpId: status?.rpId, code });
     passkeyOfferMemory.set('enabled');
@@ -63,7 +67,7 @@ export function usePasskeyOffer(enabled: boolean) {
       await add();
     } catch (failure) {
       passkeyOfferMemory.set('dismissed');
-      setPhase(passkeyFailureCode(failure) === 'passkey_cancelled' ? 'cancelled' : 'failed');
+      setPhase(getPasskeyErrorCode(failure) === 'passkey_cancelled' ? 'cancelled' : 'failed');
     }
   };
   const hide = () => setPhase('hidden');

@@ -3,24 +3,26 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { passkeyFailureCode } from '../passkeys/askPasskeys';
+import { getPasskeyErrorCode } from '../passkeys/callPasskeyApi';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
 import { passkeyOfferMemory } from './passkeyOffer';
-import { disableTotp, revokePasskey, setupTotp, verifyTotp } from './securityCalls';
+import { disableTotp, revokePasskey, setupTotp, verifyTotp } from './securityApi';
 import { securityErrorText } from './securityErrors';
 
-export type StateListener = (status: PasskeyStatus | null) => void;
+export type StatusListener = (status: PasskeyStatus | null) => void;
 
-/** How the user proves who they are, and what they may change about it, one thing at a time. */
-export function useSecurity(onStateChange: StateListener | undefined) {
+/**
+ * The sign-in methods of the account and the actions that change them. Runs one action at a time.
+ */
+export function useSecurity(onStateChange: StatusListener | undefined) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
   const { answer: status, error, isLoading, reload } = useQuery('', () => listPasskeys(api));
   const action = useAction(securityErrorText);
-  // Its failures stand in the form, by their code.
-  const adding = useAction(passkeyFailureCode);
+  // The form shows these errors by their code.
+  const adding = useAction(getPasskeyErrorCode);
   const [setupUri, setSetupUri] = useState<string | null>(null);
   const [backupCodes, setBackupCodes] = useState<string[]>([]);
 
@@ -59,7 +61,8 @@ export function useSecurity(onStateChange: StateListener | undefined) {
       );
       if (isDone) {
         passkeyOfferMemory.set('enabled');
-        // From now on the engine wants the passkey for it.
+        // The engine now requires the new passkey for the setup of an authenticator app, so a
+        // started setup is invalid.
         setSetupUri(null);
         reload();
       }

@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { NO_WAY_HERE, offerCode } from '../devices/offeredLink';
+import { UNREACHABLE_TEXT, createPairingCodeWithLink } from '../devices/pairingCodeLink';
 import { ScanButton } from '../qr/ScanButton';
 import { useUnsentCount } from './useUnsentCount';
 import './SessionWindow.css';
@@ -14,12 +14,12 @@ function OtherDevice() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction();
-  const [offer, setOffer] = useState<Awaited<ReturnType<typeof offerCode>>>(null);
-  const ask = () =>
+  const [offer, setOffer] = useState<Awaited<ReturnType<typeof createPairingCodeWithLink>>>(null);
+  const createCode = () =>
     run('code', async () => {
-      const next = await offerCode(engine.api, { scopes: ['client'] });
+      const next = await createPairingCodeWithLink(engine.api, { scopes: ['client'] });
       setOffer(next);
-      if (!next) setError(t(NO_WAY_HERE));
+      if (!next) setError(t(UNREACHABLE_TEXT));
     });
   return (
     <section className="session-window__part">
@@ -39,7 +39,7 @@ function OtherDevice() {
         <p>{t('Одноразовый код откроет это пространство на другом устройстве.')}</p>
       )}
       {error && <FormError>{error}</FormError>}
-      <Button disabled={running !== null} onClick={ask}>
+      <Button disabled={running !== null} onClick={createCode}>
         {offer ? t('Новый код') : t('Показать код')}
       </Button>
     </section>
@@ -89,7 +89,7 @@ function SignOut({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** Who is signed in here: the way in for another device, and the way out for this one. */
+/** Connects another device, or signs out this one. */
 export function SessionWindow({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   return (

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
-import { countUnsent } from '../../composer/outbox/useOutbox';
+import { countUnsentMessages } from '../../composer/outbox/useOutbox';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** How many messages wait on this device, and would go on waiting without a session. */
+/** The number of messages on this device that cannot be sent without a session. */
 export function useUnsentCount(): number {
   const { engine } = useWorkspace();
   const [unsent, setUnsent] = useState(0);
   useEffect(() => {
-    void countUnsent().then((count) => setUnsent(count + engine.get().localQueue.length));
+    void countUnsentMessages().then((count) => setUnsent(count + engine.get().localQueue.length));
   }, [engine]);
   return unsent;
 }

@@ -5,7 +5,6 @@ export interface AutomationStatus {
   text: string;
 }
 
-/** Says under a form or a list how the last step went. */
 export function AutomationStatusMessage({ message }: { message: AutomationStatus | null }) {
   if (!message) return null;
   return (

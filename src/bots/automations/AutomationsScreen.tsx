@@ -12,7 +12,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { BotAutomationsSections } from './BotAutomationsSections';
-import { isAtWork, restsInArchive } from './restsInArchive';
+import { isRoutineActive, hasArchivedBot } from './isRoutineActive';
 import { groupRoutinesByBot } from './screen/groupRoutines';
 import { LimitsBanner } from './screen/LimitsBanner';
 import { RoutineRow } from './screen/RoutineRow';
@@ -20,7 +20,7 @@ import { RoutineSearch } from './screen/RoutineSearch';
 import { useCurrentBotId } from './useCurrentBotId';
 import './AutomationsScreen.css';
 
-/** Loads what the screen shows, at first and on demand. */
+/** Loads the routines and limits, and returns a function that reloads them. */
 function useReload(): (isFresh: boolean) => void {
   const { engine, settingsStore } = useWorkspace();
   const reload = useMemo(
@@ -35,15 +35,15 @@ function useReload(): (isFresh: boolean) => void {
   return reload;
 }
 
-function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) => void }) {
+function RoutineGroups({ query, onEdit }: { query: string; onEdit: (routine: Routine) => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const routines = useStore(engine, (state) => state.routines);
   const bots = useStore(engine, (state) => state.allBots);
-  const withoutBot = t('Без бота');
+  const noBotLabel = t('Без бота');
   const groups = useMemo(
-    () => groupRoutinesByBot(routines, bots, query, withoutBot),
-    [routines, bots, query, withoutBot],
+    () => groupRoutinesByBot(routines, bots, query, noBotLabel),
+    [routines, bots, query, noBotLabel],
   );
   if (groups.length === 0) {
     return (
@@ -60,14 +60,14 @@ function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) =
       <h3>
         {group.botName}
         <span>{` · ${group.routines.length} `}</span>
-        {restsInArchive(group, bots) && <Pill tone="muted">{t('В архиве')}</Pill>}
+        {hasArchivedBot(group, bots) && <Pill tone="muted">{t('В архиве')}</Pill>}
       </h3>
       <ul className="rows">
         {group.routines.map((routine) => (
           <RoutineRow
             key={routine.id}
             routine={routine}
-            isResting={restsInArchive(group, bots)}
+            isBotArchived={hasArchivedBot(group, bots)}
             onEdit={onEdit}
           />
         ))}
@@ -76,7 +76,7 @@ function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) =
   ));
 }
 
-/** Every routine of every bot, and what else wakes the bot that is open. */
+/** Lists the routines of all bots, and the webhooks and app triggers of the current bot. */
 export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -87,14 +87,14 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const botId = useCurrentBotId();
   const isRefreshing = useStore(engine, (state) => state.refreshing);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
-  const all = useStore(engine, (state) => state.routines.length);
-  const active = useStore(
+  const routineCount = useStore(engine, (state) => state.routines.length);
+  const activeCount = useStore(
     engine,
-    ({ routines, allBots }) => routines.filter((one) => isAtWork(one, allBots)).length,
+    ({ routines, allBots }) => routines.filter((routine) => isRoutineActive(routine, allBots)).length,
   );
   const close = () => setEdited(null);
 
-  const create = () =>
+  const renderCreateButton = () =>
     botId && (
       <Button variant="primary" size="sm" onClick={() => setEdited('new')}>
         <Plus size={15} aria-hidden="true" />
@@ -112,9 +112,9 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
             <CalendarClock aria-hidden="true" />
             {t('Автоматизации')}
           </h2>
-          <small>{t('{value0} активных из {value1}', { value0: active, value1: all })}</small>
+          <small>{t('{value0} активных из {value1}', { value0: activeCount, value1: routineCount })}</small>
         </div>
-        {all > 0 && create()}
+        {routineCount > 0 && renderCreateButton()}
         <Button
           variant="ghost"
           size="sm"
@@ -135,7 +135,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
             error={error}
             onRetry={() => engine.loadSection('routines')}
             empty={
-              all === 0 && (
+              routineCount === 0 && (
                 <EmptyState
                   icon={<CalendarClock />}
                   title={t('Автоматизаций пока нет')}
@@ -149,12 +149,12 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
                       <span>{t('Здесь появятся автоматизации, созданные в Tolva.')}</span>
                     </>
                   }
-                  action={create()}
+                  action={renderCreateButton()}
                 />
               )
             }
           >
-            <Groups query={query} onEdit={setEdited} />
+            <RoutineGroups query={query} onEdit={setEdited} />
           </Panel>
           <BotAutomationsSections />
         </div>

@@ -11,24 +11,23 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isAtWork, restsInArchive } from './restsInArchive';
-import { noteOfRun, runStatusOf } from './runs';
+import { isRoutineActive, hasArchivedBot } from './isRoutineActive';
+import { getRunNote, getRunStatus } from './runs';
 import { describeRoutineSchedule, formatDayTime } from './schedule';
 import './AutopilotPage.css';
 
-const startOf = ({ startedAt, scheduledFor }: RoutineRun): number => startedAt ?? scheduledFor;
+const getStartTime = ({ startedAt, scheduledFor }: RoutineRun): number => startedAt ?? scheduledFor;
 
-/** The latest runs of all routines, by their start. */
-export const latestRuns = (runs: RoutineRun[]): RoutineRun[] =>
-  runs.toSorted((one, other) => startOf(other) - startOf(one)).slice(0, 8);
+export const getLatestRuns = (runs: RoutineRun[]): RoutineRun[] =>
+  runs.toSorted((one, other) => getStartTime(other) - getStartTime(one)).slice(0, 8);
 
 function Counters({ routines, runs }: { routines: Routine[]; runs: RoutineRun[] }) {
   const { t } = useI18n();
   const bots = useStore(useWorkspace().engine, (state) => state.allBots);
-  const underWay = runs.filter(({ status }) => ['running', 'waiting', 'queued'].includes(status));
+  const activeRuns = runs.filter(({ status }) => ['running', 'waiting', 'queued'].includes(status));
   const counters = [
-    [routines.filter((routine) => isAtWork(routine, bots)).length, t('Активных автоматизаций')],
-    [underWay.length, t('Запусков в работе')],
+    [routines.filter((routine) => isRoutineActive(routine, bots)).length, t('Активных автоматизаций')],
+    [activeRuns.length, t('Запусков в работе')],
     [routines.length, t('Всего автоматизаций')],
   ] as const;
   return (
@@ -48,7 +47,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.allBots.find(({ id }) => id === routine.botId));
   const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
-  const isResting = useStore(engine, (state) => restsInArchive(routine, state.allBots));
+  const isBotArchived = useStore(engine, (state) => hasArchivedBot(routine, state.allBots));
   const { name, prompt, enabled, schedule, nextRunAt, heldFor } = routine;
   return (
     <Row
@@ -57,7 +56,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
       isMultiline
       title={<h2>{name}</h2>}
       aside={
-        isResting ? (
+        isBotArchived ? (
           <Pill tone="muted">{t('В архиве')}</Pill>
         ) : enabled ? (
           <Pill tone="success">{t('Вкл.')}</Pill>
@@ -78,7 +77,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
       <div className="routine-card__actions">
         <Button
           size="sm"
-          disabled={isBusy || isResting}
+          disabled={isBusy || isBotArchived}
           onClick={() => engine.toggleRoutine(routine)}
         >
           {isBusy ? (
@@ -92,7 +91,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
         </Button>
         <Button
           size="sm"
-          disabled={isBusy || isResting || !enabled}
+          disabled={isBusy || isBotArchived || !enabled}
           onClick={() => engine.runRoutine(routine)}
         >
           <Play size={14} aria-hidden="true" />
@@ -113,7 +112,7 @@ function RecentRuns({ runs }: { runs: RoutineRun[] }) {
       ) : (
         <ul className="rows runs-list">
           {runs.map((run) => {
-            const { label, pill } = runStatusOf(run);
+            const { label, pill } = getRunStatus(run);
             return (
               <Row
                 key={run.id}
@@ -123,10 +122,10 @@ function RecentRuns({ runs }: { runs: RoutineRun[] }) {
                 aside={
                   <>
                     <Pill tone={pill}>{t(label)}</Pill>
-                    <time>{formatDayTime(startOf(run))}</time>
+                    <time>{formatDayTime(getStartTime(run))}</time>
                   </>
                 }
-                note={noteOfRun(run)}
+                note={getRunNote(run)}
               />
             );
           })}
@@ -136,7 +135,6 @@ function RecentRuns({ runs }: { runs: RoutineRun[] }) {
   );
 }
 
-/** An overview of the routines and of what they did last. */
 export function AutopilotPage() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -148,7 +146,7 @@ export function AutopilotPage() {
     () => routines.toSorted((one, other) => one.name.localeCompare(other.name, 'ru')),
     [routines],
   );
-  const latest = useMemo(() => latestRuns(runs), [runs]);
+  const latest = useMemo(() => getLatestRuns(runs), [runs]);
   const reload = () => engine.loadSection('routines');
   return (
     <div className="page-scroll">

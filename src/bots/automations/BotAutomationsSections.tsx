@@ -1,15 +1,14 @@
 import { CronSection } from './cron/CronSection';
-import { HookSections } from './hooks/HookSections';
+import { TriggerSections } from './hooks/TriggerSections';
 import { useCurrentBotId } from './useCurrentBotId';
 import './BotAutomationsSections.css';
 
-/** What wakes bots at exact times, and what else wakes the current one. */
 export function BotAutomationsSections() {
   const botId = useCurrentBotId();
   return (
     <div className="auto590" data-auto590="">
       <CronSection botId={botId} />
-      <HookSections botId={botId ?? ''} />
+      <TriggerSections botId={botId ?? ''} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { translate } from '../../i18n/translate';
 
-/** Why a call of the automations failed. Status 0 means that no answer came. */
+/** Describes why a request failed. Status 0 means that there was no response. */
 export function automationErrorText(status: number, error: string): string {
   if (status === 0) return translate('Нет связи с Tolva.');
   const value0 = error.slice(0, 160);

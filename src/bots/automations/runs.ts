@@ -1,11 +1,11 @@
 import type { RoutineRun } from '../../engine/records/types';
 import type { PillTone } from '../../shell/kit/Pill';
 
-/** When something last happened to a run. */
+/** Returns the time of the run's latest change. */
 export const routineRunTime = ({ finishedAt, startedAt, scheduledFor }: RoutineRun): number =>
   finishedAt ?? startedAt ?? scheduledFor;
 
-/** The latest runs of one routine, the newest first. */
+/** Returns the latest runs of a routine, newest first. */
 export const recentRunsOf = (runs: RoutineRun[], routineId: string, count = 5): RoutineRun[] =>
   runs
     .filter((run) => run.routineId === routineId)
@@ -18,7 +18,6 @@ export const lastRunOf = (runs: RoutineRun[], routineId: string): RoutineRun | u
 interface RunStatus {
   label: string;
   tone: 'ok' | 'bad' | 'muted' | 'wait' | 'run';
-  /** The same on a `Pill`. */
   pill: PillTone;
 }
 
@@ -31,10 +30,10 @@ const statuses = new Map<string, RunStatus>([
   ['queued', { label: 'В очереди', tone: 'muted', pill: 'muted' }],
 ]);
 
-const working: RunStatus = { label: 'В работе', tone: 'run', pill: 'brass' };
+const runningStatus: RunStatus = { label: 'В работе', tone: 'run', pill: 'brass' };
 
-export const runStatusOf = ({ status }: RoutineRun): RunStatus => statuses.get(status) ?? working;
+export const getRunStatus = ({ status }: RoutineRun): RunStatus => statuses.get(status) ?? runningStatus;
 
-/** What came of a run, or what it waits for. */
-export const noteOfRun = ({ attention, error, output }: RoutineRun): string =>
+/** Returns the result of a run, its error, or what it waits for. */
+export const getRunNote = ({ attention, error, output }: RoutineRun): string =>
   attention ?? error ?? output ?? '';

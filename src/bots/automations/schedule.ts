@@ -3,12 +3,12 @@ import type { Routine } from '../../engine/records/types';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 
-/** As the engine sent it: nobody has checked its fields. */
+/** A schedule as the engine sends it. Its fields are not validated. */
 export type RoutineSchedule = Record<string, unknown>;
 
 export const defaultCron = '0 9 * * 1-5';
 
-/** Monday first, with the numbers that schedules use. */
+/** Starts with Monday. The numbers are those of the stored schedules. */
 export const weekdays: readonly { day: number; label: string }[] = [
   { day: 1, label: 'Пн' },
   { day: 2, label: 'Вт' },
@@ -22,17 +22,17 @@ export const weekdays: readonly { day: number; label: string }[] = [
 const isWeekday = (day: unknown): day is number =>
   Number.isInteger(day) && Number(day) >= 0 && Number(day) <= 6;
 
-export const weekdaysOf = ({ weekdays }: RoutineSchedule): number[] =>
+export const getWeekdays = ({ weekdays }: RoutineSchedule): number[] =>
   Array.isArray(weekdays) ? weekdays.filter(isWeekday) : [];
 
-/** "24 Dec, 09:00" */
+/** Formats a time like "24 Dec, 09:00". */
 export function formatDayTime(at: number | null | undefined): string {
   if (!at) return translate('Время не указано');
   return formatTime(at, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
 }
 
 function describeTime(schedule: RoutineSchedule, time: string): string {
-  const days = weekdaysOf(schedule);
+  const days = getWeekdays(schedule);
   if (days.length === 0 || days.length >= 7) {
     return translate('Каждый день · {value0}', { value0: time });
   }
@@ -49,7 +49,6 @@ function describeInterval(minutes: number): string {
   return translate('Каждые {value0} мин', { value0: minutes });
 }
 
-/** A schedule in one line. */
 export function describeRoutineSchedule(schedule: RoutineSchedule): string {
   const { type, at, time, everyMinutes } = schedule;
   if (type === 'once' && typeof at === 'number') {
@@ -70,7 +69,7 @@ export function localTimeZone(): string {
   return isValidTimeZone(timeZone ?? '') ? timeZone : 'UTC';
 }
 
-/** Null for a routine that runs by another kind of schedule. */
+/** Returns null if the routine has another kind of schedule. */
 export function cronScheduleOf({ schedule }: Pick<Routine, 'schedule'>) {
   const { type, expression, timeZone } = schedule;
   if (type !== 'cron' || typeof expression !== 'string') return null;

@@ -1,7 +1,7 @@
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** The bot for which something new is made here: the open one, else the first. */
+/** Returns the selected bot, or the first one. New automations belong to it. */
 export function useCurrentBotId(): string | undefined {
   const { engine } = useWorkspace();
   return useStore(engine, ({ selection, bots }) => selection?.botId ?? bots[0]?.id);

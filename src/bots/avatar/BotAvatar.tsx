@@ -1,10 +1,10 @@
 import type { Bot } from '../../engine/records/types';
 import type { PackId } from './looks/catalogue';
-import type { BotActivity } from './looks/liveState';
+import type { BotActivity } from './looks/botMascotState';
 import { useBotLook } from './looks/lookStore';
 import { MascotAvatar } from './MascotAvatar';
-import { useLiveState } from './useLiveState';
-import './earlyPictures';
+import { useMascotState } from './useMascotState';
+import './preloadedPictures';
 
 export interface BotAvatarProps {
   bot: Pick<Bot, 'id' | 'name' | 'color'> & BotActivity;
@@ -15,9 +15,9 @@ export interface BotAvatarProps {
   packId?: PackId | undefined;
 }
 
-/** A bot as it looks on this device, doing what it does right now. */
+/** Shows a bot with the look chosen on this device and its current activity. */
 export function BotAvatar({ bot, ...rest }: BotAvatarProps) {
-  const state = useLiveState(bot);
+  const state = useMascotState(bot);
   return (
     <MascotAvatar
       {...useBotLook(bot)}

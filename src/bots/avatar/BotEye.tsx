@@ -6,7 +6,7 @@ interface BotEyeProps extends Omit<LumiEyeProps, 'seed' | 'family' | 'variant'> 
   bot: Pick<Bot, 'id' | 'name' | 'color'>;
 }
 
-/** The eye that a bot has in the classic interface. */
+/** The eye that represents a bot in the classic interface. */
 export function BotEye({ bot, ...eye }: BotEyeProps) {
   const look = useEyeLook(bot);
   return (

@@ -8,8 +8,8 @@ import { generateEye } from '../eye/model/generateEye';
 import { ChatMascot } from './ChatMascot';
 import { saveMascotLook } from './looks/lookStore';
 
-// The eye comes with the first that is shown.
-const settle = () => act(() => import('./BotEye').then(() => {}));
+// The eye component loads when the first eye is rendered.
+const waitForEye = () => act(() => import('./BotEye').then(() => {}));
 
 beforeEach(() => localStorage.clear());
 afterEach(() => {
@@ -68,8 +68,9 @@ it('is the same eye everywhere in the classic interface, in the colour of the en
   const bots = Array.from({ length: 7 }, (_, place) => makeBot(`id-${place}`, { color: 'coral' }));
   const { state } = fakeEngine({ bots });
   render(inWorkspace(<ChatMascot bot={bots[6] as Bot} />, { engine: state }));
-  await settle();
-  // The seventh takes another shape than its own, which is too much like its neighbour's.
+  await waitForEye();
+  // The seventh bot does not get its default shape, because the shape is too similar to a
+  // neighbour's.
   const { sig } = generateEye('id-6', { family: 'ember', variant: 1 });
   expect(eye('id-6')?.dataset).toMatchObject({ seed: 'id-6', family: 'ember', sig });
 });
@@ -78,7 +79,7 @@ it('shows in the classic interface that others do its work', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const tasks = [makeThread('t1', { busy: true, waitingForTeammates: true })];
   render(inWorkspace(<ChatMascot bot={makeBot('scout', { color: 'coral', tasks })} />));
-  await settle();
+  await waitForEye();
   expect(eye('scout')?.dataset).toMatchObject({
     seed: 'scout',
     family: 'ember',

@@ -1,28 +1,31 @@
 import { useR18Ui } from '../../shell/device/useR18Ui';
 import { BotAvatar, type BotAvatarProps } from './BotAvatar';
-import { FaceGround, useBotEye } from './laterEyes';
-import { useLiveState } from './useLiveState';
+import { FacePlaceholder, useBotEye } from './lazyEyes';
+import { useMascotState } from './useMascotState';
 
 interface ChatMascotProps {
   bot: BotAvatarProps['bot'];
   size?: number;
   title?: string;
   className?: string;
-  /** The eye follows the pointer. */
+  /** Makes the eye follow the pointer. */
   interactive?: boolean;
 }
 
 function ClassicFace({ bot, size = 30, ...eye }: ChatMascotProps) {
   const BotEye = useBotEye();
-  const state = useLiveState(bot);
+  const state = useMascotState(bot);
   return BotEye ? (
     <BotEye bot={bot} size={size} state={state} {...eye} />
   ) : (
-    <FaceGround size={size} />
+    <FacePlaceholder size={size} />
   );
 }
 
-/** A bot's round picture. Where its name stands beside it, screen readers skip it. */
+/**
+ * A bot's round avatar. Without `title` it is hidden from screen readers, because the bot's name
+ * is next to it.
+ */
 export function ChatMascot({ interactive = false, ...face }: ChatMascotProps) {
   const isR18 = useR18Ui();
   if (!isR18) return <ClassicFace {...face} interactive={interactive} />;

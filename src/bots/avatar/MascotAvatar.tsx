@@ -1,10 +1,10 @@
 import { type CSSProperties, memo, useMemo } from 'react';
-import { avatarPicture } from './avatarPicture';
+import { getAvatarPicture } from './avatarPicture';
 import { DrawnFace } from './drawn/DrawnFace';
 import type { AvatarState } from './drawn/types';
-import { FaceGround, useLumiEye } from './laterEyes';
+import { FacePlaceholder, useLumiEye } from './lazyEyes';
 import {
-  faceIndex,
+  getFaceIndex,
   type MascotColor,
   mascotColor,
   type PackId,
@@ -17,13 +17,13 @@ import './MascotAvatar.css';
 export interface MascotAvatarProps {
   face: string;
   color: string;
-  /** The pack of this device unless given. */
+  /** Defaults to the style chosen on this device. */
   packId?: PackId | undefined;
   size?: number | undefined;
   state?: AvatarState | undefined;
   title?: string | undefined;
   className?: string | undefined;
-  /** Marks it as selected. */
+  /** Marks the avatar as selected. */
   ring?: boolean | undefined;
   testId?: string | undefined;
   custom?: MascotCustom | undefined;
@@ -38,11 +38,14 @@ interface EyePictureProps {
 
 function EyePicture({ face, color, ...eye }: EyePictureProps) {
   const LumiEye = useLumiEye();
-  if (!LumiEye) return <FaceGround size={eye.size} />;
-  return <LumiEye seed={`r18-${face}`} family={color.family} variant={faceIndex(face)} {...eye} />;
+  if (!LumiEye) return <FacePlaceholder size={eye.size} />;
+  return <LumiEye seed={`r18-${face}`} family={color.family} variant={getFaceIndex(face)} {...eye} />;
 }
 
-/** Draws one look: a custom picture if there is one, else the face as the pack draws it. */
+/**
+ * Renders a look: its custom picture if there is one, otherwise its face in the style of the
+ * pack.
+ */
 export const MascotAvatar = memo(function MascotAvatar({
   face,
   color: colorId,
@@ -59,7 +62,7 @@ export const MascotAvatar = memo(function MascotAvatar({
   const pack = packId ?? devicePack;
   const color = mascotColor(colorId);
   const picture = useMemo(
-    () => avatarPicture(custom, pack, face, color),
+    () => getAvatarPicture(custom, pack, face, color),
     [custom, pack, face, color],
   );
   const isEye = !picture && pack === 'lumi';
@@ -83,7 +86,7 @@ export const MascotAvatar = memo(function MascotAvatar({
       data-r18-role={!picture && pack === 'marks' ? roleForFace(face) : undefined}
       data-state={state}
       data-testid={testId}
-      {...picture?.marks}
+      {...picture?.dataAttributes}
     >
       {picture ? (
         <img

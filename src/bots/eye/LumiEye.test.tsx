@@ -2,7 +2,7 @@ import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { LumiEye } from './LumiEye';
 
-let see: (isIntersecting: boolean) => void;
+let setVisible: (isIntersecting: boolean) => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -11,7 +11,7 @@ beforeEach(() => {
     'IntersectionObserver',
     class {
       constructor(notify: (changes: { target: Element; isIntersecting: boolean }[]) => void) {
-        see = (isIntersecting) => notify(watched.map((target) => ({ target, isIntersecting })));
+        setVisible = (isIntersecting) => notify(watched.map((target) => ({ target, isIntersecting })));
       }
       observe(element: Element) {
         watched.push(element);
@@ -75,7 +75,7 @@ it('stacks its layers from the tunnel up to the lights', () => {
     'lumi-pupil',
   ];
   expect(layers.filter((name) => name?.startsWith('lumi-'))).toEqual(expect.arrayContaining(order));
-  // The outermost ring lies on top.
+  // The outermost ring is drawn on top.
   const blinks = [...eye().querySelectorAll<HTMLElement>('.lumi-depth')].map((ring) =>
     Number(ring.style.getPropertyValue('--lumi-blink')),
   );
@@ -84,7 +84,6 @@ it('stacks its layers from the tunnel up to the lights', () => {
   expect(eye().style.getPropertyValue('--lumi-orbit')).toMatch(/^\d+\.\d\dcqw$/);
 });
 
-/** How often the eye closes within a minute. */
 async function countBlinks() {
   let blinks = 0;
   for (let step = 0; step < 600; step += 1) {
@@ -99,14 +98,14 @@ it('blinks while somebody sees it, but never while it waits for an answer', asyn
   const { rerender, unmount } = render(<LumiEye seed="a" testId="eye" />);
   expect(await countBlinks()).toBe(0);
 
-  see(true);
+  setVisible(true);
   expect(eye().dataset.paused).toBe('false');
   expect(await countBlinks()).toBeGreaterThanOrEqual(4);
 
   rerender(<LumiEye seed="a" testId="eye" state="approval" />);
   expect(await countBlinks()).toBe(0);
 
-  see(false);
+  setVisible(false);
   expect(eye().dataset.paused).toBe('true');
   unmount();
   expect(vi.getTimerCount()).toBe(0);
@@ -119,6 +118,6 @@ it('does not blink for those who want less motion', async () => {
     removeEventListener() {},
   }));
   render(<LumiEye seed="a" testId="eye" />);
-  see(true);
+  setVisible(true);
   expect(await countBlinks()).toBe(0);
 });

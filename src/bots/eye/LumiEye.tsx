@@ -1,41 +1,44 @@
 import { type CSSProperties, memo, useId, useMemo, useRef } from 'react';
 import { EyeLights } from './draw/EyeLights';
 import { EyeScene } from './draw/EyeScene';
-import { useEyeLife } from './life/useEyeLife';
+import { useEyeAnimation } from './life/useEyeAnimation';
 import { eyeDetailForSize, generateEye } from './model/generateEye';
-import { eyeTraits } from './model/looks';
+import { eyeTraits } from './model/eyeLooks';
 import type { EyeSpec, EyeState } from './model/types';
 import './LumiEye.css';
 import './life/motion.css';
 
 export interface LumiEyeProps {
-  /** A bot's id, else its name. */
+  /** The bot's id, or its name if it has no id. */
   seed: string;
   state?: EyeState | undefined;
   size?: number | undefined;
-  /** The pupils follow the pointer. */
+  /** Makes the pupils follow the pointer. */
   interactive?: boolean | undefined;
   family?: string | undefined;
   variant?: number | undefined;
   title?: string | undefined;
   className?: string | undefined;
-  /** The layout around gives the size. */
+  /** The surrounding layout sets the size. */
   fluid?: boolean | undefined;
   testId?: string | undefined;
 }
 
-/** The eye is 100 of these units wide, and its drawing 200. */
-const eyeWidths = (units: number) => `${(units / 2).toFixed(2)}cqw`;
+/** Converts drawing units to a share of the eye's width. The drawing is 200 units wide. */
+const toContainerWidth = (units: number) => `${(units / 2).toFixed(2)}cqw`;
 
-const measures = (eye: EyeSpec) =>
+const getStyleVariables = (eye: EyeSpec) =>
   ({
     '--lumi-breath': `${eye.breath}s`,
     '--lumi-glow': eye.glow,
-    '--lumi-orbit': eyeWidths(Math.min(2.1 * eye.voidR, 60)),
-    '--lumi-far': eyeWidths(120),
+    '--lumi-orbit': toContainerWidth(Math.min(2.1 * eye.voidR, 60)),
+    '--lumi-far': toContainerWidth(120),
   }) as CSSProperties;
 
-/** A living eye: a tunnel of metal rings with one or two lights in the void at its end. */
+/**
+ * An animated eye that represents a bot: a tunnel of metal rings with one or two lights at its
+ * end.
+ */
 export const LumiEye = memo(function LumiEye({
   seed,
   state = 'idle',
@@ -48,8 +51,8 @@ export const LumiEye = memo(function LumiEye({
   fluid = false,
   testId,
 }: LumiEyeProps) {
-  const root = useRef<HTMLSpanElement>(null);
-  const surface = useRef<HTMLCanvasElement>(null);
+  const rootRef = useRef<HTMLSpanElement>(null);
+  const canvasRef = useRef<HTMLCanvasElement>(null);
   const id = `lumi${useId().replace(/\W/g, '')}`;
   const detail = eyeDetailForSize(size);
   const eye = useMemo(
@@ -60,21 +63,21 @@ export const LumiEye = memo(function LumiEye({
     () => (
       <span className="lumi-fill lumi-breathe">
         <EyeScene eye={eye} id={id} />
-        {eye.detail === 'full' && <canvas ref={surface} className="lumi-fill lumi-canvas" />}
+        {eye.detail === 'full' && <canvas ref={canvasRef} className="lumi-fill lumi-canvas" />}
         <EyeLights eye={eye} />
       </span>
     ),
     [eye, id],
   );
-  useEyeLife({ root, surface, eye, state, interactive });
+  useEyeAnimation({ rootRef, canvasRef, eye, state, interactive });
 
-  const side = Math.min(640, Math.max(16, size));
-  const style = measures(eye);
+  const clampedSize = Math.min(640, Math.max(16, size));
+  const style = getStyleVariables(eye);
   return (
     <span
-      ref={root}
+      ref={rootRef}
       className={`lumi ${className}`.trim()}
-      style={fluid ? style : { ...style, width: side, height: side }}
+      style={fluid ? style : { ...style, width: clampedSize, height: clampedSize }}
       {...(title ? { role: 'img', 'aria-label': title } : { 'aria-hidden': true })}
       data-lumi=""
       data-testid={testId}

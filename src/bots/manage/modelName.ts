@@ -1,7 +1,6 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
 
-/** What the account calls the bot's model; null when none is chosen. */
 export function modelName(
   { modelSelection }: Pick<Bot, 'modelSelection'>,
   instances: ProviderInstance[],

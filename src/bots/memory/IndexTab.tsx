@@ -1,12 +1,12 @@
 import { MAIN_NOTE } from '../../engine/memoryPaths';
 import { useI18n } from '../../i18n/I18nProvider';
 import { MemoryFileEditor } from './MemoryFileEditor';
-import type { NotesProps } from './NoteChooser';
+import type { NoteTabProps } from './NotePicker';
 
-const inKilobytes = (bytes: number) => Math.round(bytes / 1024);
+const toKilobytes = (bytes: number) => Math.round(bytes / 1024);
 
-/** The note that goes into every conversation, and how much of it does. */
-export function IndexTab({ botId, listing, onSaved }: NotesProps) {
+/** The main note, with the amount of its text that is part of every conversation. */
+export function IndexTab({ botId, listing, onSaved }: NoteTabProps) {
   const { t } = useI18n();
   const index = listing?.index;
   return (
@@ -21,8 +21,8 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
           {t('{value0} из {value1} строк · {value2} из {value3} КБ попадают в каждый разговор', {
             value0: index.lines,
             value1: index.maxLines,
-            value2: inKilobytes(index.bytes),
-            value3: inKilobytes(index.maxBytes),
+            value2: toKilobytes(index.bytes),
+            value3: toKilobytes(index.maxBytes),
           })}
         </p>
       )}

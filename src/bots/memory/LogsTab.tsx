@@ -1,22 +1,21 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { NoteChooser, type NotesProps } from './NoteChooser';
+import { NotePicker, type NoteTabProps } from './NotePicker';
 
-/** What was done on each day, the newest first. */
-export function LogsTab(props: NotesProps) {
+export function LogsTab(props: NoteTabProps) {
   const { t } = useI18n();
-  const [chosen, setChosen] = useState(props.sought);
+  const [chosen, setChosen] = useState(props.initialPath);
   const logs = (props.listing?.logs ?? [])
     .map(({ path, name }) => ({ path, name: name.replace(/\.md$/, '') }))
     .sort((one, other) => (one.path < other.path ? 1 : -1));
   const isEmpty = props.listing && logs.length === 0;
   return (
-    <NoteChooser
+    <NotePicker
       {...props}
       notes={logs}
       chosen={chosen}
       onChoose={setChosen}
-      mark="data-mem590-log"
+      rowAttribute="data-mem590-log"
       hint={isEmpty ? t('Дневных логов пока нет.') : t('Выберите день слева.')}
     />
   );

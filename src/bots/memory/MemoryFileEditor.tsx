@@ -6,35 +6,34 @@ import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { StatusLine } from './StatusLine';
-import { type OtherVersion, useMemoryFile } from './useMemoryFile';
+import { type ServerVersion, useMemoryFile } from './useMemoryFile';
 
 interface MemoryFileEditorProps {
   botId: string;
   path: string;
-  /** An example, while nothing stands there. */
   placeholder?: string;
   onSaved: () => void;
 }
 
-/** One note as its plain text. Give it the path as its key. */
+/** Edits the Markdown text of a note. Use the path as the component's key. */
 export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFileEditorProps) {
   const { t } = useI18n();
   const note = useMemoryFile({ botId, path, onSaved });
   const { file, text, status, conflict, isSaving, isUnsaved } = note;
-  const frame = useFocusAfterBusy(isSaving);
+  const container = useFocusAfterBusy(isSaving);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key.toLowerCase() !== 's' || !(event.metaKey || event.ctrlKey)) return;
     event.preventDefault();
     void note.save();
   };
   return (
-    <div ref={frame} className="mem590-editor" data-mem590-editor={path} tabIndex={-1}>
+    <div ref={container} className="mem590-editor" data-mem590-editor={path} tabIndex={-1}>
       <div className="mem590-editor__head">
         <code>{path}</code>
         {file?.exists === false && <Pill tone="muted">{t('новый файл')}</Pill>}
         {isUnsaved && <Pill tone="warning">{t('не сохранено')}</Pill>}
       </div>
-      <Panel loading={!file && t('Читаем память')} error={note.readError} onRetry={note.readAgain}>
+      <Panel loading={!file && t('Читаем память')} error={note.readError} onRetry={note.reload}>
         <textarea
           className="text-input"
           data-mem590-text=""
@@ -61,7 +60,7 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
           <Conflict
             other={conflict}
             isBusy={isSaving}
-            onTake={note.takeOther}
+            onTake={note.acceptServerVersion}
             onOverwrite={note.overwrite}
           />
         )}
@@ -70,28 +69,28 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
   );
 }
 
-const LONGEST_SHOWN = 20_000;
+const MAX_SHOWN_LENGTH = 20_000;
 
 interface ConflictProps {
-  other: OtherVersion;
+  other: ServerVersion;
   isBusy: boolean;
   onTake: () => void;
   onOverwrite: () => void;
 }
 
-/** Shows what somebody else has written, below the user's own text. */
+/** Shows the version on the server below the user's own text. */
 function Conflict({ other, isBusy, onTake, onOverwrite }: ConflictProps) {
   const { t } = useI18n();
   const title = t('Версия на сервере');
-  const frame = useRef<HTMLElement>(null);
+  const container = useRef<HTMLElement>(null);
   useEffect(() => {
-    frame.current?.scrollIntoView?.({ block: 'nearest' });
+    container.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
   return (
-    <section ref={frame} className="mem590-conflict" aria-label={title} data-mem590-conflict="">
+    <section ref={container} className="mem590-conflict" aria-label={title} data-mem590-conflict="">
       <h3>{title}</h3>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach */}
-      <pre tabIndex={0}>{other.text.slice(0, LONGEST_SHOWN)}</pre>
+      <pre tabIndex={0}>{other.text.slice(0, MAX_SHOWN_LENGTH)}</pre>
       <div className="mem590-actions">
         <Button size="sm" disabled={isBusy} onClick={onTake}>
           {t('Взять версию с сервера')}

@@ -9,18 +9,17 @@ import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row, RowTime } from '../../shell/kit/Row';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
-import { AskFirst } from './AskFirst';
+import { InlineConfirm } from './InlineConfirm';
 import { StatusLine } from './StatusLine';
 import { useMemoryJournal } from './useMemoryJournal';
 
-/** Every change of the notes, the newest first. */
 export function MemoryJournal({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { entries, status, isReverting, revert } = useMemoryJournal(botId);
-  const [asked, setAsked] = useState<string | null>(null);
-  const frame = useFocusAfterBusy(isReverting);
+  const [confirmingId, setConfirmingId] = useState<string | null>(null);
+  const container = useFocusAfterBusy(isReverting);
   return (
-    <div ref={frame} className="mem590-journal" data-mem590-journal="" tabIndex={-1}>
+    <div ref={container} className="mem590-journal" data-mem590-journal="" tabIndex={-1}>
       <StatusLine status={status} />
       <Panel
         loading={!entries && !status && t('Читаем журнал памяти')}
@@ -36,10 +35,10 @@ export function MemoryJournal({ botId }: { botId: string }) {
               <JournalRow
                 key={entry.id}
                 entry={entry}
-                isAsked={asked === entry.id}
+                isConfirming={confirmingId === entry.id}
                 isReverting={isReverting}
-                onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
-                onRevert={() => revert(entry).then(() => setAsked(null))}
+                onConfirmingChange={(isConfirming) => setConfirmingId(isConfirming ? entry.id : null)}
+                onRevert={() => revert(entry).then(() => setConfirmingId(null))}
               />
             ))}
           </ul>
@@ -49,17 +48,17 @@ export function MemoryJournal({ botId }: { botId: string }) {
   );
 }
 
-const timeOf = (at: number) => formatDateTime(at) ?? '';
+const formatEntryTime = (at: number) => formatDateTime(at) ?? '';
 
 interface JournalRowProps {
   entry: MemoryJournalEntry;
-  isAsked: boolean;
+  isConfirming: boolean;
   isReverting: boolean;
-  onAsk: (isAsked: boolean) => void;
+  onConfirmingChange: (isAsked: boolean) => void;
   onRevert: () => void;
 }
 
-function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRowProps) {
+function JournalRow({ entry, isConfirming, isReverting, onConfirmingChange, onRevert }: JournalRowProps) {
   const { t } = useI18n();
   const { id, at, path, actor, threadTitle, canRevert, why } = entry;
   return (
@@ -67,7 +66,7 @@ function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRow
       as="li"
       title={<strong>{path}</strong>}
       aside={<Pill tone="muted">{actor === 'user' ? t('вы') : t('бот')}</Pill>}
-      note={<RowTime at={at} format={timeOf} />}
+      note={<RowTime at={at} format={formatEntryTime} />}
       facts={threadTitle}
       actions={
         canRevert && (
@@ -76,7 +75,7 @@ function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRow
             variant="ghost"
             disabled={isReverting}
             data-mem590-revert={id}
-            onClick={() => onAsk(true)}
+            onClick={() => onConfirmingChange(true)}
           >
             <Undo2 size={15} aria-hidden="true" />
             {t('Вернуть как было')}
@@ -87,22 +86,22 @@ function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRow
     >
       <Changes entry={entry} />
       {!canRevert && why && <small className="mem590-quiet">{why}</small>}
-      {isAsked && (
-        <AskFirst
+      {isConfirming && (
+        <InlineConfirm
           label={t('Вернуть заметку?')}
           question={t('Вернуть {value0} к состоянию до изменения от {value1}?', {
             value0: path,
-            value1: timeOf(at),
+            value1: formatEntryTime(at),
           })}
           note={t('Текущая версия останется в журнале — ничего не удаляется.')}
-          no={t('Не возвращать')}
-          yes={{
+          cancelLabel={t('Не возвращать')}
+          confirmButton={{
             children: t('Да, вернуть'),
             onClick: onRevert,
             ...{ 'data-mem590-revert-confirm-btn': '' },
           }}
           isRunning={isReverting}
-          onNo={() => onAsk(false)}
+          onCancel={() => onConfirmingChange(false)}
           data-mem590-revert-confirm=""
         />
       )}
@@ -110,9 +109,9 @@ function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRow
   );
 }
 
-const kinds: Record<string, string> = { '+': 'is-add', '-': 'is-del' };
+const lineClasses: Record<string, string> = { '+': 'is-add', '-': 'is-del' };
 
-/** How much was changed; opened, it shows the lines themselves. */
+/** Shows the number of changed lines. It expands to the diff. */
 function Changes({ entry: { added, removed, diff } }: { entry: MemoryJournalEntry }) {
   const { t } = useI18n();
   const size = `+${added} −${removed}`;
@@ -125,7 +124,7 @@ function Changes({ entry: { added, removed, diff } }: { entry: MemoryJournalEntr
       <pre>
         {diff.split('\n').map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a change never move
-          <span key={index} className={kinds[line.charAt(0)]}>
+          <span key={index} className={lineClasses[line.charAt(0)]}>
             {`${line}\n`}
           </span>
         ))}

@@ -17,14 +17,14 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './memory.css';
 
-/** What a bot remembers, as it reads; nothing can be changed here. */
+/** A read-only view of a bot's memory. */
 export function MemoryOverview() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selectedBot?.id);
-  const [chosen, setChosen] = useState<string | null>(null);
-  const botId = chosen ?? selectedId ?? bots[0]?.id ?? '';
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const botId = chosenId ?? selectedId ?? bots[0]?.id ?? '';
   const {
     answer: memory,
     error,
@@ -55,7 +55,7 @@ export function MemoryOverview() {
             id="memory-bot"
             className="text-input"
             value={botId}
-            onChange={(event) => setChosen(event.target.value)}
+            onChange={(event) => setChosenId(event.target.value)}
           >
             {bots.map((bot) => (
               <option key={bot.id} value={bot.id}>
@@ -85,14 +85,14 @@ export function MemoryOverview() {
         )
       }
     >
-      {memory && <Records memory={memory} />}
+      {memory && <MemoryRecords memory={memory} />}
     </Panel>
   );
 }
 
-const timeOf = (at: number) => formatDateTime(at) ?? '';
+const formatNoteTime = (at: number) => formatDateTime(at) ?? '';
 
-function Records({ memory: { text, truncated, topics } }: { memory: BotMemory }) {
+function MemoryRecords({ memory: { text, truncated, topics } }: { memory: BotMemory }) {
   const { t } = useI18n();
   const titleId = useId();
   return (
@@ -122,7 +122,7 @@ function Records({ memory: { text, truncated, topics } }: { memory: BotMemory })
               key={path}
               as="li"
               title={<strong>{name}</strong>}
-              aside={<RowTime at={modifiedAt} format={timeOf} />}
+              aside={<RowTime at={modifiedAt} format={formatNoteTime} />}
             />
           ))}
         </ul>

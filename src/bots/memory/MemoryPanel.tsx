@@ -29,7 +29,6 @@ const MEMORY_TABS = [
 
 type MemoryTab = (typeof MEMORY_TABS)[number]['id'];
 
-/** What the bot of the open conversation remembers. */
 export function MemoryPanel() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -37,7 +36,7 @@ export function MemoryPanel() {
     engine,
     ({ selection, selectedBot }) => selection?.botId ?? selectedBot?.id,
   );
-  const sought = useStore(foundNote, ({ note }) =>
+  const initialPath = useStore(foundNote, ({ note }) =>
     note && note.botId === botId ? note.path : null,
   );
   useEffect(() => () => foundNote.set({ note: null }), []);
@@ -48,12 +47,12 @@ export function MemoryPanel() {
       </div>
     );
   }
-  // Another note that is found there opens as well.
-  return <BotMemory key={`${botId} ${sought}`} {...{ botId, sought }} />;
+  // The key remounts the panel when the search opens another note.
+  return <BotMemory key={`${botId} ${initialPath}`} {...{ botId, initialPath }} />;
 }
 
-/** Who leaves the memory with an unsaved text learns that it waits here. */
-function useWordAboutDrafts(botId: string): void {
+/** Tells the user about unsaved texts when they leave the memory. */
+function useUnsavedDraftsToast(botId: string): void {
   useEffect(() => {
     return () => {
       if (draftPaths(drafts.get(), botId).length === 0) return;
@@ -62,12 +61,12 @@ function useWordAboutDrafts(botId: string): void {
   }, [botId]);
 }
 
-const tabOf = (path: string | null): MemoryTab => {
+const getTabForPath = (path: string | null): MemoryTab => {
   if (path === null || path === MAIN_NOTE) return 'index';
   return path.startsWith('memory/log/') ? 'logs' : 'topics';
 };
 
-function BotMemory({ botId, sought }: { botId: string; sought: string | null }) {
+function BotMemory({ botId, initialPath }: { botId: string; initialPath: string | null }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const name = useStore(
@@ -75,14 +74,14 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
     ({ allBots }) => allBots.find(({ id }) => id === botId)?.name ?? '',
   );
   const hasOthers = useStore(engine, ({ bots }) => bots.length > 1);
-  const [tab, setTab] = useState(() => tabOf(sought));
-  useWordAboutDrafts(botId);
+  const [tab, setTab] = useState(() => getTabForPath(initialPath));
+  useUnsavedDraftsToast(botId);
   const { listing, error, reload } = useMemoryListing(botId);
   const panelId = useId();
-  const notes = { botId, sought, listing, isLoading: !listing && !error, onSaved: reload };
-  const choose = (next: MemoryTab) => {
-    setTab(next);
-    // The bot, or a change that was taken back, may have made and removed notes.
+  const noteProps = { botId, initialPath, listing, isLoading: !listing && !error, onSaved: reload };
+  const selectTab = (newTab: MemoryTab) => {
+    setTab(newTab);
+    // Notes may have been added or removed by the bot or by a reverted change.
     reload();
   };
   return (
@@ -105,7 +104,7 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
           ),
         }))}
         chosen={tab}
-        onChoose={choose}
+        onChoose={selectTab}
         panelId={panelId}
         dataAttribute="data-mem590-tab"
       />
@@ -115,9 +114,9 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
         </p>
       )}
       <div id={panelId} role="tabpanel" aria-labelledby={tabId(panelId, tab)}>
-        {tab === 'index' && <IndexTab {...notes} />}
-        {tab === 'topics' && <TopicsTab {...notes} />}
-        {tab === 'logs' && <LogsTab {...notes} />}
+        {tab === 'index' && <IndexTab {...noteProps} />}
+        {tab === 'topics' && <TopicsTab {...noteProps} />}
+        {tab === 'logs' && <LogsTab {...noteProps} />}
         {tab === 'history' && <MemoryJournal botId={botId} />}
         {tab === 'team' && <TeamMemoryList />}
       </div>

@@ -1,10 +1,9 @@
-export interface Status {
+export interface ActionStatus {
   tone: 'success' | 'danger';
   text: string;
 }
 
-/** What came of the last step. */
-export function StatusLine({ status }: { status: Status | null }) {
+export function StatusLine({ status }: { status: ActionStatus | null }) {
   if (!status) return null;
   const { tone, text } = status;
   return (

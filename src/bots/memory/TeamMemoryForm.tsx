@@ -29,7 +29,7 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
     event.preventDefault();
     if (isComplete && (await team.save(form))) teamDraft.set(emptyForm);
   };
-  const leave = () => {
+  const cancelEdit = () => {
     nameField.current?.focus();
     teamDraft.set(emptyForm);
   };
@@ -82,7 +82,7 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
           {editing ? t('Сохранить') : t('Добавить')}
         </Button>
         {editing && (
-          <Button variant="ghost" disabled={isSaving} onClick={leave}>
+          <Button variant="ghost" disabled={isSaving} onClick={cancelEdit}>
             {t('Отмена')}
           </Button>
         )}

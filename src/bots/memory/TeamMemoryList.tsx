@@ -9,28 +9,29 @@ import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
-import { AskFirst } from './AskFirst';
+import { InlineConfirm } from './InlineConfirm';
 import { TEAM_MEMORY_KIND_LABELS, TeamMemoryForm } from './TeamMemoryForm';
 import { teamDraft, useTeamMemory } from './useTeamMemory';
 
-/** What all bots know: people, places, decisions, terms. */
+/** The memory that all bots share: people, places, decisions and terms. */
 export function TeamMemoryList() {
   const { t } = useI18n();
   const team = useTeamMemory();
   const { entries, running } = team;
-  const [asked, setAsked] = useState<string | null>(null);
-  const frame = useFocusAfterBusy(running !== null);
+  const [confirmingId, setConfirmingId] = useState<string | null>(null);
+  const container = useFocusAfterBusy(running !== null);
   const nameField = useRef<HTMLInputElement>(null);
 
   const edit = (editing: TeamMemoryEntry) => {
     const { id, kind, name, detail } = editing;
-    // An edit that was refused goes on from the entry's present state, with the words typed so far.
+    // After a conflict, the user edits the same entry again. The typed text stays, and only the
+    // entry's revision is updated.
     const isSame = teamDraft.get().editing?.id === id;
     teamDraft.set(isSame ? { editing } : { kind, name, detail, editing });
     nameField.current?.focus();
   };
   return (
-    <div ref={frame} className="mem590-team" data-mem590-team="" tabIndex={-1}>
+    <div ref={container} className="mem590-team" data-mem590-team="" tabIndex={-1}>
       <Panel
         loading={!entries && !team.status && t('Читаем общую память')}
         empty={
@@ -46,11 +47,11 @@ export function TeamMemoryList() {
                 key={entry.id}
                 entry={entry}
                 isBusy={running !== null}
-                isAsked={asked === entry.id}
+                isConfirming={confirmingId === entry.id}
                 onEdit={() => edit(entry)}
                 onAccept={() => team.accept(entry)}
-                onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
-                onRemove={() => team.remove(entry).then(() => setAsked(null))}
+                onConfirmingChange={(isConfirming) => setConfirmingId(isConfirming ? entry.id : null)}
+                onRemove={() => team.remove(entry).then(() => setConfirmingId(null))}
               />
             ))}
           </ul>
@@ -64,14 +65,14 @@ export function TeamMemoryList() {
 interface EntryRowProps {
   entry: TeamMemoryEntry;
   isBusy: boolean;
-  isAsked: boolean;
+  isConfirming: boolean;
   onEdit: () => void;
   onAccept: () => void;
-  onAsk: (isAsked: boolean) => void;
+  onConfirmingChange: (isAsked: boolean) => void;
   onRemove: () => void;
 }
 
-function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }: EntryRowProps) {
+function EntryRow({ entry, isBusy, isConfirming, onEdit, onAccept, onConfirmingChange, onRemove }: EntryRowProps) {
   const { t } = useI18n();
   const { id, kind, name, detail, status } = entry;
   const isProposed = status === 'proposed';
@@ -104,21 +105,21 @@ function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }:
               {t('Принять')}
             </Button>
           )}
-          <IconButton label={t('Удалить')} disabled={isBusy} onClick={() => onAsk(true)}>
+          <IconButton label={t('Удалить')} disabled={isBusy} onClick={() => onConfirmingChange(true)}>
             <Trash2 aria-hidden="true" />
           </IconButton>
         </>
       }
       data-mem590-team-entry={id}
     >
-      {isAsked && (
-        <AskFirst
+      {isConfirming && (
+        <InlineConfirm
           label={t('Удалить заметку?')}
           question={t('Удалить «{value0}» из общей памяти?', { value0: name })}
-          no={t('Отмена')}
-          yes={{ variant: 'danger', children: t('Удалить'), onClick: onRemove }}
+          cancelLabel={t('Отмена')}
+          confirmButton={{ variant: 'danger', children: t('Удалить'), onClick: onRemove }}
           isRunning={isBusy}
-          onNo={() => onAsk(false)}
+          onCancel={() => onConfirmingChange(false)}
         />
       )}
     </Row>

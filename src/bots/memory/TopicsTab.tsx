@@ -4,28 +4,28 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { draftPaths, drafts } from './drafts';
-import { type ChosenNote, NoteChooser, type NotesProps } from './NoteChooser';
+import { type NoteEntry, NotePicker, type NoteTabProps } from './NotePicker';
 
-const asTopic = (path: string): ChosenNote => ({
+const toNoteEntry = (path: string): NoteEntry => ({
   path,
   name: path.slice('memory/'.length, -'.md'.length),
 });
 
-const isTopic = (path: string) => isMemoryPath(path) && path.split('/').length === 2;
+const isTopicPath = (path: string) => isMemoryPath(path) && path.split('/').length === 2;
 
-/** Notes on one subject each. A new one exists once it is saved. */
-export function TopicsTab(props: NotesProps) {
+/** Notes about one topic each. A new note is created when it is first saved. */
+export function TopicsTab(props: NoteTabProps) {
   const { t } = useI18n();
   const { botId, listing } = props;
-  const [chosen, setChosen] = useState(props.sought);
+  const [chosen, setChosen] = useState(props.initialPath);
   const [title, setTitle] = useState('');
   const unsaved = useStore(drafts, (all) => all);
   const topics = listing?.topics ?? [];
   const isListed = (path: string) => topics.some((topic) => topic.path === path);
-  const begun = new Set([...draftPaths(unsaved, botId), ...(chosen ? [chosen] : [])]);
+  const unsavedPaths = new Set([...draftPaths(unsaved, botId), ...(chosen ? [chosen] : [])]);
   const notes = [
     ...topics,
-    ...[...begun].filter((path) => isTopic(path) && !isListed(path)).map(asTopic),
+    ...[...unsavedPaths].filter((path) => isTopicPath(path) && !isListed(path)).map(toNoteEntry),
   ];
 
   const isEmpty = listing && notes.length === 0;
@@ -39,12 +39,12 @@ export function TopicsTab(props: NotesProps) {
     setTitle('');
   };
   return (
-    <NoteChooser
+    <NotePicker
       {...props}
       notes={notes}
       chosen={chosen}
       onChoose={setChosen}
-      mark="data-mem590-topic"
+      rowAttribute="data-mem590-topic"
       hint={isEmpty ? t('Тем пока нет — создайте первую.') : t('Выберите тему слева.')}
     >
       <form className="mem590-new" onSubmit={create}>
@@ -63,6 +63,6 @@ export function TopicsTab(props: NotesProps) {
           <p className="field__hint">{t('Латиница, цифры и дефис, например travel-notes')}</p>
         )}
       </form>
-    </NoteChooser>
+    </NotePicker>
   );
 }

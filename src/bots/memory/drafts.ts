@@ -4,7 +4,7 @@ import { onUserSignOut } from '../../engine/pageEvents';
 import { asRecord, isRecord } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 
-/** A text that was changed and not saved yet, with the file as it was when the change began. */
+/** An unsaved text, with the file as it was when the edit started. */
 export interface MemoryDraft {
   file: MemoryFile;
   text: string;
@@ -12,30 +12,31 @@ export interface MemoryDraft {
 
 type Drafts = Record<string, MemoryDraft | undefined>;
 
-const KEY = 'tolva-memory-drafts';
+const STORAGE_KEY = 'tolva-memory-drafts';
 
 const isDraft = (value: unknown): value is MemoryDraft =>
   isRecord(value) &&
   typeof value.text === 'string' &&
   isRecord(value.file) &&
-  [value.file.path, value.file.text, value.file.hash].every((part) => typeof part === 'string');
+  [value.file.path, value.file.text, value.file.hash].every((field) => typeof field === 'string');
 
 const readDrafts = (): Drafts =>
   Object.fromEntries(
-    Object.entries(asRecord(readJson(tabStorage, KEY))).filter(
+    Object.entries(asRecord(readJson(tabStorage, STORAGE_KEY))).filter(
       (entry): entry is [string, MemoryDraft] => isDraft(entry[1]),
     ),
   );
 
-/** They last as long as the tab, whatever is opened meanwhile; the key is bot and path. */
+/** The drafts last as long as the browser tab. `draftKey` creates the keys. */
 export const drafts = createStore<Drafts>(readDrafts());
-drafts.subscribe(() => tabStorage.write(KEY, JSON.stringify(drafts.get())));
+drafts.subscribe(() => tabStorage.write(STORAGE_KEY, JSON.stringify(drafts.get())));
 
 onUserSignOut(() => {
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
 });
 
-// A person who comes back finds theirs again.
+// Signing in sends this event without a key after the user's drafts have been restored to the tab
+// storage.
 window.addEventListener('storage', ({ key }) => {
   if (key === null) drafts.set(readDrafts());
 });
@@ -47,8 +48,8 @@ export const draftPaths = (all: Drafts, botId: string): string[] =>
     draft && key === draftKey(botId, draft.file.path) ? [draft.file.path] : [],
   );
 
-/** A text that is again as in its file needs no keeping. */
-export function keepDraft(botId: string, file: MemoryFile, text: string): void {
+/** Removes the draft if the text is the same as in the file. */
+export function saveDraft(botId: string, file: MemoryFile, text: string): void {
   const draft = text === file.text ? undefined : { file, text };
   drafts.set({ [draftKey(botId, file.path)]: draft });
 }

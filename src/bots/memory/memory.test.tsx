@@ -11,7 +11,7 @@ import { foundNote } from '../../shell/stores/foundNote';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import { MemoryOverview } from './MemoryOverview';
 import { MemoryPanel } from './MemoryPanel';
-import { memorySaveErrorText } from './saveErrorText';
+import { memorySaveErrorText } from './memorySaveErrorText';
 
 afterEach(cleanup);
 
@@ -31,7 +31,7 @@ const listing: MemoryListing = {
 const file = (text: string, hash = 'h1') => ok({ path: 'MEMORY.md', text, hash, exists: true });
 
 let count = 0;
-/** Each test has a bot of its own, because unsaved texts outlast a window. */
+/** Each test uses another bot, because unsaved drafts survive unmounting. */
 function makeCalls(calls: Record<string, ReturnType<typeof vi.fn>> = {}) {
   count += 1;
   const all = {
@@ -105,7 +105,7 @@ it('keeps what was typed over tabs, windows and conflicts, until one text is cho
   expect(screen.getByRole('region', { name: 'Server version' }).textContent).toMatch(/coffee/);
   expect(textIn(main)).toBe('Likes milk');
 
-  // Another engine may name no state: then nothing can be compared.
+  // Some engines send no hash, so the versions cannot be compared.
   writeMemoryFile.mockResolvedValueOnce(refused(409, 'changed', { current: 'Likes juice' }));
   await press('Save mine over it');
   expect(writeMemoryFile).toHaveBeenLastCalledWith(botId, 'MEMORY.md', 'Likes milk', 'h2');

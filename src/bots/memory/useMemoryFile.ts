@@ -5,33 +5,36 @@ import { asSentText } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { draftKey, drafts, keepDraft } from './drafts';
-import type { Status } from './StatusLine';
-import { memorySaveErrorText, reasonIn } from './saveErrorText';
+import { draftKey, drafts, saveDraft } from './drafts';
+import type { ActionStatus } from './StatusLine';
+import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
 
-interface FilePlace {
+interface MemoryFileOptions {
   botId: string;
   path: string;
   onSaved: () => void;
 }
 
-/** What somebody else has written meanwhile. */
-export interface OtherVersion {
+/** The version that was saved on the server after the edit had started. */
+export interface ServerVersion {
   text: string;
   hash: string;
 }
 
-/** A note as it is edited. A note that could not be read is never written over. */
-export function useMemoryFile({ botId, path, onSaved }: FilePlace) {
+/**
+ * Loads, edits and saves a note. A note that could not be loaded cannot be edited, so that it is
+ * never overwritten.
+ */
+export function useMemoryFile({ botId, path, onSaved }: MemoryFileOptions) {
   const { api } = useWorkspace().engine;
   const draft = useStore(drafts, (all) => all[draftKey(botId, path)]);
   const [file, setFile] = useState<MemoryFile | null>(draft?.file ?? null);
   const [attempt, setAttempt] = useState(0);
   const [readError, setReadError] = useState<string | null>(null);
-  const [status, setStatus] = useState<Status | null>(null);
-  const [conflict, setConflict] = useState<OtherVersion | null>(null);
+  const [status, setStatus] = useState<ActionStatus | null>(null);
+  const [conflict, setConflict] = useState<ServerVersion | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  // Two presses may come before the next drawing.
+  // Prevents a second save before the component renders again.
   const isLocked = useRef(false);
   const text = draft?.text ?? file?.text ?? '';
 
@@ -45,7 +48,7 @@ export function useMemoryFile({ botId, path, onSaved }: FilePlace) {
       if (result.ok) setFile(result.value);
       else if (result.status === 404) setFile({ path, text: '', hash: '', exists: false });
       else {
-        const value0 = reasonIn(result.error);
+        const value0 = shortenReason(result.error);
         setReadError(translate('Не удалось прочитать: {value0}', { value0 }));
       }
     });
@@ -64,8 +67,8 @@ export function useMemoryFile({ botId, path, onSaved }: FilePlace) {
     setIsSaving(false);
     if (result.ok) {
       const saved = { ...result.value, path, text };
-      // Who went on writing meanwhile keeps that.
-      keepDraft(botId, saved, drafts.get()[draftKey(botId, path)]?.text ?? text);
+      // Keeps the text that the user typed during the request.
+      saveDraft(botId, saved, drafts.get()[draftKey(botId, path)]?.text ?? text);
       setFile(saved);
       setConflict(null);
       setStatus({ tone: 'success', text: translate('Сохранено') });
@@ -87,20 +90,20 @@ export function useMemoryFile({ botId, path, onSaved }: FilePlace) {
     conflict,
     isSaving,
     isUnsaved: draft !== undefined,
-    readAgain: () => setAttempt(attempt + 1),
-    edit(next: string): void {
+    reload: () => setAttempt(attempt + 1),
+    edit(newText: string): void {
       if (!file) return;
-      keepDraft(botId, file, next);
+      saveDraft(botId, file, newText);
       setStatus(null);
     },
     save: () => file && draft && write(file.hash),
-    /** Saves over the other version, unless that has changed once more. */
+    /** Overwrites the version on the server, unless it has changed again. */
     overwrite: () => conflict && write(conflict.hash),
-    takeOther(): void {
+    acceptServerVersion(): void {
       if (!conflict) return;
-      const other = { path, ...conflict, exists: conflict.hash !== '' };
-      keepDraft(botId, other, other.text);
-      setFile(other);
+      const serverFile = { path, ...conflict, exists: conflict.hash !== '' };
+      saveDraft(botId, serverFile, serverFile.text);
+      setFile(serverFile);
       setConflict(null);
       setStatus(null);
     },

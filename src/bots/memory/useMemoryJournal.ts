@@ -7,30 +7,29 @@ import {
 } from '../../engine/endpoints/memory';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { Status } from './StatusLine';
-import { memorySaveErrorText, reasonIn } from './saveErrorText';
+import type { ActionStatus } from './StatusLine';
+import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
 
-const SHOWN = 60;
+const MAX_ENTRIES = 60;
 
-/** The changes of a bot's notes, and the way back from each. */
 export function useMemoryJournal(botId: string) {
   const { api } = useWorkspace().engine;
-  /** Null before the first answer, and when there is none. */
+  /** Null until it has loaded. */
   const [entries, setEntries] = useState<MemoryJournalEntry[] | null>(null);
-  const [status, setStatus] = useState<Status | null>(null);
+  const [status, setStatus] = useState<ActionStatus | null>(null);
   const [isReverting, setIsReverting] = useState(false);
-  const [round, setRound] = useState(0);
+  const [reloadCount, setReloadCount] = useState(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
   useEffect(() => {
     let isCurrent = true;
-    void offlineAsFailure(getMemoryJournal(api, botId, SHOWN)).then((result) => {
+    void offlineAsFailure(getMemoryJournal(api, botId, MAX_ENTRIES)).then((result) => {
       if (!isCurrent) return;
       if (result.ok) {
         setEntries(result.value);
         return;
       }
-      const value0 = reasonIn(result.error);
+      const value0 = shortenReason(result.error);
       setStatus({
         tone: 'danger',
         text: translate('Журнал памяти недоступен: {value0}', { value0 }),
@@ -39,7 +38,7 @@ export function useMemoryJournal(botId: string) {
     return () => {
       isCurrent = false;
     };
-  }, [api, botId, round]);
+  }, [api, botId, reloadCount]);
 
   async function revert({ id, path }: MemoryJournalEntry): Promise<void> {
     setIsReverting(true);
@@ -48,7 +47,7 @@ export function useMemoryJournal(botId: string) {
     if (result.ok) {
       const text = translate('Заметка возвращена: {value0}', { value0: path });
       setStatus({ tone: 'success', text });
-      setRound((last) => last + 1);
+      setReloadCount((count) => count + 1);
       return;
     }
     const text =

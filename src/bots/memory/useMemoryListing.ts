@@ -3,14 +3,14 @@ import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
 import { getMemoryListing, type MemoryListing } from '../../engine/endpoints/memory';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { reasonIn } from './saveErrorText';
+import { shortenReason } from './memorySaveErrorText';
 
-/** Which notes a bot has. A later failure leaves the last list in its place. */
+/** Loads the list of a bot's notes. The last list stays if a reload fails. */
 export function useMemoryListing(botId: string) {
   const { api } = useWorkspace().engine;
   const [listing, setListing] = useState<MemoryListing | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const [round, setRound] = useState(0);
+  const [reloadCount, setReloadCount] = useState(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
   useEffect(() => {
@@ -18,13 +18,13 @@ export function useMemoryListing(botId: string) {
     void offlineAsFailure(getMemoryListing(api, botId)).then((result) => {
       if (!isCurrent) return;
       if (result.ok) setListing(result.value);
-      const value0 = result.ok ? '' : reasonIn(result.error);
+      const value0 = result.ok ? '' : shortenReason(result.error);
       setError(result.ok ? null : translate('Память недоступна: {value0}', { value0 }));
     });
     return () => {
       isCurrent = false;
     };
-  }, [api, botId, round]);
+  }, [api, botId, reloadCount]);
 
-  return { listing, error, reload: () => setRound((last) => last + 1) };
+  return { listing, error, reload: () => setReloadCount((count) => count + 1) };
 }

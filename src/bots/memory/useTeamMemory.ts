@@ -12,50 +12,50 @@ import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { Status } from './StatusLine';
-import { memorySaveErrorText, reasonIn } from './saveErrorText';
+import type { ActionStatus } from './StatusLine';
+import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
 
 export interface TeamForm extends TeamMemoryFields {
-  /** The entry that is changed, as it was when the change began. */
+  /** The edited entry as it was when the edit started. Null for a new entry. */
   editing: TeamMemoryEntry | null;
 }
 
 export const emptyForm: TeamForm = { kind: 'term', name: '', detail: '', editing: null };
 
-/** Half a fact outlasts its window, as a note does that was changed. */
+/** An unsaved entry survives closing the panel. */
 export const teamDraft = createStore(emptyForm);
 onUserSignOut(() => teamDraft.set(emptyForm));
 
-/** There is one memory for all bots. */
-const SECTION = '';
+/** The engine supports sections, but all bots share this one. */
+const SHARED_SECTION = '';
 
-/** What all bots know. Everything that is done gives the whole list anew. */
+/** Loads and changes the shared memory. Every change returns the whole list. */
 export function useTeamMemory() {
   const { api } = useWorkspace().engine;
-  /** Null before the first answer, and when there is none. */
+  /** Null until it has loaded. */
   const [entries, setEntries] = useState<TeamMemoryEntry[] | null>(null);
-  const [status, setStatus] = useState<Status | null>(null);
+  const [status, setStatus] = useState<ActionStatus | null>(null);
   const [running, setRunning] = useState<string | null>(null);
-  // Two presses may come before the next drawing.
+  // Prevents a second request before the component renders again.
   const isLocked = useRef(false);
 
   const load = useCallback(async () => {
-    const result = await offlineAsFailure(getTeamMemory(api, SECTION));
+    const result = await offlineAsFailure(getTeamMemory(api, SHARED_SECTION));
     if (result.ok) {
       setEntries(result.value.entries);
       return;
     }
-    const value0 = reasonIn(result.error);
+    const value0 = shortenReason(result.error);
     setStatus({ tone: 'danger', text: translate('Общая память недоступна: {value0}', { value0 }) });
   }, [api]);
   useEffect(() => void load(), [load]);
 
-  /** Resolves to whether it worked. */
+  /** Resolves to false if the request failed or another one is running. */
   async function run(
     name: string,
     call: () => Promise<ApiResult<TeamMemoryEntry[]>>,
     success: string,
-    explain = memorySaveErrorText,
+    formatError = memorySaveErrorText,
   ): Promise<boolean> {
     if (isLocked.current) return false;
     isLocked.current = true;
@@ -64,7 +64,7 @@ export function useTeamMemory() {
     isLocked.current = false;
     setRunning(null);
     if (result.ok) setEntries(result.value);
-    const text = result.ok ? success : explain(result.status, result.error);
+    const text = result.ok ? success : formatError(result.status, result.error);
     setStatus({ tone: result.ok ? 'success' : 'danger', text });
     return result.ok;
   }
@@ -75,21 +75,21 @@ export function useTeamMemory() {
     running,
     accept({ id, revision }: TeamMemoryEntry) {
       const patch = { expectedRevision: revision, accept: true } as const;
-      return run(id, () => patchTeamMemory(api, SECTION, id, patch), translate('Принято'));
+      return run(id, () => patchTeamMemory(api, SHARED_SECTION, id, patch), translate('Принято'));
     },
     remove({ id, revision }: TeamMemoryEntry) {
       const patch = { expectedRevision: revision, status: 'deleted' } as const;
-      return run(id, () => patchTeamMemory(api, SECTION, id, patch), translate('Удалено'));
+      return run(id, () => patchTeamMemory(api, SHARED_SECTION, id, patch), translate('Удалено'));
     },
     save({ editing, kind, name, detail }: TeamForm) {
       const fields = { kind, name: name.trim(), detail: detail.trim() };
       const call = () =>
         editing
-          ? patchTeamMemory(api, SECTION, editing.id, {
+          ? patchTeamMemory(api, SHARED_SECTION, editing.id, {
               expectedRevision: editing.revision,
               ...fields,
             })
-          : addTeamMemory(api, SECTION, fields);
+          : addTeamMemory(api, SHARED_SECTION, fields);
       return run('form', call, translate('Сохранено'), (code, error) => {
         if (code !== 409) return memorySaveErrorText(code, error);
         void load();

@@ -4,10 +4,10 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
-import { stepsLabel, summarizeSteps } from './stepTexts';
-import { humanizeStepTitle, subjectOf } from './toolText';
+import { stepsLabel, summarizeSteps } from './stepLabels';
+import { humanizeStepTitle, messageStepSubject } from './toolText';
 import { formatDuration } from './turns/durations';
-import { runDuration } from './turns/runDuration';
+import { getStepsDuration } from './turns/getStepsDuration';
 import './activity.css';
 import './toolViews.css';
 
@@ -15,27 +15,28 @@ export interface ToolActivityLineProps {
   items: Message[];
 }
 
-const nameOf = ({ activity }: Message) => activity?.name ?? '';
-const toolOf = (message: Message) => message.tool?.name ?? nameOf(message);
+const getActivityName = ({ activity }: Message) => activity?.name ?? '';
+const getToolName = (message: Message) => message.tool?.name ?? getActivityName(message);
 
 const StepSubject = ({ text }: { text: string }) =>
   text && <p className="tool-line831__subject">{text}</p>;
 
-/** The steps of a turn in one line that opens. */
+/** The steps of a turn, collapsed to one line. */
 export function ToolActivityLine({ items }: ToolActivityLineProps) {
   const { t, language } = useI18n();
   const { engine } = useChat();
   const [isOpen, setIsOpen] = useState(false);
-  // What stands before a run never changes, so nothing needs to be watched.
+  // The messages before these steps never change, so the component reads them without
+  // subscribing.
   const workedMs = useMemo(
-    () => runDuration(engine.get().selectedMessages, items),
+    () => getStepsDuration(engine.get().selectedMessages, items),
     [engine, items],
   );
   const hasFailed = items.some(({ activity }) => activity?.failed);
-  const done = items.filter(({ activity }) => !activity?.failed);
+  const succeeded = items.filter(({ activity }) => !activity?.failed);
   const summary =
-    summarizeSteps(done.map(toolOf), language) ||
-    humanizeStepTitle(items.map(nameOf).at(-1), language);
+    summarizeSteps(succeeded.map(getToolName), language) ||
+    humanizeStepTitle(items.map(getActivityName).at(-1), language);
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div
@@ -67,8 +68,8 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
               <li key={item.id} data-status={status}>
                 <StatusIcon status={status} label={status === 'error' ? t('Ошибка') : undefined} />
                 <div>
-                  {humanizeStepTitle(nameOf(item), language)}
-                  <StepSubject text={subjectOf(item)} />
+                  {humanizeStepTitle(getActivityName(item), language)}
+                  <StepSubject text={messageStepSubject(item)} />
                 </div>
               </li>
             );

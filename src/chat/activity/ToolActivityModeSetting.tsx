@@ -31,7 +31,6 @@ const TOOL_ACTIVITY_MODES: {
   },
 ];
 
-/** How much of a bot's work the chat shows. */
 export function ToolActivityModeSetting() {
   const { t } = useI18n();
   const current = useToolActivityMode();

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { ToolStep } from '../../shell/engineState/types';
 import { StatusIcon } from './StatusIcon';
-import { elapsedSeconds, toolStepperTitle } from './stepTexts';
+import { elapsedSeconds, toolStepperTitle } from './stepLabels';
 import './activity.css';
 import './toolViews.css';
 
@@ -12,8 +12,8 @@ export interface ToolStepperProps {
   busy: boolean;
 }
 
-/** Between two steps nothing runs for a moment; the list must not fold and unfold each time. */
-const CLOSE_AFTER = 600;
+/** Keeps the list open between two steps, when no tool runs for a moment. */
+const CLOSE_DELAY_MS = 600;
 
 const statusKeys = {
   running: 'Выполняется',
@@ -29,7 +29,7 @@ function useOpenWhile(isRunning: boolean) {
       setIsOpen(true);
       return;
     }
-    const timer = setTimeout(() => setIsOpen(false), CLOSE_AFTER);
+    const timer = setTimeout(() => setIsOpen(false), CLOSE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isRunning]);
   return [isOpen, setIsOpen] as const;
@@ -84,7 +84,7 @@ function Stepper({ steps, busy }: ToolStepperProps) {
   );
 }
 
-/** Every step of the running turn as the engine tells it, for those who look for a fault. */
+/** All steps of the running turn in the engine's own wording, for debugging. */
 export function ToolStepper(props: ToolStepperProps) {
   return props.steps.length > 0 ? <Stepper {...props} /> : null;
 }

@@ -1,14 +1,17 @@
 import type { Message } from '../../engine/records/types';
 
-/** The first message of each run with the whole run; the run's other messages with nothing. */
+/**
+ * Groups consecutive matching messages. Maps the id of the first message to the whole group, and
+ * the ids of the others to null.
+ */
 export function groupConsecutive(
   messages: Message[],
-  belongs: (message: Message) => boolean,
+  matches: (message: Message) => boolean,
 ): Map<string, Message[] | null> {
   const runs = new Map<string, Message[] | null>();
   let run: Message[] | null = null;
   for (const message of messages) {
-    if (!belongs(message)) {
+    if (!matches(message)) {
       run = null;
     } else if (run) {
       run.push(message);

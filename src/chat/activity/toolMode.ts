@@ -14,7 +14,7 @@ const toolActivityMode = storedValue<ToolActivityMode>({
   read: (text) => oneOf(text, ['compact', 'hidden', 'detailed']),
 });
 
-/** How much of a bot's work the chat shows; the same in all tabs. */
+/** How much of the bots' tool activity the chat shows. The setting applies to all tabs. */
 export const useToolActivityMode = () => useStore(toolActivityMode, (mode) => mode);
 
 export const setToolActivityMode = toolActivityMode.set;

@@ -3,14 +3,14 @@ import { describe, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { MessageCard } from '../../engine/records/types';
 import { ApprovalCard } from './ApprovalCard';
-import { cardEngine, cardMessage, renderCard } from './testCards';
+import { createCardEngine, makeCardMessage, renderCard } from './testCards';
 
 const permission = { requestType: 'permission', tool: 'bash', allowKey: 'bash' };
 
 function show(parts: object) {
-  const engine = cardEngine();
+  const engine = createCardEngine();
   const base = { title: 'Set it up?', subtitle: '', options: [], requestId: 'r' };
-  const message = cardMessage({ card: { ...base, ...parts } as MessageCard });
+  const message = makeCardMessage({ card: { ...base, ...parts } as MessageCard });
   renderCard(<ApprovalCard message={message} botId="b" threadId="t" />, engine);
   return engine;
 }

@@ -14,12 +14,12 @@ import {
   choiceText,
   decisionErrorText,
   isDecidedElsewhere,
-  pressName,
+  getChoiceKey,
   sendChoice,
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
-import { useInSight } from './useInSight';
+import { useMarkVisibleCard } from './useMarkVisibleCard';
 
 export interface ApprovalCardProps {
   message: Message;
@@ -35,17 +35,17 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const frame = useFocusAfterBusy(running !== null);
   const { card } = message;
   const isSettled = decided !== null || !card || isClosedCard(card);
-  useInSight(frame, !isSettled);
+  useMarkVisibleCard(frame, !isSettled);
   if (!card) return null;
 
   const isPermission = isPermissionCard(card);
 
   const decide = (choice: Choice) =>
-    run(pressName(choice), async () => {
-      const place = { api: engine.api, botId, threadId };
-      const result = await offlineAsFailure(sendChoice(place, card, choice));
+    run(getChoiceKey(choice), async () => {
+      const cardContext = { api: engine.api, botId, threadId };
+      const result = await offlineAsFailure(sendChoice(cardContext, card, choice));
       const isElsewhere = isDecidedElsewhere(result);
-      // A second press may come before the card is drawn again: the first one has decided.
+      // A second click may arrive before the card renders again. The first decision counts.
       if (isElsewhere) setDecided((before) => before ?? 'elsewhere');
       else if (result.ok) setDecided(choice);
       else setError(decisionErrorText(result.status, result.error));

@@ -13,7 +13,7 @@ interface CardFrameProps extends ComponentProps<'div'> {
   badge?: ReactNode;
 }
 
-/** What a bot puts before the user: a heading, a line about it, and what can be done. */
+/** The frame of a card that a bot shows to the user: heading, text and controls. */
 export function CardFrame({
   icon: Icon,
   heading,
@@ -46,7 +46,7 @@ export function CardFrame({
   );
 }
 
-/** A button whose place keeps its size while the press is on its way. */
+/** A button that keeps its size while it shows a spinner. */
 export function CardButton({
   isPressed,
   className = '',

@@ -8,8 +8,9 @@ import type { ControlsProps } from './PermissionControls';
 export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
   const { t } = useI18n();
   const [reason, setReason] = useState('');
-  // The reason is optional: a phone's keyboard would cover the card for nothing.
-  const [isTyped] = useState(() => !mediaMatches('(pointer: coarse)'));
+  // The reason is optional. On phones, focusing the field would open the keyboard and cover the
+  // card.
+  const [hasAutoFocus] = useState(() => !mediaMatches('(pointer: coarse)'));
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
     form.current?.scrollIntoView?.({ block: 'nearest' });
@@ -26,7 +27,7 @@ export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
           <input
             {...control}
             // biome-ignore lint/a11y/noAutofocus: it comes with the press on the button above it
-            autoFocus={isTyped}
+            autoFocus={hasAutoFocus}
             className="text-input"
             autoComplete="off"
             maxLength={500}

@@ -8,7 +8,7 @@ import type { Choice } from './decision';
 
 export interface ControlsProps {
   card: MessageCard;
-  /** The name of the choice that is on its way. */
+  /** The key of the choice that is being sent, see `getChoiceKey`. */
   pressed: string | null;
   onChoose: (choice: Choice) => void;
 }
@@ -20,7 +20,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
   const scopeId = useId();
   const { allowScope } = card;
   const isBusy = pressed !== null;
-  const pressOf = (control: 'allow' | 'session' | 'always') => ({
+  const getButtonProps = (control: 'allow' | 'session' | 'always') => ({
     disabled: isBusy,
     isPressed: pressed === control,
     onClick: () => onChoose({ control }),
@@ -33,14 +33,14 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
         </p>
       )}
       <div className="server-card__actions" data-new={isNew}>
-        <CardButton variant="primary" data-approval-r12-allow="" {...pressOf('allow')}>
+        <CardButton variant="primary" data-approval-r12-allow="" {...getButtonProps('allow')}>
           {t('Разрешить')}
         </CardButton>
         {card.allowSession && (
           <CardButton
             aria-describedby={allowScope && scopeId}
             data-approval-r12-session=""
-            {...pressOf('session')}
+            {...getButtonProps('session')}
           >
             {t('Разрешить на сессию')}
           </CardButton>
@@ -51,7 +51,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
             title={card.allowKey}
             aria-describedby={allowScope && scopeId}
             data-approval-r12-always=""
-            {...pressOf('always')}
+            {...getButtonProps('always')}
           >
             {t('Разрешать всегда')}
           </CardButton>

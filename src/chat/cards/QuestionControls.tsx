@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CardButton } from './CardFrame';
-import { pressName } from './decision';
+import { getChoiceKey } from './decision';
 import type { ControlsProps } from './PermissionControls';
 
 export function QuestionControls({ card, pressed, onChoose }: ControlsProps) {
@@ -23,7 +23,7 @@ export function QuestionControls({ card, pressed, onChoose }: ControlsProps) {
             <CardButton
               key={option}
               disabled={isBusy}
-              isPressed={pressed === pressName({ control: 'option', text: option })}
+              isPressed={pressed === getChoiceKey({ control: 'option', text: option })}
               data-approval-r12-option={option}
               onClick={() => onChoose({ control: 'option', text: option })}
             >

@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react';
 import { getSecretCardChoices, type SavedChoice } from '../../engine/endpoints/cards';
 import { useI18n } from '../../i18n/I18nProvider';
-import { SavedList } from './SavedList';
-import type { SecretPlace } from './useSecretCard';
+import { SavedItemList } from './SavedItemList';
+import type { SecretCardContext } from './useSecretCard';
 
 interface SavedSecretsProps {
-  place: SecretPlace;
+  place: SecretCardContext;
   running: string | null;
   onUse: (action: 'use', given: { itemId: string }) => void;
 }
 
-/** What lies in the vault already and would do. It shows itself when there is something. */
+/** Secrets in the vault that fit the request. The list opens by itself if there are any. */
 export function SavedSecrets({ place, running, onUse }: SavedSecretsProps) {
   const { t } = useI18n();
   const { engine, botId, threadId, messageId } = place;
@@ -18,9 +18,9 @@ export function SavedSecrets({ place, running, onUse }: SavedSecretsProps) {
   const [isOpen, setIsOpen] = useState(false);
 
   useEffect(() => {
-    let isWanted = true;
+    let isMounted = true;
     const show = (found: SavedChoice[]) => {
-      if (!isWanted) return;
+      if (!isMounted) return;
       setChoices(found);
       if (found.length > 0) setIsOpen(true);
     };
@@ -29,12 +29,12 @@ export function SavedSecrets({ place, running, onUse }: SavedSecretsProps) {
       () => show([]),
     );
     return () => {
-      isWanted = false;
+      isMounted = false;
     };
   }, [engine, botId, threadId, messageId]);
 
   return (
-    <SavedList
+    <SavedItemList
       name={t('Сохранённый секрет')}
       emptyText={t('Подходящих сохранённых секретов нет.')}
       items={choices}

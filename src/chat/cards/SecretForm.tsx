@@ -12,7 +12,7 @@ interface SecretFormProps {
   children: ReactNode;
 }
 
-/** The value stands in the field alone, never in the state or the attributes of the page. */
+/** The secret is only in the input element, never in React state or in an attribute of the page. */
 export function SecretForm({ secret, running, onSave, children }: SecretFormProps) {
   const { t } = useI18n();
   const field = useRef<HTMLInputElement>(null);
@@ -20,20 +20,21 @@ export function SecretForm({ secret, running, onSave, children }: SecretFormProp
   const isMailbox = isMailboxPassword(secret);
   const isBlocked = running !== null || isEmpty || (isMailbox && !secret.address);
 
-  const empty = useCallback(() => {
+  const clearField = useCallback(() => {
     if (field.current) field.current.value = '';
     setIsEmpty(true);
   }, []);
   useEffect(() => {
-    if (running) empty();
-  }, [running, empty]);
+    if (running) clearField();
+  }, [running, clearField]);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isBlocked || !field.current) return;
     const { value } = field.current;
-    // Before the call goes out: no failure may bring the value back.
-    empty();
+    // Clears the field before the request starts, so that a failed request cannot show the secret
+    // again.
+    clearField();
     onSave('save', { value });
   };
 

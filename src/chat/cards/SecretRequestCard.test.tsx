@@ -5,14 +5,14 @@ import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { EngineError } from '../../engine/errors';
 import type { SecretRequest } from '../../engine/records/types';
 import { SecretRequestCard } from './SecretRequestCard';
-import { cardEngine, cardMessage, renderCard } from './testCards';
+import { createCardEngine, makeCardMessage, renderCard } from './testCards';
 
 const value = 'hunter2-hunter2';
 
 function show(secret: SecretRequest, saveCredential = vi.fn(async () => {})) {
-  const engine = cardEngine();
+  const engine = createCardEngine();
   mockEngineCalls(engine.api, { saveCredential });
-  const message = cardMessage({ secret });
+  const message = makeCardMessage({ secret });
   renderCard(<SecretRequestCard message={message} />, engine);
   return { engine, saveCredential };
 }

@@ -7,7 +7,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedSecrets } from './SavedSecrets';
 import { SecretForm } from './SecretForm';
-import { endOfSecret, isCustomSecret, isUnsupportedSecret } from './secretRules';
+import { getSecretOutcome, isCustomSecret, isUnsupportedSecret } from './secretRules';
 import { useSecretCard } from './useSecretCard';
 
 export interface SecretRequestCardProps {
@@ -33,15 +33,15 @@ function SecretCard({ secret, place }: SecretCardProps) {
   const { act, running, outcome, error, isStored } = useSecretCard(secret, place);
   const isBusy = running !== null;
   const frame = useFocusAfterBusy(isBusy);
-  const end = outcome ?? endOfSecret(secret);
-  const pressOf = (action: 'resume' | 'provided' | 'dismiss') => ({
+  const end = outcome ?? getSecretOutcome(secret);
+  const getButtonProps = (action: 'resume' | 'provided' | 'dismiss') => ({
     disabled: isBusy,
     isPressed: running === action,
     onClick: () => act(action),
   });
 
-  const later = (
-    <CardButton variant="ghost" data-vault-r12-dismiss="" {...pressOf('dismiss')}>
+  const dismissButton = (
+    <CardButton variant="ghost" data-vault-r12-dismiss="" {...getButtonProps('dismiss')}>
       {isUnsupportedSecret(secret) ? t('Закрыть запрос') : t('Позже')}
     </CardButton>
   );
@@ -56,7 +56,7 @@ function SecretCard({ secret, place }: SecretCardProps) {
           </CardState>
           {isResumable && (
             <div className="server-card__actions">
-              <CardButton data-vault-r12-resume="" {...pressOf('resume')}>
+              <CardButton data-vault-r12-resume="" {...getButtonProps('resume')}>
                 {t('Возобновить запрос')}
               </CardButton>
             </div>
@@ -68,17 +68,17 @@ function SecretCard({ secret, place }: SecretCardProps) {
       return (
         <>
           <CardState tone="muted">{t('Этот тип подключения не поддерживается в Tolva')}</CardState>
-          <div className="server-card__actions">{later}</div>
+          <div className="server-card__actions">{dismissButton}</div>
         </>
       );
     }
     if (isStored) {
       return (
         <div className="server-card__actions">
-          <CardButton variant="primary" {...pressOf('provided')}>
+          <CardButton variant="primary" {...getButtonProps('provided')}>
             {t('Сообщить боту')}
           </CardButton>
-          {later}
+          {dismissButton}
         </div>
       );
     }
@@ -86,7 +86,7 @@ function SecretCard({ secret, place }: SecretCardProps) {
       <>
         {isCustomSecret(secret) && <SavedSecrets place={place} running={running} onUse={act} />}
         <SecretForm secret={secret} running={running} onSave={act}>
-          {later}
+          {dismissButton}
         </SecretForm>
       </>
     );

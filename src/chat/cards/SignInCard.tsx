@@ -15,8 +15,8 @@ import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
-import { SavedList } from './SavedList';
-import { endOfSignIn } from './secretRules';
+import { SavedItemList } from './SavedItemList';
+import { getSignInOutcome } from './secretRules';
 
 export interface SignInCardProps {
   message: Message;
@@ -60,12 +60,12 @@ export function SignInCard({ message }: SignInCardProps) {
     setError(failureText(found));
   };
 
-  const end = endOfSignIn({
+  const end = getSignInOutcome({
     ...signIn,
     ...(finished === 'done' && { done: true }),
     ...(finished === 'cancel' && { cancelled: true }),
   });
-  const pressOf = (action: 'done' | 'cancel') => ({
+  const getButtonProps = (action: 'done' | 'cancel') => ({
     disabled: isBusy,
     isPressed: running === action,
     onClick: () => act(action),
@@ -84,7 +84,7 @@ export function SignInCard({ message }: SignInCardProps) {
         <CardState tone={end.isDone ? 'success' : 'muted'}>{end.text}</CardState>
       ) : (
         <>
-          <SavedList
+          <SavedItemList
             name={t('Сохранённые логины')}
             emptyText={t('Подходящих сохранённых логинов нет.')}
             items={logins}
@@ -94,10 +94,10 @@ export function SignInCard({ message }: SignInCardProps) {
             onUse={(loginId) => act('use-login', loginId)}
           />
           <div className="server-card__actions">
-            <CardButton variant="primary" {...pressOf('done')}>
+            <CardButton variant="primary" {...getButtonProps('done')}>
               {t('Готово')}
             </CardButton>
-            <CardButton variant="ghost" {...pressOf('cancel')}>
+            <CardButton variant="ghost" {...getButtonProps('cancel')}>
               {t('Отменить')}
             </CardButton>
             <Button data-signin-open-screen="" onClick={callbacks.onShowScreen}>

@@ -14,7 +14,7 @@ export interface TurnChangesChipProps {
   threadId: string;
 }
 
-/** What the bot changed in its memory and in its folder during a turn. */
+/** Opens the list of changes that the bot made to its memory and its folder during a turn. */
 export function TurnChangesChip(props: TurnChangesChipProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -13,7 +13,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError } from './CardFrame';
-import { changeKindLabel, undoErrorText } from './undoTexts';
+import { changeKindLabel, undoErrorText } from './undoLabels';
 import './UndoChangeCard.css';
 
 export interface UndoChangeCardProps {
@@ -21,7 +21,7 @@ export interface UndoChangeCardProps {
   threadId: string;
 }
 
-/** Takes back what the bot changed on its own. */
+/** Undoes a change that the bot applied without asking. */
 export function UndoChangeCard({ message, threadId }: UndoChangeCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import type { MessageCard, SecretRequest, SignInRequest } from '../../engine/records/types';
 import { closedCardText, isPermissionCard, proposalToolLabel } from './cardRules';
-import { endOfSecret, endOfSignIn } from './secretRules';
-import { undoErrorText } from './undoTexts';
+import { getSecretOutcome, getSignInOutcome } from './secretRules';
+import { undoErrorText } from './undoLabels';
 
 const card = (parts: Partial<MessageCard>) => ({ title: '', subtitle: '', options: [], ...parts });
 
@@ -49,7 +49,7 @@ describe('what a closed card says', () => {
     [{ stopped: true }, 'Action stopped'],
     [{ superseded: true }, 'Request already closed'],
   ])('a request for a secret with %j', (parts, text) => {
-    expect(endOfSecret({ target: 'customSecret', ...parts })?.text).toBe(text);
+    expect(getSecretOutcome({ target: 'customSecret', ...parts })?.text).toBe(text);
   });
 
   it.each<[SignInRequest, string | undefined]>([
@@ -58,7 +58,7 @@ describe('what a closed card says', () => {
     [{ state: 'cancelled' }, 'Cancelled'],
     [{ expired: true }, 'Card expired'],
   ])('a request to sign in with %j', (parts, text) => {
-    expect(endOfSignIn(parts)?.text).toBe(text);
+    expect(getSignInOutcome(parts)?.text).toBe(text);
   });
 });
 

@@ -3,20 +3,20 @@ import type { MessageCard } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { translate } from '../../i18n/translate';
 
-/** The bot asks for leave to act. Every other card asks the user a question. */
+/** The bot asks for permission to act. All other cards ask the user a question. */
 export const isPermissionCard = ({ requestType, questionRequest, tool }: MessageCard): boolean =>
   requestType ? requestType === 'permission' : !questionRequest && Boolean(tool);
 
 export const isClosedCard = (card: MessageCard): boolean =>
   Boolean(card.answered || card.answeredText || card.dismissed || card.expired || card.stopped);
 
-const LONGEST_ANSWER = 120;
+const MAX_ANSWER_LENGTH = 120;
 
 export const answerText = (answer: string): string =>
-  translate('Ответ: {value0}', { value0: cutText(answer, LONGEST_ANSWER) });
+  translate('Ответ: {value0}', { value0: cutText(answer, MAX_ANSWER_LENGTH) });
 
-/** Why nothing can be answered any more, where nobody has answered. */
-function closedWithoutAnswer({ expired, stopped }: MessageCard): string {
+/** Returns why a card was closed without an answer. */
+function unansweredCardText({ expired, stopped }: MessageCard): string {
   if (expired) return translate('Карточка устарела');
   return translate(stopped ? 'Действие остановлено' : 'Карточка закрыта');
 }
@@ -33,7 +33,7 @@ const toolLabels = new Map([
 
 export function closedCardText(card: MessageCard): string {
   const answer = card.answeredText ?? card.answered;
-  if (!answer) return closedWithoutAnswer(card);
+  if (!answer) return unansweredCardText(card);
   return answerText(isPermissionCard(card) ? approvalButtonLabel(answer) : answer);
 }
 

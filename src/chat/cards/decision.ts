@@ -11,51 +11,54 @@ import type { MessageCard } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { answerText, isPermissionCard } from './cardRules';
 
-/** What the user pressed. */
+/** What the user has chosen on a card. */
 export type Choice =
   | { control: 'allow' | 'session' | 'always' }
   | { control: 'deny'; reason: string }
   | { control: 'option' | 'answer'; text: string };
 
-/** Tells apart what can be pressed on one card. */
-export const pressName = (choice: Choice): string =>
+/** Returns a key that is unique among the choices of one card. */
+export const getChoiceKey = (choice: Choice): string =>
   choice.control === 'option' ? `option ${choice.text}` : choice.control;
 
-export interface CardPlace {
+export interface CardContext {
   api: ApiClient;
   botId: string;
   threadId: string;
 }
 
-type Sent = ApiResult<{ outcome: string }>;
+type DecisionResult = ApiResult<{ outcome: string }>;
 
-/** What one of a card's options decides; null for a word whose meaning is not known for sure. */
-function responseOf(card: MessageCard, option: string): Omit<CardResponse, 'requestId'> | null {
+/**
+ * Converts an option of a card to a response. Returns null for an option whose meaning is not
+ * certain.
+ */
+function toCardResponse(card: MessageCard, option: string): Omit<CardResponse, 'requestId'> | null {
   if (!isPermissionCard(card)) return { behavior: 'answer', message: option };
-  const word = option.trim().toLowerCase();
-  if (word === 'deny') return { behavior: 'deny' };
-  return word === 'allow' || word === 'always allow' ? { behavior: 'allow' } : null;
+  const normalized = option.trim().toLowerCase();
+  if (normalized === 'deny') return { behavior: 'deny' };
+  return normalized === 'allow' || normalized === 'always allow' ? { behavior: 'allow' } : null;
 }
 
-/** Answers a card, which may have no request, with one of its options. */
+/** Answers a card with one of its options. Static cards have no request id. */
 export async function sendOption(
-  { api, botId, threadId }: CardPlace,
+  { api, botId, threadId }: CardContext,
   cardId: string,
   card: MessageCard,
   option: string,
 ): Promise<ApiResult<unknown>> {
   const { requestId } = card;
   if (!requestId) return answerStaticCard(api, botId, threadId, cardId, option);
-  const response = responseOf(card, option);
+  const response = toCardResponse(card, option);
   if (!response) return failureResult(0, { code: 'unknown_card_option' });
   return respondToRequest(api, threadId, { requestId, ...response });
 }
 
 export async function sendChoice(
-  { api, botId, threadId }: CardPlace,
+  { api, botId, threadId }: CardContext,
   { requestId = '', allowKey = '' }: MessageCard,
   choice: Choice,
-): Promise<Sent> {
+): Promise<DecisionResult> {
   const respond = (response: Omit<CardResponse, 'requestId'>) =>
     respondToRequest(api, threadId, { requestId, ...response });
 
@@ -75,10 +78,10 @@ export async function sendChoice(
   }
 }
 
-export const isDecidedElsewhere = (result: Sent): boolean =>
+export const isDecidedElsewhere = (result: DecisionResult): boolean =>
   result.ok ? result.value.outcome === 'unavailable' : isMissingCardRoute(result.status, '');
 
-/** What the card says once the engine has taken the choice. */
+/** The text of the card after the engine has accepted the choice. */
 export function choiceText(choice: Choice): string {
   switch (choice.control) {
     case 'allow':

@@ -1,5 +1,8 @@
 import type { MessageCard } from '../../engine/records/types';
 
-/** A card that waits for the user, or did: it has a request and was not applied by itself. */
+/**
+ * Returns true for a card that asks or asked the user, false for a change that was applied
+ * automatically.
+ */
 export const isLiveCard = (card: MessageCard): boolean =>
   Boolean(card.requestId) && !card.autoApplied;

@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 
 export type SecretAction = 'save' | 'provided' | 'use' | 'dismiss' | 'resume';
 
-/** The value goes into the vault, not into a setting of the engine. */
+/** The secret is saved to the vault, not to a setting of the engine. */
 export const isCustomSecret = ({ target }: SecretRequest): boolean => target === 'customSecret';
 
 export const isMailboxPassword = (secret: SecretRequest): boolean =>
@@ -13,16 +13,16 @@ export const isMailboxPassword = (secret: SecretRequest): boolean =>
 export const isUnsupportedSecret = ({ target }: SecretRequest): boolean =>
   target.toLowerCase() === 'composioapikey';
 
-export interface RequestState {
+export interface RequestOutcome {
   isDone: boolean;
   text: string;
 }
 
-const done = (key: string): RequestState => ({ isDone: true, text: translate(key) });
-const closed = (key: string): RequestState => ({ isDone: false, text: translate(key) });
+const done = (key: string): RequestOutcome => ({ isDone: true, text: translate(key) });
+const closed = (key: string): RequestOutcome => ({ isDone: false, text: translate(key) });
 
-/** How a request for a secret has ended; null while it is open. */
-export function endOfSecret(secret: SecretRequest): RequestState | null {
+/** Returns null while the request is open. */
+export function getSecretOutcome(secret: SecretRequest): RequestOutcome | null {
   const { savedAt, provided, dismissed, superseded, stopped, state } = secret;
   if (savedAt || provided || state === 'saved') return done('Готово · значение скрыто');
   if (dismissed || state === 'dismissed') return closed('Отложено');
@@ -30,7 +30,7 @@ export function endOfSecret(secret: SecretRequest): RequestState | null {
   return superseded ? closed('Запрос уже закрыт') : null;
 }
 
-export function endOfSignIn(signIn: SignInRequest): RequestState | null {
+export function getSignInOutcome(signIn: SignInRequest): RequestOutcome | null {
   const { cancelled, expired, superseded, stopped, answeredInChat, state } = signIn;
   if (signIn.done || answeredInChat || state === 'done') return done('Карточка завершена');
   if (cancelled || state === 'cancelled') return closed('Отменено');
@@ -39,7 +39,7 @@ export function endOfSignIn(signIn: SignInRequest): RequestState | null {
   return superseded ? closed('Карточка закрыта') : null;
 }
 
-function endAfter(action: SecretAction): RequestState | undefined {
+function getActionOutcome(action: SecretAction): RequestOutcome | undefined {
   switch (action) {
     case 'use':
       return done('Использован сохранённый секрет');
@@ -52,12 +52,15 @@ function endAfter(action: SecretAction): RequestState | undefined {
   }
 }
 
-/** What the card says after an action: an outcome closes it, an error leaves it open. */
+/**
+ * Returns the card's new state after an action. An outcome closes the card, an error leaves it
+ * open.
+ */
 export function readSecretResult(
   result: ApiResult<unknown>,
   action: SecretAction,
-): { outcome?: RequestState; error?: string } {
-  if (result.ok) return { outcome: endAfter(action) };
+): { outcome?: RequestOutcome; error?: string } {
+  if (result.ok) return { outcome: getActionOutcome(action) };
   if (result.status === 409) return { outcome: closed('Запрос уже закрыт') };
   if (result.status === 0) {
     return { error: translate('Нет связи с Tolva. Значение не отправлено.') };

@@ -9,8 +9,8 @@ import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 
 afterEach(cleanup);
 
-/** An engine with the thread "t" of the bot "b" open; its requests go to the page's `fetch`. */
-export function cardEngine() {
+/** An engine state with the thread "t" of the bot "b" open. Its requests use the global `fetch`. */
+export function createCardEngine() {
   const selected = { selection: { botId: 'b', threadId: 't' }, selectedBot: { id: 'b' } };
   const engine = {
     ...createStore(selected),
@@ -22,13 +22,13 @@ export function cardEngine() {
   return engine as typeof engine & EngineState;
 }
 
-export const cardMessage = (parts: Partial<Message>): Message => ({
+export const makeCardMessage = (overrides: Partial<Message>): Message => ({
   id: 'm',
   role: 'bot',
   kind: 'text',
   text: '',
   at: 1_000_000,
-  ...parts,
+  ...overrides,
 });
 
 export const renderCard = (card: ReactElement, engine: EngineState) =>

@@ -9,28 +9,31 @@ import { useAction } from '../../shell/kit/useAction';
 import {
   isCustomSecret,
   isMailboxPassword,
-  type RequestState,
+  type RequestOutcome,
   readSecretResult,
   type SecretAction,
 } from './secretRules';
 
-export interface SecretPlace {
+export interface SecretCardContext {
   engine: EngineState;
   botId: string;
   threadId: string;
   messageId: string;
 }
 
-const hide = (text: string, value: string) => (value ? text.replaceAll(value, '•••') : text);
+const maskValue = (text: string, value: string) => (value ? text.replaceAll(value, '•••') : text);
 
-const untoldText = () => translate('Значение сохранено, но бот об этом ещё не знает.');
+const notNotifiedText = () => translate('Значение сохранено, но бот об этом ещё не знает.');
 
-/** The actions of a card that asks for a secret, one at a time. The value is only handed through. */
-export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
+/**
+ * The actions of a card that asks for a secret. Only one runs at a time. The hook passes the
+ * secret on without storing it.
+ */
+export function useSecretCard(secret: SecretRequest, place: SecretCardContext) {
   const { engine, botId, threadId, messageId } = place;
   const { running, run, error, setError } = useAction();
-  const [outcome, setOutcome] = useState<RequestState | null>(null);
-  /** The engine has the value, but the bot was not told. */
+  const [outcome, setOutcome] = useState<RequestOutcome | null>(null);
+  /** The engine has stored the secret, but the bot has not been notified yet. */
   const [isStored, setIsStored] = useState(false);
 
   const send = async (action: SecretAction, value: string, itemId?: string) => {
@@ -45,22 +48,22 @@ export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
 
   const act = (action: SecretAction, { value = '', itemId = '' } = {}) =>
     run(itemId || action, async () => {
-      let isUntold = action === 'provided';
+      let isBotUnaware = action === 'provided';
       try {
-        let sent = action;
+        let sentAction = action;
         if (action === 'save' && !isCustomSecret(secret)) {
           await saveCredential(engine.api, secret.target, value);
           setIsStored(true);
-          isUntold = true;
-          sent = 'provided';
+          isBotUnaware = true;
+          sentAction = 'provided';
         }
-        const failure = await send(sent, value, itemId);
-        if (failure) setError(isUntold ? untoldText() : failure);
+        const failure = await send(sentAction, value, itemId);
+        if (failure) setError(isBotUnaware ? notNotifiedText() : failure);
         const reload = engine.loadThread(botId, threadId);
-        // Nothing but the thread tells that this is over.
+        // Only the reloaded thread shows that the request has been resumed.
         if (action === 'resume') await reload;
       } catch (failure) {
-        setError(isUntold ? untoldText() : hide(engineErrorText(failure), value));
+        setError(isBotUnaware ? notNotifiedText() : maskValue(engineErrorText(failure), value));
       }
     });
 

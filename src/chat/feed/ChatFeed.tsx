@@ -9,9 +9,9 @@ import type { FeedRow } from '../message/feedRows';
 import { useFeedRows } from '../message/useFeedRows';
 import { EarlierMessages, SeekingNote } from './EarlierMessages';
 import { FeedStart, useIsEmptyThread } from './FeedStart';
-import { markTapped } from './markTapped';
+import { markTappedMessage } from './markTappedMessage';
 import { NewMessagesDivider } from './NewMessagesDivider';
-import { useHasWaiting } from './useHasWaiting';
+import { useHasQueuedMessages } from './useHasQueuedMessages';
 import { useMessageWindow } from './useMessageWindow';
 import { useUnseenMessages } from './useUnseenMessages';
 import './ChatFeed.css';
@@ -36,12 +36,12 @@ const Rows = memo(function Rows({ rows, unseenId, unseenCount, dividerLeaving }:
   ));
 });
 
-/** All that the thread holds is hidden, or still has nothing to say. */
+/** Shown if the thread has messages but all of them are hidden. */
 function NothingShown() {
   const { t } = useI18n();
   const { engine } = useChat();
   const isBusy = useStore(engine, (state) => state.busy);
-  const hasWaiting = useHasWaiting();
+  const hasWaiting = useHasQueuedMessages();
   if (isBusy || hasWaiting) return null;
   return (
     <EmptyState
@@ -51,7 +51,7 @@ function NothingShown() {
   );
 }
 
-/** The scrolling middle of the chat. */
+/** The scrolling message list of the chat. */
 export function ChatFeed() {
   const { engine, feed } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
@@ -63,14 +63,14 @@ export function ChatFeed() {
   const hasNoMessages = useIsEmptyThread();
   const isAtStart = isLoading || hasNoMessages;
   const rows = useFeedRows(messages);
-  const { start, mounted, isAtEnd, window } = useMessageWindow(rows);
+  const { start, renderedRows, isAtEnd, window } = useMessageWindow(rows);
   const isFetching = useStore(feed.loading, (state) => state.isLoading);
   const unseen = useUnseenMessages(rows, isLoading);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each thread opens at its end
   useLayoutEffect(() => feed.open(!isAtStart), [feed, threadId, isAtStart]);
-  useEffect(() => feed.connect(window.lookAround), [feed, window]);
-  useEffect(() => markTapped(feed.ref.current), [feed]);
+  useEffect(() => feed.connect(window.adjustRange), [feed, window]);
+  useEffect(() => markTappedMessage(feed.ref.current), [feed]);
 
   return (
     <div
@@ -88,7 +88,7 @@ export function ChatFeed() {
             {rows.length === 0 && <NothingShown />}
             <EarlierMessages start={start} window={window} />
             <div className="message-list" data-window-start-seq62={start}>
-              <Rows rows={mounted} {...unseen} />
+              <Rows rows={renderedRows} {...unseen} />
             </div>
             <Suspense fallback={null}>{isAtEnd && <FeedEnd />}</Suspense>
             <div className="feed-foot" />

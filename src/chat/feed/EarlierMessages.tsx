@@ -6,12 +6,12 @@ import { useChat } from '../ChatParts';
 import type { RowWindow } from './rowWindow';
 
 interface EarlierMessagesProps {
-  /** How many of the loaded rows stand above the first one in the page. */
+  /** How many loaded rows come before the first rendered one. */
   start: number;
   window: RowWindow;
 }
 
-/** The way to what was said before. It also comes by itself when the reader scrolls there. */
+/** A button that shows earlier messages. They also load when the reader scrolls to the top. */
 export function EarlierMessages({ start, window }: EarlierMessagesProps) {
   const { t } = useI18n();
   const { engine, feed } = useChat();
@@ -28,7 +28,7 @@ export function EarlierMessages({ start, window }: EarlierMessagesProps) {
       onClick={window.showEarlier}
     >
       {isLoading && <Spinner />}
-      {/* Nobody knows how many the engine still has. */}
+      {/* The number of messages that the engine still has is unknown. */}
       {hasMore
         ? t('Показать ранние сообщения')
         : t('Показать ранние сообщения ({value0})', { value0: start })}
@@ -36,7 +36,7 @@ export function EarlierMessages({ start, window }: EarlierMessagesProps) {
   );
 }
 
-/** Somebody waits for an old message that has to be loaded first. */
+/** Shown while older messages are loading because the reader has jumped to one of them. */
 export function SeekingNote() {
   const { t } = useI18n();
   const { feed } = useChat();

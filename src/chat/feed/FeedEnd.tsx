@@ -1,5 +1,5 @@
 import { Suspense, useEffect, useMemo } from 'react';
-import { reconcileOutbox } from '../../composer/outbox/reconcile';
+import { reconcileOutbox } from '../../composer/outbox/reconcileOutbox';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { ToolStep } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
@@ -8,11 +8,11 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
-import { MessageHead } from '../message/MessageHead';
-import { ReasoningBlock } from '../message/messageParts';
+import { MessageHeader } from '../message/MessageHeader';
+import { ReasoningBlock } from '../message/lazyMessageParts';
 import { QueuedMessage } from '../message/QueuedMessage';
-import { useChatToolMode } from '../message/useFeedRows';
-import { FirstActions, StarterTip } from './Offers';
+import { useEffectiveToolMode } from '../message/useFeedRows';
+import { FirstActions, StarterTip } from './QuickActions';
 
 const ToolStepper = lazyNamed(() => import('../activity/ToolStepper'), 'ToolStepper');
 const ThinkingIndicator = lazyNamed(
@@ -33,7 +33,7 @@ function OutboxList() {
     return reconcileOutbox(ofThread, messages);
   }, [items, selection, messages]);
   useEffect(() => {
-    // What stands in the thread has arrived, whatever its last attempt looked like.
+    // A message that is in the thread has arrived, even if its last attempt seemed to fail.
     if (acknowledged.length > 0) void outbox.acknowledge(acknowledged.map((item) => item.sendId));
   }, [acknowledged, outbox]);
   if (visible.length === 0) return null;
@@ -51,17 +51,17 @@ function OutboxList() {
   );
 }
 
-/** Says who works, until the steps or the next words of the turn do. */
-function LiveHead() {
+/** Names the working bot until the turn has its own steps or text, which show the name. */
+function LiveHeader() {
   const { engine } = useChat();
-  const isNamed = useStore(engine, ({ busy, selectedStream, selectedMessages }) => {
+  const hasVisibleAuthor = useStore(engine, ({ busy, selectedStream, selectedMessages }) => {
     const last = selectedMessages.at(-1);
     return !busy || selectedStream.length > 0 || (last?.role === 'bot' && last.kind === 'activity');
   });
-  return !isNamed && <MessageHead />;
+  return !hasVisibleAuthor && <MessageHeader />;
 }
 
-/** What the bot thinks before it answers. Later the answer itself shows it. */
+/** The reasoning before an answer. The answer itself shows it later. */
 function LiveReasoning() {
   const { engine } = useChat();
   const reasoning = useStore(engine, (state) => state.liveReasoningSeq65);
@@ -74,14 +74,14 @@ function LiveReasoning() {
   );
 }
 
-const waitsForPerson = ({ status, title }: ToolStep) =>
+const isWaitingForUser = ({ status, title }: ToolStep) =>
   status === 'running' && title.startsWith('wait_for_person');
 
-/** The work of the running turn. */
+/** The tool steps and the activity of the running turn. */
 function LiveWork() {
   const { t } = useI18n();
   const { engine } = useChat();
-  const mode = useChatToolMode();
+  const mode = useEffectiveToolMode();
   const bot = useStore(engine, (state) => state.selectedBot);
   const steps = useStore(engine, (state) => state.selectedToolSteps);
   const activity = useStore(engine, (state) => state.liveActivity);
@@ -109,21 +109,21 @@ function LiveWork() {
           steps={mode === 'hidden' ? [] : steps}
         />
       )}
-      {bot && steps.some(waitsForPerson) && (
+      {bot && steps.some(isWaitingForUser) && (
         <Screen name="HeldBrowserNote" as="background" props={{ botId: bot.id }} />
       )}
     </>
   );
 }
 
-/** Everything below the messages: what waits or is still on its way. */
+/** Everything below the messages: queued messages and the running turn. */
 export function FeedEnd() {
   return (
     <>
       <StarterTip />
       <FirstActions />
       <OutboxList />
-      <LiveHead />
+      <LiveHeader />
       <Suspense fallback={null}>
         <LiveReasoning />
         <LiveWork />

@@ -6,17 +6,17 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ModelOnboarding } from '../readiness/ModelOnboarding';
-import { useHasWaiting } from './useHasWaiting';
+import { useHasQueuedMessages } from './useHasQueuedMessages';
 import { useIsMainBot } from './useIsMainBot';
 
 const Greeting = lazyNamed(() => import('./Greeting'), 'Greeting');
-const QuickActions = lazyNamed(() => import('./Offers'), 'QuickActions');
-const NotHere = lazyNamed(() => import('./NotHere'), 'NotHere');
+const QuickActions = lazyNamed(() => import('./QuickActions'), 'QuickActions');
+const OfflineNotice = lazyNamed(() => import('./OfflineNotice'), 'OfflineNotice');
 
-/** Nothing was written here yet, and nothing is on its way. */
+/** Returns true if the thread has no messages, and none is queued or being written. */
 export function useIsEmptyThread(): boolean {
   const { engine } = useChat();
-  const hasWaiting = useHasWaiting();
+  const hasWaiting = useHasQueuedMessages();
   const isEmpty = useStore(
     engine,
     (state) =>
@@ -25,7 +25,7 @@ export function useIsEmptyThread(): boolean {
   return isEmpty && !hasWaiting;
 }
 
-/** What stands in the feed before the first message. */
+/** Replaces the messages while they load or if there are none. */
 export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();
   const { engine, readiness } = useChat();
@@ -45,7 +45,7 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
   if (hasNoModel && !isOffline) return <ModelOnboarding onConnectAI={callbacks.onConnectAI} />;
   return (
     <Suspense fallback={null}>
-      {isOffline ? <NotHere /> : isMainBot ? <QuickActions intro /> : <Greeting />}
+      {isOffline ? <OfflineNotice /> : isMainBot ? <QuickActions intro /> : <Greeting />}
     </Suspense>
   );
 }

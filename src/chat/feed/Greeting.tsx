@@ -5,10 +5,9 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 
-/** What stands in an empty conversation. */
 export function Greeting() {
   const { t } = useI18n();
-  // Nobody writes any more to a bot that was lent for a time.
+  // A bot whose loan has ended cannot receive messages.
   const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
   return (
     <div className="chat-empty">

@@ -10,7 +10,7 @@ export interface JumpButtonProps {
   feed: FeedControl;
 }
 
-/** The way back to the newest message, and how many have come meanwhile. */
+/** Scrolls to the newest message and shows the number of unread ones. */
 export function JumpButton({ feed }: JumpButtonProps) {
   const { t } = useI18n();
   const isShown = useStore(feed.position, (state) => state.isJumpShown);

@@ -3,16 +3,16 @@ import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { createStore, type Store } from '../../engine/store';
 import type { ScrollAnchor } from '../../shell/kit/scrollAnchor';
 import type { PressTracker, trackPress } from '../../shell/kit/trackPress';
-import { keepPlace, settleRows } from './keepPlace';
-import { listenToGestures } from './listenToGestures';
+import { keepScrollPosition, markSettledRows } from './keepScrollPosition';
+import { listenToScrollGestures } from './listenToScrollGestures';
 import type { HeldRows } from './rowRange';
-import { createScrollIntent, graceMs } from './scrollIntent';
+import { createScrollIntent, GESTURE_EFFECT_MS } from './scrollIntent';
 import {
   distanceFromEnd,
-  endOf,
-  firstPin,
-  leaveAfter,
-  nearEnd,
+  getEndPosition,
+  initialPin,
+  LEAVE_END_DISTANCE,
+  NEAR_END_DISTANCE,
   nextScrollPin,
   type ScrollPin,
 } from './scrollPin';
@@ -23,46 +23,56 @@ export interface FeedPosition {
 }
 
 interface LoadingState {
-  /** Older messages are on their way. */
   isLoading: boolean;
-  /** Somebody waits for one of them. */
+  /** The reader has jumped to a message that is not loaded yet. */
   isSeeking: boolean;
 }
 
-/** The way from the rest of the chat to the feed. The object never changes. */
+/** Controls the feed from other parts of the chat. The object never changes. */
 export interface FeedControl {
   /** The scrolling element. */
   ref: { current: HTMLDivElement | null };
   position: Store<FeedPosition>;
-  /** Goes to the end and stays there: after a send, a continued answer, an edit. */
+  /** Scrolls to the end and stays there, for example after a message was sent. */
   pin: () => void;
 
   loading: Store<LoadingState>;
 
-  /** The rows in the page; null for the newest. Only the feed itself changes them. */
+  /** The rendered rows. Null renders the newest ones. Only the feed itself changes this. */
   rows: Store<{ held: HeldRows | null }>;
-  /** Replaces the rows in the page. The reader stays in his place, or gets to see a message. */
+  /** Changes the rendered rows. Keeps the scroll position, or scrolls to the given message. */
   showRows: (rows: HeldRows, messageId?: string) => void;
-  /** To be called when changed rows have been laid out, before they are painted. */
-  settle: () => void;
-  /** A thread was opened: at its end, or at the start of what stands in place of messages. */
+  /** Call this after changed rows have been laid out and before they are painted. */
+  afterLayout: () => void;
+  /**
+   * Resets the feed for a newly opened thread. Scrolls to the end of the messages, or to the top
+   * of the content that replaces them.
+   */
   open: (isAtEnd: boolean) => void;
-  /** The page scrolls on the reader's behalf, which counts as his own scrolling. */
-  expectJump: () => void;
+  /**
+   * Announces that the page is about to scroll at the reader's request, so that this counts as
+   * the reader's own scrolling.
+   */
+  announceScroll: () => void;
   isFollowing: () => boolean;
-  /** Follows the feed's element until the result is called. */
+  /** Attaches the listeners to the feed's element and returns a function that removes them. */
   connect: (onScroll: () => void) => () => void;
-  /** From now on what is pressed stays in its place. The watch loads later than the feed. */
-  holdPressed: (watch: typeof trackPress) => () => void;
+  /**
+   * Keeps a pressed element in place while the feed changes. The module for this loads after the
+   * feed.
+   */
+  keepPressedInPlace: (trackPresses: typeof trackPress) => () => void;
 }
 
-/** Where a message stands that was jumped to, below the upper edge. */
-const jumpMargin = 72;
+/**
+ * The distance in pixels between the top of the feed and a message that the reader has jumped to.
+ */
+const JUMP_MARGIN = 72;
 
 /**
- * Whether the browser itself keeps the reader's place when something above it changes. Where it
- * does, a position set by hand would lose against a scroll that is still running. It does not at
- * the very top.
+ * Returns true if the browser's scroll anchoring keeps the reader's position. Setting the
+ * position as well would conflict with a scroll that is still running. Scroll anchoring does not
+ * work at the very top.
  */
 const isAnchored = (feed: Element) => feed.scrollTop > 0 && CSS.supports('overflow-anchor', 'auto');
 
@@ -72,65 +82,71 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   const rows = createStore<{ held: HeldRows | null }>({ held: null });
   const loading = createStore<LoadingState>({ isLoading: false, isSeeking: false });
   const intent = createScrollIntent(now);
-  let pin = firstPin;
-  /** Where the end was when the feed went there; the reader has not scrolled since. */
+  let pin = initialPin;
+  /**
+   * The position to which the feed has last scrolled as the end. Infinity once the reader has
+   * scrolled away.
+   */
   let lastEnd = Number.POSITIVE_INFINITY;
-  let putBack: (() => void) | null = null;
-  /** What stands in place of messages is read from its start, however little room there is. */
+  let restorePosition: (() => void) | null = null;
+  /**
+   * The content that replaces the messages is read from its top, even if it is taller than the
+   * feed.
+   */
   let isAtStart = false;
   let press: PressTracker | undefined;
-  let fold: ScrollAnchor | undefined;
+  let scrollAnchor: ScrollAnchor | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const isCutBelow = () => typeof rows.get().held?.last === 'string';
+  const hasRowsBelow = () => typeof rows.get().held?.last === 'string';
   function setPin(next: ScrollPin): void {
     pin = next;
-    // While it follows, the browser itself holds the end in its place, see the styles.
+    // The stylesheet uses this attribute to let scroll anchoring hold the end in place.
     ref.current?.toggleAttribute('data-following', pin.isPinned);
   }
   const setPinned = (isPinned: boolean) => setPin({ ...pin, isPinned });
 
-  function notePlace(feed: Element): void {
-    settleRows(feed);
-    putBack = pin.isPinned || isAnchored(feed) ? null : keepPlace(feed);
+  function savePosition(feed: Element): void {
+    markSettledRows(feed);
+    restorePosition = pin.isPinned || isAnchored(feed) ? null : keepScrollPosition(feed);
   }
 
-  function noteJump(feed: Element): void {
-    const away = intent.isHolding() ? nearEnd : leaveAfter;
+  function updateJumpButton(feed: Element): void {
+    const minDistance = intent.isHolding() ? NEAR_END_DISTANCE : LEAVE_END_DISTANCE;
     const isAway = !pin.isPinned || intent.isHolding();
-    position.set({ isJumpShown: isCutBelow() || (isAway && distanceFromEnd(feed) > away) });
+    position.set({ isJumpShown: hasRowsBelow() || (isAway && distanceFromEnd(feed) > minDistance) });
   }
 
-  function goToEnd(): void {
+  function scrollToEnd(): void {
     const feed = ref.current;
     if (!feed || !pin.isPinned || isAtStart || press?.isHeld()) return;
-    const end = endOf(feed);
+    const end = getEndPosition(feed);
     if (Math.abs(feed.scrollTop - end) > 0.5) feed.scrollTop = end;
     const { scrollTop, scrollHeight, clientHeight } = feed;
     setPin({ isPinned: true, anchor: scrollTop, scrollHeight, clientHeight });
     lastEnd = scrollTop;
-    noteJump(feed);
+    updateJumpButton(feed);
   }
 
-  function follow(): void {
+  function handleResize(): void {
     const feed = ref.current;
     if (!feed) return;
     clearTimeout(timer);
-    if (fold?.restorePosition()) {
-      noteJump(feed);
+    if (scrollAnchor?.restorePosition()) {
+      updateJumpButton(feed);
       return;
     }
     const isMovedUp = feed.scrollTop < lastEnd - 1;
-    // The gesture that let go has moved something else, such as a long block of code.
+    // The gesture that unpinned the feed has scrolled something else, such as a long code block.
     if (!pin.isPinned && !isMovedUp) setPinned(true);
     if (pin.isPinned && isMovedUp && intent.isActive() && !intent.isHolding()) {
-      timer = setTimeout(follow, graceMs + 1);
+      timer = setTimeout(handleResize, GESTURE_EFFECT_MS + 1);
     } else if (pin.isPinned) {
-      goToEnd();
+      scrollToEnd();
     } else {
-      putBack?.();
+      restorePosition?.();
     }
-    noteJump(feed);
+    updateJumpButton(feed);
   }
 
   function showMessage(messageId: string): void {
@@ -138,21 +154,21 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const message = document.getElementById(`message-${messageId}`);
     if (!feed || !message) return;
     const { top } = feed.getBoundingClientRect();
-    feed.scrollTop += message.getBoundingClientRect().top - top - feed.clientTop - jumpMargin;
+    feed.scrollTop += message.getBoundingClientRect().top - top - feed.clientTop - JUMP_MARGIN;
   }
 
-  /** The feed is scrolled to a place of its own, wherever its end may be. */
-  function letGo(): void {
+  /** The feed now scrolls to a position that is independent of its end. */
+  function unpin(): void {
     setPinned(false);
     lastEnd = Number.POSITIVE_INFINITY;
   }
 
-  function leave(): void {
+  function handleLeaveEnd(): void {
     const feed = ref.current;
-    if (!feed || !pin.isPinned || endOf(feed) <= 1) return;
+    if (!feed || !pin.isPinned || getEndPosition(feed) <= 1) return;
     intent.release();
     setPinned(false);
-    noteJump(feed);
+    updateJumpButton(feed);
   }
 
   return {
@@ -161,24 +177,24 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     loading,
     rows,
     isFollowing: () => pin.isPinned,
-    expectJump: intent.jump,
+    announceScroll: intent.jump,
 
     pin() {
       intent.hold();
       setPinned(true);
-      // Whoever writes has stopped waiting for an old message.
+      // Sending a message ends the search for an old one.
       loading.set({ isSeeking: false });
-      if (isCutBelow()) rows.set({ held: null });
-      goToEnd();
+      if (hasRowsBelow()) rows.set({ held: null });
+      scrollToEnd();
     },
 
     open(isAtEnd) {
-      putBack = null;
+      restorePosition = null;
       isAtStart = !isAtEnd;
-      setPin(firstPin);
-      if (isAtEnd) goToEnd();
+      setPin(initialPin);
+      if (isAtEnd) scrollToEnd();
       else {
-        letGo();
+        unpin();
         if (ref.current) ref.current.scrollTop = 0;
       }
       position.set({ isJumpShown: false });
@@ -187,21 +203,21 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     showRows(held, messageId) {
       const feed = ref.current;
       if (messageId) {
-        letGo();
-        putBack = () => {
-          putBack = null;
+        unpin();
+        restorePosition = () => {
+          restorePosition = null;
           showMessage(messageId);
         };
       } else if (feed) {
-        notePlace(feed);
+        savePosition(feed);
       }
       rows.set({ held });
     },
 
-    settle() {
-      if (pin.isPinned) goToEnd();
-      else putBack?.();
-      if (ref.current) noteJump(ref.current);
+    afterLayout() {
+      if (pin.isPinned) scrollToEnd();
+      else restorePosition?.();
+      if (ref.current) updateJumpButton(ref.current);
     },
 
     connect(onScroll) {
@@ -209,64 +225,67 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       const column = feed?.firstElementChild;
       if (!feed || !column) return () => {};
       let frame = 0;
-      /** What stands below the feed takes some of its height while the jump button shows. */
+      /**
+       * The jump button reduces the height of the feed, so this is the height before the button
+       * appeared.
+       */
       let followedHeight = 0;
-      const endFold = startAfterFirstScreen(async () => {
+      const stopScrollAnchor = startAfterFirstScreen(async () => {
         const { createScrollAnchor: holdFold } = await loadWithRetry(
           () => import('../../shell/kit/scrollAnchor'),
         );
-        fold = holdFold(feed, {
+        scrollAnchor = holdFold(feed, {
           onPress() {
             if (!pin.isPinned) return;
             followedHeight = feed.clientHeight;
-            letGo();
+            unpin();
           },
           onSettled() {
             const { scrollTop, scrollHeight } = feed;
             const clientHeight = Math.max(feed.clientHeight, followedHeight);
-            if (isCutBelow()) return;
-            if (distanceFromEnd({ scrollTop, scrollHeight, clientHeight }) > nearEnd) return;
+            if (hasRowsBelow()) return;
+            if (distanceFromEnd({ scrollTop, scrollHeight, clientHeight }) > NEAR_END_DISTANCE) return;
             setPinned(true);
-            noteJump(feed);
+            updateJumpButton(feed);
           },
         });
-        return fold.stop;
+        return scrollAnchor.stop;
       });
 
-      const scrolled = () => {
+      const handleScroll = () => {
         const { scrollTop, scrollHeight, clientHeight } = feed;
         const [isActive, isHolding] = [intent.isActive(), intent.isHolding()];
         const next = nextScrollPin(pin, scrollTop, scrollHeight, clientHeight, isActive, isHolding);
         setPin(next.state);
-        // The last row in the page is not the end of the thread.
-        if (isCutBelow()) setPinned(false);
-        else if (next.pull && !fold?.restorePosition()) {
+        // The last rendered row is not the end of the thread.
+        if (hasRowsBelow()) setPinned(false);
+        else if (next.pull && !scrollAnchor?.restorePosition()) {
           cancelAnimationFrame(frame);
-          frame = requestAnimationFrame(goToEnd);
+          frame = requestAnimationFrame(scrollToEnd);
         }
         if (!pin.isPinned) lastEnd = Number.POSITIVE_INFINITY;
-        notePlace(feed);
-        noteJump(feed);
+        savePosition(feed);
+        updateJumpButton(feed);
         onScroll();
       };
 
-      const observer = new ResizeObserver(follow);
+      const observer = new ResizeObserver(handleResize);
       observer.observe(column);
       observer.observe(feed);
-      feed.addEventListener('scroll', scrolled, { passive: true });
-      const endGestures = listenToGestures(feed, intent, leave);
+      feed.addEventListener('scroll', handleScroll, { passive: true });
+      const stopGestures = listenToScrollGestures(feed, intent, handleLeaveEnd);
       return () => {
         observer.disconnect();
-        feed.removeEventListener('scroll', scrolled);
-        endGestures();
-        endFold();
+        feed.removeEventListener('scroll', handleScroll);
+        stopGestures();
+        stopScrollAnchor();
         cancelAnimationFrame(frame);
         clearTimeout(timer);
       };
     },
 
-    holdPressed(watch) {
-      press = ref.current ? watch(ref.current, follow) : undefined;
+    keepPressedInPlace(watch) {
+      press = ref.current ? watch(ref.current, handleResize) : undefined;
       return () => press?.stop();
     },
   };

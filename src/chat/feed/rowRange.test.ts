@@ -38,7 +38,7 @@ it('grows towards the reader and never beyond its limit', () => {
   expect(withEarlierRows({ start: 10, end: 70 }, true)).toEqual({ start: 0, end: 70 });
   for (let page = 0; page < 20; page += 1) range = withLaterRows(range, 5000, true);
   expect(range).toEqual({ start: 4840, end: 5000 });
-  // What is selected or edited stays.
+  // The range is not trimmed while the reader has selected text or edits a message.
   expect(withEarlierRows({ start: 4840, end: 5000 }, false)).toEqual({ start: 4820, end: 5000 });
 });
 

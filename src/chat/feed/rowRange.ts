@@ -1,49 +1,52 @@
 import type { FeedRow } from '../message/feedRows';
 
-/** Which rows of the thread stand in the page; `end` is the first one after them. */
+/** The rendered rows of a thread. `end` is exclusive. */
 export interface RowRange {
   start: number;
   end: number;
 }
 
-/** A screen is filled by them. The others follow while it is already read. */
-const openingRows = 8;
-const rowHeight = 100;
-const firstRows = 30;
-const usualRows = 60;
-const step = 20;
-const mostRows = 160;
-/** Rows above the one that is shown, so that it can be read in its place. */
-const lead = 10;
+/** Enough rows to fill a usual screen. More rows follow after the first paint. */
+const initialRows = 8;
+const MIN_ROW_HEIGHT = 100;
+const jumpRows = 30;
+const targetRows = 60;
+const rowStep = 20;
+const maxRows = 160;
+/** How many rows before the target are rendered after a jump, for context. */
+const rowsAbove = 10;
 
-/** A high screen takes more of them. */
+/** Tall screens get more rows. */
 export const newestRows = (count: number, height = 0): RowRange => ({
-  start: Math.max(0, count - Math.max(openingRows, Math.ceil(height / rowHeight))),
+  start: Math.max(0, count - Math.max(initialRows, Math.ceil(height / MIN_ROW_HEIGHT))),
   end: count,
 });
 
 export function rowsAround(index: number, count: number): RowRange {
-  const start = Math.max(0, Math.min(index - lead, count - firstRows));
-  return { start, end: Math.min(count, start + firstRows) };
+  const start = Math.max(0, Math.min(index - rowsAbove, count - jumpRows));
+  return { start, end: Math.min(count, start + jumpRows) };
 }
 
-export const isShort = ({ start, end }: RowRange): boolean => end - start < usualRows;
-export const isTooLong = ({ start, end }: RowRange): boolean => end - start > mostRows;
+export const isShort = ({ start, end }: RowRange): boolean => end - start < targetRows;
+export const isTooLong = ({ start, end }: RowRange): boolean => end - start > maxRows;
 
-/** Adds rows at one end, and takes away at the other what has become too much. */
-export function withEarlierRows({ start, end }: RowRange, mayCut: boolean): RowRange {
-  const first = Math.max(0, start - step);
-  return { start: first, end: mayCut ? Math.min(end, first + mostRows) : end };
+/**
+ * Adds rows at one end of the range and, if allowed, removes rows beyond the limit at the other
+ * end.
+ */
+export function withEarlierRows({ start, end }: RowRange, canTrim: boolean): RowRange {
+  const first = Math.max(0, start - rowStep);
+  return { start: first, end: canTrim ? Math.min(end, first + maxRows) : end };
 }
 
-export function withLaterRows(range: RowRange, count: number, mayCut: boolean): RowRange {
-  const end = Math.min(count, range.end + step);
-  return { start: mayCut ? Math.max(range.start, end - mostRows) : range.start, end };
+export function withLaterRows(range: RowRange, count: number, canTrim: boolean): RowRange {
+  const end = Math.min(count, range.end + rowStep);
+  return { start: canTrim ? Math.max(range.start, end - maxRows) : range.start, end };
 }
 
 /**
- * A range that stays with its rows while others come and go around them. Without a last row it
- * reaches to the end of the thread, also when that grows.
+ * A range that is attached to its first and last row, while rows before and after it change. If
+ * `last` is null, it includes the end of the thread, also when that grows.
  */
 export interface HeldRows {
   threadId: string;
@@ -60,7 +63,8 @@ export function holdRows(threadId: string, rows: FeedRow[], range: RowRange): He
 export function findHeldRows({ first, last, range }: HeldRows, rows: FeedRow[]): RowRange {
   const count = rows.length;
   const found = rows.findIndex(({ key }) => key === first);
-  // The row itself may be gone: another version of a question, steps that are hidden now.
+  // The first row may no longer exist, for example after switching to another version of a
+  // question or hiding the tool steps.
   const start = found >= 0 ? found : Math.min(range.start, newestRows(count).start);
   if (last === null) return { start, end: count };
   const end = rows.findIndex(({ key }) => key === last) + 1;

@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
-import { chatPartsFor } from '../testing/testChat';
+import { makeChatParts } from '../testing/testChat';
 import { findHeldRows, holdRows, newestRows } from './rowRange';
 import { createRowWindow } from './rowWindow';
 
 const thread = Array.from({ length: 500 }, (_, at) => makeMessage(`m${at}`, at + 1));
 
-/** A thread of 500 messages, of which the engine gives 100 at a time. */
+/** A thread of 500 messages that the engine returns in pages of 100. */
 async function openLongThread() {
   const test = await connectedEngine(({ calls }) => {
     calls.getThread.mockImplementation(async (_threadId, _isDefault, before) => {
@@ -16,9 +16,9 @@ async function openLongThread() {
       return { messages, hasMore: end > 100, activeLeafId: null };
     });
   });
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   const window = createRowWindow(parts);
-  /** What the feed does whenever it draws. */
+  /** Does what the feed does in each render. */
   const drawnIds = () => {
     const { selection, selectedMessages } = test.engine.get();
     const threadId = selection?.threadId ?? '';
@@ -43,9 +43,9 @@ it('shows an opened thread before it adds to it', async () => {
   feed.ref.current = document.createElement('div');
   const opened = drawnIds().length;
   // The feed has scrolled to its end.
-  window.lookAround();
+  window.adjustRange();
   expect(drawnIds()).toHaveLength(opened);
-  window.continue();
+  window.afterPaint();
   expect(drawnIds().length).toBeGreaterThan(opened);
 });
 
@@ -67,7 +67,7 @@ it('gives up when older messages do not come', async () => {
   const { getThread } = test.calls;
   getThread.mockClear();
   getThread.mockRejectedValue(new Error('offline'));
-  window.wantAll(true);
+  window.setLoadAll(true);
   await vi.waitFor(() => expect(loading.get().isLoading).toBe(false));
   expect(getThread).toHaveBeenCalledTimes(1);
 });

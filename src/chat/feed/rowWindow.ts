@@ -12,29 +12,34 @@ import {
 } from './rowRange';
 import { distanceFromEnd } from './scrollPin';
 
-/** How near the reader comes to the last row in the page before the next ones are added. */
-const edge = 600;
+/**
+ * More rows are rendered when the reader is closer than this to the first or last one, in pixels.
+ */
+const LOAD_DISTANCE = 600;
 const retryAfterMs = 3000;
 
-interface Shown {
+interface RenderedRows {
   threadId: string;
   rows: FeedRow[];
   range: RowRange;
 }
 
 export interface RowWindow {
-  /** Takes over what has just been laid out. */
-  update(next: Shown): void;
-  /** What was taken over is on the screen: now others may follow. */
-  continue(): void;
-  /** The feed was scrolled. */
-  lookAround(): void;
+  /** Takes over the rows that have just been laid out. */
+  update(next: RenderedRows): void;
+  /** Call this after the rows have been painted. More rows may follow then. */
+  afterPaint(): void;
+  /** Adds or removes rows to match the scroll position. Call it after each scroll. */
+  adjustRange(): void;
   showEarlier(): void;
   reveal(messageId: string): void;
-  wantAll(isWanted: boolean): void;
+  setLoadAll(isWanted: boolean): void;
 }
 
-/** What must not go while the reader is at it: a marked text, a form that he fills in. */
+/**
+ * Returns true while the reader has selected text or uses a form field. Rows must not be removed
+ * then.
+ */
 function isInUse(feed: Element): boolean {
   const selection = document.getSelection();
   const isMarked = selection?.isCollapsed === false && feed.contains(selection.anchorNode);
@@ -43,41 +48,41 @@ function isInUse(feed: Element): boolean {
   return isMarked || (isField === true && feed.contains(activeElement));
 }
 
-/** Loads the page before the oldest message; answers whether it has come. */
-async function loadPage({ engine }: Pick<ChatParts, 'engine'>): Promise<boolean> {
+/** Loads the page before the oldest message. Resolves to whether it has arrived. */
+async function loadEarlierPage({ engine }: Pick<ChatParts, 'engine'>): Promise<boolean> {
   const { selection, selectedMessagesAllSeq65: before } = engine.get();
   if (!selection) return false;
   await engine.loadEarlier(selection.botId, selection.threadId);
-  // What has come must stand in its place before anybody is asked whether he wants more.
+  // The new rows must be laid out before the loop checks whether it needs another page.
   await new Promise((resolve) => setTimeout(resolve));
   const { selection: next, selectedMessagesAllSeq65: after } = engine.get();
   return next?.threadId !== selection.threadId || after[0]?.id !== before[0]?.id;
 }
 
-/** Decides which rows of a thread stand in the page, and loads older ones when they are wanted. */
+/** Decides which rows of a thread are rendered, and loads older messages when needed. */
 export function createRowWindow(
   parts: Pick<ChatParts, 'engine' | 'feed' | 'view'>,
   now: () => number = Date.now,
 ): RowWindow {
   const { engine, feed, view } = parts;
   const { loading } = feed;
-  let shown: Shown = { threadId: '', rows: [], range: { start: 0, end: 0 } };
-  let isOnScreen = false;
-  let soughtId: string | null = null;
-  let isAllWanted = false;
+  let rendered: RenderedRows = { threadId: '', rows: [], range: { start: 0, end: 0 } };
+  let isPainted = false;
+  let targetId: string | null = null;
+  let mustLoadAll = false;
   let failedAt = Number.NEGATIVE_INFINITY;
 
   const show = (range: RowRange, messageId?: string) =>
-    feed.showRows(holdRows(shown.threadId, shown.rows, range), messageId);
+    feed.showRows(holdRows(rendered.threadId, rendered.rows, range), messageId);
 
   const seek = (messageId: string | null) => {
-    soughtId = messageId;
+    targetId = messageId;
     loading.set({ isSeeking: messageId !== null });
   };
-  const getSought = () => (loading.get().isSeeking ? soughtId : null);
+  const getTargetId = () => (loading.get().isSeeking ? targetId : null);
 
   function showMessage(messageId: string, mustScroll: boolean): boolean {
-    const { rows, range } = shown;
+    const { rows, range } = rendered;
     const index = rows.findIndex(({ message }) => message?.id === messageId);
     const isShown = index >= range.start && index < range.end;
     if (index >= 0 && (mustScroll || !isShown)) {
@@ -86,18 +91,18 @@ export function createRowWindow(
     return index >= 0;
   }
 
-  const isNearTop = () => (feed.ref.current?.scrollTop ?? edge) < edge;
+  const isNearTop = () => (feed.ref.current?.scrollTop ?? LOAD_DISTANCE) < LOAD_DISTANCE;
 
-  function isMoreWanted(): boolean {
+  function needsEarlierPage(): boolean {
     if (!engine.get().selectedHasEarlier) return false;
-    return isAllWanted || getSought() !== null || (shown.range.start === 0 && isNearTop());
+    return mustLoadAll || getTargetId() !== null || (rendered.range.start === 0 && isNearTop());
   }
 
-  async function load(): Promise<void> {
+  async function loadEarlierPages(): Promise<void> {
     if (loading.get().isLoading) return;
     loading.set({ isLoading: true });
-    while (isMoreWanted()) {
-      if (await loadPage(parts)) continue;
+    while (needsEarlierPage()) {
+      if (await loadEarlierPage(parts)) continue;
       failedAt = now();
       break;
     }
@@ -105,37 +110,37 @@ export function createRowWindow(
     loading.set({ isLoading: false });
   }
 
-  function lookAround(): void {
+  function adjustRange(): void {
     const box = feed.ref.current;
-    const { rows, range } = shown;
-    if (!box || rows.length === 0 || !isOnScreen) return;
-    const isAmple = box.scrollHeight > 3 * (box.clientHeight + edge);
-    const mayCut = isAmple && view.get().editingId === null && !isInUse(box);
+    const { rows, range } = rendered;
+    if (!box || rows.length === 0 || !isPainted) return;
+    const hasManyRows = box.scrollHeight > 3 * (box.clientHeight + LOAD_DISTANCE);
+    const canTrim = hasManyRows && view.get().editingId === null && !isInUse(box);
 
     if (range.start > 0 && (isNearTop() || isShort(range))) {
-      show(withEarlierRows(range, mayCut));
-    } else if (range.end < rows.length && (distanceFromEnd(box) < edge || isShort(range))) {
-      show(withLaterRows(range, rows.length, mayCut));
+      show(withEarlierRows(range, canTrim));
+    } else if (range.end < rows.length && (distanceFromEnd(box) < LOAD_DISTANCE || isShort(range))) {
+      show(withLaterRows(range, rows.length, canTrim));
     } else if (isNearTop() && now() - failedAt > retryAfterMs) {
-      if (isMoreWanted()) void load();
-    } else if (feed.isFollowing() && !engine.get().busy && mayCut && isTooLong(range)) {
+      if (needsEarlierPage()) void loadEarlierPages();
+    } else if (feed.isFollowing() && !engine.get().busy && canTrim && isTooLong(range)) {
       show(newestRows(rows.length));
     }
   }
 
   return {
-    lookAround,
+    adjustRange,
 
-    continue() {
-      isOnScreen = true;
-      lookAround();
+    afterPaint() {
+      isPainted = true;
+      adjustRange();
     },
 
     update(next) {
-      isOnScreen = false;
-      if (next.threadId !== shown.threadId) seek(null);
-      shown = next;
-      const messageId = getSought();
+      isPainted = false;
+      if (next.threadId !== rendered.threadId) seek(null);
+      rendered = next;
+      const messageId = getTargetId();
       if (messageId && next.rows.some(({ message }) => message?.id === messageId)) {
         seek(null);
         showMessage(messageId, true);
@@ -143,19 +148,19 @@ export function createRowWindow(
     },
 
     showEarlier() {
-      if (shown.range.start > 0) show(withEarlierRows(shown.range, false));
-      else void load();
+      if (rendered.range.start > 0) show(withEarlierRows(rendered.range, false));
+      else void loadEarlierPages();
     },
 
     reveal(messageId) {
-      feed.expectJump();
+      feed.announceScroll();
       seek(showMessage(messageId, false) ? null : messageId);
-      if (getSought()) void load();
+      if (getTargetId()) void loadEarlierPages();
     },
 
-    wantAll(isWanted) {
-      isAllWanted = isWanted;
-      if (isWanted) void load();
+    setLoadAll(isWanted) {
+      mustLoadAll = isWanted;
+      if (isWanted) void loadEarlierPages();
     },
   };
 }

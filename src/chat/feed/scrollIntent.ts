@@ -1,35 +1,40 @@
-import { leaveAfter } from './scrollPin';
+import { LEAVE_END_DISTANCE } from './scrollPin';
 
-/** Movements closer than this are one gesture. */
-const gestureGapMs = 300;
-/** A scroll within this time of a gesture is the reader's own. */
-export const graceMs = 160;
-const holdMs = 600;
-/** How long a jump takes at most until the page has begun to scroll. */
-const jumpMs = 400;
+/** Movements with shorter pauses than this belong to one gesture. */
+const GESTURE_GAP_MS = 300;
+/** A scroll event within this time after a gesture counts as the reader's own scrolling. */
+export const GESTURE_EFFECT_MS = 160;
+const HOLD_MS = 600;
+/** The longest time between the request for a jump and the first scroll event. */
+const JUMP_START_MS = 400;
 
 export interface ScrollIntent {
-  /** Each answers whether the reader has now scrolled up far enough to leave the end. */
+  /**
+   * `touch` and `wheel` return true once the reader has scrolled up far enough to leave the end.
+   */
   touch(up: number): boolean;
   wheel(up: number): boolean;
-  /** A key was pressed, or the scrollbar let go. */
+  /** The reader has pressed a scroll key or released the scrollbar. */
   press(): void;
   drag(isDragging: boolean): void;
-  /** He has asked the page to scroll to something. */
+  /** The page scrolls to something at the reader's request. */
   jump(): void;
-  /** The feed stays at its end for a moment, whatever momentum is left of scrolling before. */
+  /**
+   * Keeps the feed at its end for a moment and ignores the remaining momentum of earlier
+   * scrolling.
+   */
   hold(): void;
   release(): void;
   isActive(): boolean;
   isHolding(): boolean;
 }
 
-/** Tells the reader's own scrolling from what the page does by itself. */
+/** Distinguishes the reader's own scrolling from scrolling by the page. */
 export function createScrollIntent(now: () => number): ScrollIntent {
   let distance = 0;
   let lastGesture = Number.NEGATIVE_INFINITY;
   let lastWheel = Number.NEGATIVE_INFINITY;
-  let momentumSince = Number.NEGATIVE_INFINITY;
+  let lastMomentum = Number.NEGATIVE_INFINITY;
   let holdUntil = Number.NEGATIVE_INFINITY;
   let isDragging = false;
 
@@ -38,10 +43,10 @@ export function createScrollIntent(now: () => number): ScrollIntent {
     holdUntil = Number.NEGATIVE_INFINITY;
   };
   const touch = (up: number) => {
-    if (now() - lastGesture > gestureGapMs) distance = 0;
+    if (now() - lastGesture > GESTURE_GAP_MS) distance = 0;
     distance = Math.max(0, distance + up);
     lastGesture = now();
-    return distance >= leaveAfter;
+    return distance >= LEAVE_END_DISTANCE;
   };
   const press = () => {
     release();
@@ -53,11 +58,11 @@ export function createScrollIntent(now: () => number): ScrollIntent {
     touch,
     wheel(up) {
       lastWheel = now();
-      if (isHolding() && lastWheel - momentumSince < gestureGapMs) {
-        momentumSince = lastWheel;
+      if (isHolding() && lastWheel - lastMomentum < GESTURE_GAP_MS) {
+        lastMomentum = lastWheel;
         return false;
       }
-      momentumSince = Number.NEGATIVE_INFINITY;
+      lastMomentum = Number.NEGATIVE_INFINITY;
       return touch(up);
     },
     press,
@@ -67,17 +72,17 @@ export function createScrollIntent(now: () => number): ScrollIntent {
     },
     jump() {
       press();
-      lastGesture = now() + jumpMs - graceMs;
+      lastGesture = now() + JUMP_START_MS - GESTURE_EFFECT_MS;
     },
     hold() {
-      momentumSince = lastWheel;
+      lastMomentum = lastWheel;
       distance = 0;
       lastGesture = Number.NEGATIVE_INFINITY;
       isDragging = false;
-      holdUntil = now() + holdMs;
+      holdUntil = now() + HOLD_MS;
     },
     release,
-    isActive: () => isDragging || now() - lastGesture <= graceMs,
+    isActive: () => isDragging || now() - lastGesture <= GESTURE_EFFECT_MS,
     isHolding,
   };
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { firstPin, nextScrollPin } from './scrollPin';
+import { initialPin, nextScrollPin } from './scrollPin';
 
 const atEnd = { isPinned: true, anchor: 1000, scrollHeight: 1500, clientHeight: 500 };
 const away = { ...atEnd, isPinned: false };
@@ -41,7 +41,7 @@ it.each<Case>([
     pull: false,
   },
   { what: 'he comes back', from: away, top: 970, active: true, pinned: true, pull: false },
-  { what: 'the first scroll', from: firstPin, top: 0, height: 400, pinned: true, pull: false },
+  { what: 'the first scroll', from: initialPin, top: 0, height: 400, pinned: true, pull: false },
 ])('$what', ({ from = atEnd, top, height = 1500, client = 500, active, holding, pinned, pull }) => {
   const next = nextScrollPin(from, top, height, client, active === true, holding === true);
   expect([next.state.isPinned, next.pull]).toEqual([pinned, pull]);

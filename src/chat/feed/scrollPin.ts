@@ -1,18 +1,18 @@
-/** How near the end counts as being there. */
-export const nearEnd = 32;
-/** How far the reader has to scroll up to leave the end. */
-export const leaveAfter = 48;
+/** Within this distance in pixels, the feed counts as being at its end. */
+export const NEAR_END_DISTANCE = 32;
+/** How many pixels the reader has to scroll up to leave the end. */
+export const LEAVE_END_DISTANCE = 48;
 
 /** Whether the feed stays at its end while it grows. */
 export interface ScrollPin {
   isPinned: boolean;
-  /** The position that upward scrolling is measured from. */
+  /** The position from which upward scrolling is measured. */
   anchor: number;
   scrollHeight: number;
   clientHeight: number;
 }
 
-export const firstPin: ScrollPin = {
+export const initialPin: ScrollPin = {
   isPinned: true,
   anchor: 0,
   scrollHeight: -1,
@@ -21,15 +21,15 @@ export const firstPin: ScrollPin = {
 
 type Box = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight'>;
 
-export const endOf = ({ scrollHeight, clientHeight }: Omit<Box, 'scrollTop'>): number =>
+export const getEndPosition = ({ scrollHeight, clientHeight }: Omit<Box, 'scrollTop'>): number =>
   Math.max(0, scrollHeight - clientHeight);
 
-export const distanceFromEnd = (box: Box): number => Math.max(0, endOf(box) - box.scrollTop);
+export const distanceFromEnd = (box: Box): number => Math.max(0, getEndPosition(box) - box.scrollTop);
 
 /**
- * What a scroll event means: whether the feed still belongs at its end, and whether it must be
- * pulled there. Growing content pulls, a reader who scrolls up lets go, and a page that shrinks is
- * no reader.
+ * Handles a scroll event. Returns whether the feed stays pinned to its end, and whether it must
+ * be scrolled there (`pull`). Growing content causes a pull, upward scrolling by the reader ends
+ * the pin, and shrinking content does not count as scrolling.
  */
 export function nextScrollPin(
   pin: ScrollPin,
@@ -47,14 +47,14 @@ export function nextScrollPin(
     pull,
   });
 
-  if (distance <= nearEnd) {
+  if (distance <= NEAR_END_DISTANCE) {
     return next(true, scrollTop, distance > 1 && (isHolding || !isUserActive));
   }
   if (!pin.isPinned) return next(false, pin.anchor, false);
-  if (isHolding) return next(true, endOf(box), true);
+  if (isHolding) return next(true, getEndPosition(box), true);
 
   const hasShrunk = scrollHeight < pin.scrollHeight;
-  const anchor = hasShrunk ? Math.min(pin.anchor, endOf(box)) : pin.anchor;
-  const hasLeft = anchor - scrollTop >= leaveAfter && (isUserActive || !isResized);
+  const anchor = hasShrunk ? Math.min(pin.anchor, getEndPosition(box)) : pin.anchor;
+  const hasLeft = anchor - scrollTop >= LEAVE_END_DISTANCE && (isUserActive || !isResized);
   return next(!hasLeft, anchor, !hasLeft && !isUserActive);
 }

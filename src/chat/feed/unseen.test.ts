@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { countFrom, firstUnseen } from './unseen';
+import { countFrom, findFirstUnseen } from './unseen';
 
 it.each([
   ['comes while the reader is away', null, ['a', 'b'], ['a', 'b', 'c', 'd'], false, 'c'],
@@ -12,7 +12,7 @@ it.each([
   ['takes the place of the last one', null, ['a', 'b'], ['a', 'x'], false, null],
 ])('a message that %s', (_, unseen, known, ids, isFollowing, expected) => {
   const fromBots = ids.filter((id) => id !== 'own');
-  expect(firstUnseen(unseen, known, { ids, fromBots }, isFollowing)).toBe(expected);
+  expect(findFirstUnseen(unseen, known, { ids, fromBots }, isFollowing)).toBe(expected);
 });
 
 it('counts from the first unseen message to the end', () => {

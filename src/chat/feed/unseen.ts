@@ -1,8 +1,8 @@
 /**
- * The first message of a bot that has come since `known`, when the reader was not at the end.
- * `ids` names all messages, `fromBots` those that can be news.
+ * Returns the first bot message that arrived after the `known` ones while the reader was not at
+ * the end. `ids` contains all messages, `fromBots` only those of bots.
  */
-export function firstUnseen(
+export function findFirstUnseen(
   unseenId: string | null,
   known: string[],
   { ids, fromBots }: { ids: string[]; fromBots: string[] },
@@ -10,8 +10,8 @@ export function firstUnseen(
 ): string | null {
   if (unseenId !== null && fromBots.includes(unseenId)) return unseenId;
   if (isFollowing || unseenId !== null) return null;
-  // Older messages come as well, when the reader asks for them or when the thread is read for the
-  // first time; they are not news.
+  // Older messages may have been added too, by scrolling up or by the first load of the thread.
+  // They do not count as new.
   const last = ids.indexOf(known.at(-1) ?? '');
   if (last < 0) return null;
   const newer = new Set(ids.slice(last + 1));

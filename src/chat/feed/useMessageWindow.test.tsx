@@ -24,10 +24,10 @@ it('opens a thread with few rows again after an empty one', () => {
     () => useMessageWindow(useStore(engine, ({ selection }) => threads[selection.threadId] ?? [])),
     { wrapper: ({ children }) => <ChatContext value={parts}>{children}</ChatContext> },
   );
-  const opened = result.current.mounted.length;
+  const opened = result.current.renderedRows.length;
   act(() => result.current.window.showEarlier());
-  expect(result.current.mounted.length).toBeGreaterThan(opened);
+  expect(result.current.renderedRows.length).toBeGreaterThan(opened);
 
   for (const threadId of ['empty', 'long']) act(() => engine.set({ selection: { threadId } }));
-  expect(result.current.mounted).toHaveLength(opened);
+  expect(result.current.renderedRows).toHaveLength(opened);
 });

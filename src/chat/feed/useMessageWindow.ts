@@ -9,40 +9,43 @@ import { findHeldRows, holdRows, newestRows } from './rowRange';
 import { createRowWindow, type RowWindow } from './rowWindow';
 
 export interface MessageWindow {
-  /** How many rows stand above the first one in the page. */
+  /** How many rows come before the first rendered one. */
   start: number;
-  mounted: FeedRow[];
-  /** Whether the newest row is among them. */
+  renderedRows: FeedRow[];
+  /** Whether the newest row is rendered. */
   isAtEnd: boolean;
   window: RowWindow;
 }
 
-/** Answers those who want to see a message that may not stand in the page. */
-function listenToReveals(window: RowWindow): () => void {
-  // Whoever asks looks for the message right after.
+/** Renders a message when another part of the chat wants to scroll to it. */
+function listenToJumps(window: RowWindow): () => void {
+  // The caller looks for the message's element right after the event, so React must render
+  // synchronously.
   const reveal = (id: unknown) => {
     if (typeof id === 'string' && id) flushSync(() => window.reveal(id));
   };
-  const stopHearing = onPageEvents({
+  const unsubscribe = onPageEvents({
     'tolva:reveal-message-seq62': (detail) => reveal(asRecord(detail).id),
-    'tolva:find-open-seq62': (detail) => window.wantAll(asRecord(detail).open === true),
+    'tolva:find-open-seq62': (detail) => window.setLoadAll(asRecord(detail).open === true),
   });
-  const showQuoted = ({ target }: MouseEvent) => {
+  const handleClick = ({ target }: MouseEvent) => {
     const quote = target instanceof Element && target.closest('[data-reply-r12-quote]');
     if (quote) reveal(quote.getAttribute('data-reply-r12-quote'));
   };
-  document.addEventListener('click', showQuoted, true);
+  document.addEventListener('click', handleClick, true);
   return () => {
-    stopHearing();
-    document.removeEventListener('click', showQuoted, true);
+    unsubscribe();
+    document.removeEventListener('click', handleClick, true);
   };
 }
 
-/** Runs once what has just been laid out is on the screen. The result ends it. */
-function afterPicture(run: () => void): () => void {
+/**
+ * Runs a callback after the current layout has been painted. Returns a function that cancels it.
+ */
+function afterNextPaint(run: () => void): () => void {
   let timer = 0;
   const frame = requestAnimationFrame(() => {
-    // The scroll to the end brings a second picture, which must not wait either.
+    // Scrolling to the end causes a second paint, which should not wait for the callback.
     timer = setTimeout(run, 32) as unknown as number;
   });
   return () => {
@@ -51,7 +54,7 @@ function afterPicture(run: () => void): () => void {
   };
 }
 
-/** Which rows of a long thread stand in the page. */
+/** Renders only a part of a long thread. */
 export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   const parts = useChat();
   const { engine, feed } = parts;
@@ -63,22 +66,22 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
     () => (isHeld ? findHeldRows(held, rows) : newestRows(rows.length, innerHeight)),
     [isHeld, held, rows],
   );
-  const mounted = useMemo(() => rows.slice(range.start, range.end), [rows, range]);
+  const renderedRows = useMemo(() => rows.slice(range.start, range.end), [rows, range]);
 
   useLayoutEffect(() => {
     window.update({ threadId, rows, range });
-    // From now on the rows stay, whatever comes before or after them.
+    // Keeps these rows rendered while rows before or after them change.
     if (!isHeld) feed.rows.set({ held: rows.length > 0 ? holdRows(threadId, rows, range) : null });
-    return afterPicture(window.continue);
+    return afterNextPaint(window.afterPaint);
   }, [window, feed, threadId, rows, range, isHeld]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
   useLayoutEffect(() => {
-    feed.settle();
+    feed.afterLayout();
     emitPageEvent('tolva:window-changed-seq62');
   }, [feed, held]);
 
-  useEffect(() => listenToReveals(window), [window]);
+  useEffect(() => listenToJumps(window), [window]);
 
-  return { start: range.start, mounted, isAtEnd: range.end === rows.length, window };
+  return { start: range.start, renderedRows, isAtEnd: range.end === rows.length, window };
 }

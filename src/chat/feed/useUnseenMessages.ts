@@ -2,10 +2,10 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import type { FeedRow } from '../message/feedRows';
-import { countFrom, firstUnseen } from './unseen';
+import { countFrom, findFirstUnseen } from './unseen';
 
-const holdMs = 420;
-const leaveMs = 2600;
+const DIVIDER_VISIBLE_MS = 420;
+const DIVIDER_FADE_MS = 2600;
 
 interface UnseenMessages {
   unseenId: string | null;
@@ -13,7 +13,7 @@ interface UnseenMessages {
   dividerLeaving: boolean;
 }
 
-/** What the bot has written while the reader was elsewhere in the thread. */
+/** The bot messages that have arrived while the reader was scrolled up. */
 export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMessages {
   const { engine, feed } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
@@ -32,11 +32,11 @@ export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMe
   const unseenCount = countFrom(all.fromBots, unseenId);
 
   useLayoutEffect(() => {
-    const before = known.current;
+    const previous = known.current;
     const isFollowing = feed.isFollowing();
-    const isSameThread = before.threadId === threadId && !isLoading;
+    const isSameThread = previous.threadId === threadId && !isLoading;
     known.current = { threadId, ids: all.ids };
-    setUnseenId((id) => (isSameThread ? firstUnseen(id, before.ids, all, isFollowing) : null));
+    setUnseenId((id) => (isSameThread ? findFirstUnseen(id, previous.ids, all, isFollowing) : null));
   }, [feed, threadId, all, isLoading]);
 
   useLayoutEffect(() => feed.position.set({ unseenCount }), [feed, unseenCount]);
@@ -44,8 +44,8 @@ export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMe
   useEffect(() => {
     if (unseenId === null || isAway) return;
     const timers = [
-      setTimeout(() => setLeaving(true), holdMs),
-      setTimeout(() => setUnseenId(null), holdMs + leaveMs),
+      setTimeout(() => setLeaving(true), DIVIDER_VISIBLE_MS),
+      setTimeout(() => setUnseenId(null), DIVIDER_VISIBLE_MS + DIVIDER_FADE_MS),
     ];
     return () => {
       for (const timer of timers) clearTimeout(timer);

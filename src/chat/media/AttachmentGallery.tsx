@@ -1,13 +1,13 @@
 import { Download, PanelRightOpen } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { pressLink } from '../../content/saveFile';
+import { clickDownloadLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
-import { keepTyping } from './keepTyping';
+import { keepTextFieldFocus } from './keepTextFieldFocus';
 import { ImageViewer } from './viewer/ImageViewer';
 import './AttachmentGallery.css';
 
@@ -20,9 +20,9 @@ const maxThumbnails = 8;
 function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => void }) {
   const { t } = useI18n();
   const { src, attachment } = image;
-  const openBeside = () => {
+  const openInSidePanel = () => {
     onClose();
-    const download = () => pressLink(src, attachment.name);
+    const download = () => clickDownloadLink(src, attachment.name);
     sidePanel.showSidePanelPreview({
       kind: 'image',
       src,
@@ -32,7 +32,7 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   };
   return (
     <>
-      <IconButton label={t('Открыть справа')} onClick={openBeside}>
+      <IconButton label={t('Открыть справа')} onClick={openInSidePanel}>
         <PanelRightOpen aria-hidden="true" />
       </IconButton>
       <a
@@ -48,14 +48,14 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   );
 }
 
-/** The pictures of one message as a grid, and large when one is pressed. */
+/** Shows the images of a message as a grid. A click opens the image viewer. */
 export function AttachmentGallery({ message }: AttachmentGalleryProps) {
   const { t } = useI18n();
   const [index, setIndex] = useState<number | null>(null);
   const images = useMemo(() => galleryImages(message), [message]);
   if (images.length === 0) return null;
   const hidden = images.length - maxThumbnails;
-  const open = index === null ? undefined : images[index];
+  const openImage = index === null ? undefined : images[index];
   const close = () => setIndex(null);
 
   return (
@@ -69,7 +69,7 @@ export function AttachmentGallery({ message }: AttachmentGalleryProps) {
           key={position}
           type="button"
           aria-label={t('Открыть изображение {value0}', { value0: attachment.name })}
-          onMouseDown={keepTyping}
+          onMouseDown={keepTextFieldFocus}
           onClick={() => setIndex(position)}
         >
           <AttachmentImage src={src} alt="" />
@@ -78,14 +78,14 @@ export function AttachmentGallery({ message }: AttachmentGalleryProps) {
           )}
         </button>
       ))}
-      {open && index !== null && (
+      {openImage && index !== null && (
         <ImageViewer
           className="lightbox-r12"
           shots={images.map(({ attachment, src }) => ({ src, alt: attachment.name }))}
           index={index}
           onIndex={setIndex}
           onClose={close}
-          actions={<ImageActions image={open} onClose={close} />}
+          actions={<ImageActions image={openImage} onClose={close} />}
         />
       )}
     </div>

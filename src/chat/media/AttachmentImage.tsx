@@ -7,38 +7,38 @@ interface AttachmentImageProps {
   src: string | null;
   alt: string;
   className?: string;
-  /** The way through the engine, for a picture without an address that works. */
+  /** Downloads the image through the engine if `src` is missing or fails. */
   load?: () => Promise<Blob>;
   onClick?: () => void;
-  /** The file is here, and the browser cannot show it. */
-  onUnseen?: () => void;
+  /** The file has been downloaded, but the browser cannot display it. */
+  onUnsupported?: () => void;
 }
 
-/** A stored picture. It fills the place that its surroundings keep for it. */
+/** A stored image. It fills its parent element. */
 export function AttachmentImage({
   src,
   alt,
   className,
   load,
   onClick,
-  onUnseen,
+  onUnsupported,
 }: AttachmentImageProps) {
-  const [broken, setBroken] = useState<string[]>([]);
-  const usesBlob = !src || broken.includes(src);
-  const own = useBlobObjectUrl((usesBlob && load) || null, `${usesBlob}|${alt}|${src}`);
-  const shown = usesBlob ? own.url : src;
+  const [failedUrls, setFailedUrls] = useState<string[]>([]);
+  const needsBlob = !src || failedUrls.includes(src);
+  const blobImage = useBlobObjectUrl((needsBlob && load) || null, `${needsBlob}|${alt}|${src}`);
+  const url = needsBlob ? blobImage.url : src;
 
-  if (shown && !broken.includes(shown)) {
+  if (url && !failedUrls.includes(url)) {
     return (
       // biome-ignore lint/a11y/useKeyWithClickEvents: a button beside it does the same
       <img
-        src={shown}
+        src={url}
         alt={alt}
         className={className}
         loading="lazy"
-        data-attachment-blob-seq55={usesBlob ? '' : undefined}
+        data-attachment-blob-seq55={needsBlob ? '' : undefined}
         data-attachment-open577={onClick ? '' : undefined}
-        // The focus comes back to it from the viewer.
+        // The viewer returns the focus to this element.
         tabIndex={onClick && -1}
         onClick={onClick}
         onLoad={({ currentTarget: image }) => {
@@ -46,12 +46,12 @@ export function AttachmentImage({
           image.style.setProperty('--picture-ratio', String(ratio));
         }}
         onError={() => {
-          setBroken((known) => [...known, shown]);
-          if (usesBlob) onUnseen?.();
+          setFailedUrls((urls) => [...urls, url]);
+          if (needsBlob) onUnsupported?.();
         }}
       />
     );
   }
-  const isLoading = usesBlob && load && !own.failed && !shown;
+  const isLoading = needsBlob && load && !blobImage.failed && !url;
   return isLoading ? <Spinner /> : <File aria-hidden="true" />;
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnsupportedImage } from '../../shell/kit/UnsupportedImage';
 import { AttachmentImage } from './AttachmentImage';
-import { keepTyping } from './keepTyping';
+import { keepTextFieldFocus } from './keepTextFieldFocus';
 import { VoiceNoteButton } from './VoiceNoteButton';
 
 export type AttachmentAction = 'preview' | 'download';
@@ -15,19 +15,21 @@ interface AttachmentRowProps {
   attachment: Attachment;
   src: string | null;
   load: () => Promise<Blob>;
-  /** What runs for this file. */
   running: AttachmentAction | null;
-  /** Its buttons do nothing now. They keep the focus, so they are not disabled outright. */
+  /**
+   * The buttons are inactive but keep the focus, so they use `aria-disabled` instead of
+   * `disabled`.
+   */
   isDisabled: boolean;
   onDownload: () => void;
   onFailure: (error: unknown) => void;
   onPreview: () => void;
 }
 
-const isSound = ({ name, mime = '' }: Attachment): boolean =>
+const isAudio = ({ name, mime = '' }: Attachment): boolean =>
   mime.startsWith('audio/') || /\.(mp3|wav|m4a|ogg|opus)$/i.test(name);
 
-/** One file of a message, with what can be done with it. */
+/** A file of a message, with buttons to preview and download it. */
 export function AttachmentRow({
   attachment,
   src,
@@ -41,7 +43,7 @@ export function AttachmentRow({
   const { t } = useI18n();
   const { kind, name } = attachment;
   const isImage = kind === 'image';
-  const [isUnseen, setUnseen] = useState(false);
+  const [isUnsupported, setUnsupported] = useState(false);
   const preview = () => {
     if (!isDisabled) onPreview();
   };
@@ -49,7 +51,7 @@ export function AttachmentRow({
   return (
     <li
       className={isImage ? 'message-attachment is-image' : 'message-attachment'}
-      onMouseDown={keepTyping}
+      onMouseDown={keepTextFieldFocus}
     >
       <span className="message-attachment__picture">
         {isImage ? (
@@ -58,20 +60,20 @@ export function AttachmentRow({
             alt={name}
             load={load}
             onClick={preview}
-            onUnseen={() => setUnseen(true)}
+            onUnsupported={() => setUnsupported(true)}
           />
-        ) : isSound(attachment) ? (
+        ) : isAudio(attachment) ? (
           <VoiceNoteButton name={name} load={load} onFailure={onFailure} />
         ) : (
           <File aria-hidden="true" />
         )}
-        {isUnseen && <UnsupportedImage file={attachment} />}
+        {isUnsupported && <UnsupportedImage file={attachment} />}
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>
         <small>{isImage ? t('Изображение') : attachment.mime || t('Файл')}</small>
       </span>
-      {!isUnseen && (
+      {!isUnsupported && (
         <IconButton
           className="message-attachment__open"
           label={t('Предпросмотр {value0}', { value0: name })}

@@ -4,50 +4,54 @@ import { ImageViewer } from './viewer/ImageViewer';
 import {
   LIGHTBOX_EVENT,
   lightboxImageOf,
-  type Opening,
-  openingAt,
-  readOpening,
+  type LightboxContent,
+  getLightboxContent,
+  parseLightboxContent,
 } from './viewer/lightbox';
 
 export interface ChatImageLightboxProps {
   feedRef: { current: HTMLElement | null };
 }
 
-/** Shows pictures large: those pressed in a message, and those that other parts ask for. */
+/**
+ * Opens the image viewer for images that were clicked in a message or requested by other parts of
+ * the client.
+ */
 export function ChatImageLightbox({ feedRef }: ChatImageLightboxProps) {
-  const [opening, setOpening] = useState<Opening | null>(null);
+  const [content, setContent] = useState<LightboxContent | null>(null);
 
   useEffect(() => {
-    const openPressed = (event: MouseEvent) => {
+    const handleClick = (event: MouseEvent) => {
       if (event.defaultPrevented || event.button !== 0) return;
       const image = lightboxImageOf(event.target);
       if (!image || !feedRef.current?.contains(image)) return;
       event.preventDefault();
-      // So that the focus can come back to the picture.
+      // Makes the image focusable, so that the viewer can return the focus to it.
       if (image.tabIndex < 0) image.tabIndex = -1;
       image.focus({ preventScroll: true });
-      setOpening(openingAt(image));
+      setContent(getLightboxContent(image));
     };
-    // Behind the feed, so that what its buttons have handled is known.
-    document.addEventListener('click', openPressed);
-    const stopHearing = onPageEvent(LIGHTBOX_EVENT, (detail) => {
-      const asked = readOpening(detail);
-      if (asked) setOpening(asked);
+    // The listener is on the document, so that `defaultPrevented` is set if a button in the feed
+    // has handled the click.
+    document.addEventListener('click', handleClick);
+    const unsubscribe = onPageEvent(LIGHTBOX_EVENT, (detail) => {
+      const requested = parseLightboxContent(detail);
+      if (requested) setContent(requested);
     });
     return () => {
-      document.removeEventListener('click', openPressed);
-      stopHearing();
+      document.removeEventListener('click', handleClick);
+      unsubscribe();
     };
   }, [feedRef]);
 
-  if (!opening) return null;
+  if (!content) return null;
   return (
     <ImageViewer
       className="lightbox-seq62"
-      data-lightbox-seq62={opening.index}
-      {...opening}
-      onIndex={(index) => setOpening({ ...opening, index })}
-      onClose={() => setOpening(null)}
+      data-lightbox-seq62={content.index}
+      {...content}
+      onIndex={(index) => setContent({ ...content, index })}
+      onClose={() => setContent(null)}
     />
   );
 }

@@ -5,7 +5,7 @@ import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../content/markdown/links/imageFil
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
 import { openChatFileLink } from './files/openChatFileLink';
-import { keepTyping } from './keepTyping';
+import { keepTextFieldFocus } from './keepTextFieldFocus';
 import './FileButton.css';
 
 export interface FileChipProps {
@@ -13,16 +13,16 @@ export interface FileChipProps {
   link: FileLink;
 }
 
-function iconFor(path: string) {
+function getFileIcon(path: string) {
   if (IMAGE_EXT_RE.test(path)) return Image;
   return TEXT_EXT_RE.test(path) ? FileText : File;
 }
 
-/** A file that the words of a message lead to. */
+/** Opens a file that a message text links to. */
 export function FileButton({ context, link }: FileChipProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'ready' | 'opening' | 'failed'>('ready');
-  const Icon = iconFor(link.path);
+  const Icon = getFileIcon(link.path);
   const hasFailed = state === 'failed';
   const failure = t('Файл не открылся — попробуй ещё раз');
 
@@ -46,7 +46,7 @@ export function FileButton({ context, link }: FileChipProps) {
         data-file-chip-seq55=""
         title={hasFailed ? failure : link.name}
         aria-busy={state === 'opening'}
-        onMouseDown={keepTyping}
+        onMouseDown={keepTextFieldFocus}
         onClick={open}
       >
         {state === 'opening' ? <Spinner /> : <Icon aria-hidden="true" />}

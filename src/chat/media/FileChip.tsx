@@ -4,9 +4,9 @@ import type { FileChipProps } from './FileButton';
 
 const FileButton = lazyNamed(() => import('./FileButton'), 'FileButton');
 
-/** A link to a file. Few texts have one, so its button comes with the first. */
+/** A link to a file in a message text. Few messages have one, so the button loads on demand. */
 export function FileChip(props: FileChipProps) {
-  // The name stands where it will stay, behind the icon.
+  // The padding reserves the space of the icon.
   const name = <span style={{ paddingLeft: 20 }}>{props.link.name}</span>;
   return (
     <Suspense fallback={name}>

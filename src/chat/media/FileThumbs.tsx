@@ -4,10 +4,10 @@ import { imageFileLinks } from '../../content/markdown/links/imageFileLinks';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
 import { FileButton } from './FileButton';
-import { fetchMessageFileCached } from './files/messageFiles';
+import { fetchMessageFileCached } from './files/messageFileCache';
 import { openChatFileLink } from './files/openChatFileLink';
 import { useBlobObjectUrl } from './files/useBlobObjectUrl';
-import { keepTyping } from './keepTyping';
+import { keepTextFieldFocus } from './keepTextFieldFocus';
 import './FileThumbs.css';
 
 export interface FileThumbsProps {
@@ -34,7 +34,7 @@ function FileThumb({ context, link }: { context: FileLinkContext; link: FileLink
       className="file-thumb-seq55"
       aria-label={t('Открыть {value0}', { value0: link.name })}
       title={link.name}
-      onMouseDown={keepTyping}
+      onMouseDown={keepTextFieldFocus}
       onClick={() => openChatFileLink(context, link).catch(() => undefined)}
     >
       {url ? (
@@ -48,7 +48,7 @@ function FileThumb({ context, link }: { context: FileLinkContext; link: FileLink
   );
 }
 
-/** Small pictures of the image files that a text links to. */
+/** Thumbnails of the image files that a text links to. */
 export function FileThumbs({ context, text }: FileThumbsProps) {
   const links = useMemo(
     () => (text.includes('file://') ? imageFileLinks(text, context.attachments) : []),

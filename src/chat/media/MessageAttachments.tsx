@@ -7,22 +7,22 @@ import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
-import { filePreview } from './files/filePreview';
+import { createFilePreview } from './files/createFilePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
-import { attachmentSrc, galleryImages } from './galleryImages';
+import { getAttachmentSrc, galleryImages } from './galleryImages';
 import { useStoredId } from './useStoredId';
 import './MessageAttachments.css';
 
 export interface MessageAttachmentsProps {
   message: Message;
   threadId: string;
-  /** The gallery shows the pictures. */
+  /** Skips the images that the gallery shows. */
   skipImagesR12?: boolean;
-  /** Shows a file in place of the panel beside the chat, which a window would cover. */
+  /** Replaces the preview in the side panel, which a dialog would cover. */
   onPreview?: () => Promise<void>;
 }
 
-/** The files of a message, to look at and to save. */
+/** The files of a message, with preview and download. */
 export function MessageAttachments({
   message,
   threadId,
@@ -32,14 +32,14 @@ export function MessageAttachments({
   const { engine } = useWorkspace();
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
-  const storedId = useStoredId(message);
+  const getStoredId = useStoredId(message);
   const attachments = message.attachments ?? [];
-  const inGallery = useMemo(
+  const galleryAttachments = useMemo(
     () => new Set(skipImagesR12 ? galleryImages(message).map((image) => image.attachment) : []),
     [message, skipImagesR12],
   );
 
-  if (attachments.length === inGallery.size && !error) return null;
+  if (attachments.length === galleryAttachments.size && !error) return null;
 
   async function run(index: number, action: AttachmentAction, work: () => Promise<void>) {
     setRunning({ index, action });
@@ -48,15 +48,15 @@ export function MessageAttachments({
     setRunning(null);
   }
 
-  /** A picture can be had before its message is stored. */
-  const loadEarly = (attachment: Attachment) => {
-    const src = isLocalRow(message) && attachmentSrc(attachment);
+  /** The image of a message that is still being sent is available by its own URL. */
+  const loadUnsent = (attachment: Attachment) => {
+    const src = isLocalRow(message) && getAttachmentSrc(attachment);
     return src ? engine.api.requestBlob(src) : null;
   };
 
   const load = async (attachment: Attachment) =>
-    loadEarly(attachment) ??
-    downloadMessageFile(engine.api, threadId, await storedId(), attachment.path);
+    loadUnsent(attachment) ??
+    downloadMessageFile(engine.api, threadId, await getStoredId(), attachment.path);
 
   const download = (attachment: Attachment, index: number) =>
     run(index, 'download', async () => saveBlobDownload(await load(attachment), attachment.name));
@@ -65,11 +65,11 @@ export function MessageAttachments({
     run(index, 'preview', async () => {
       if (onPreview) return onPreview();
       const { kind, name } = attachment;
-      const file = await (loadEarly(attachment) ??
-        previewMessageFile(engine.api, threadId, await storedId(), index));
+      const file = await (loadUnsent(attachment) ??
+        previewMessageFile(engine.api, threadId, await getStoredId(), index));
       const isImage = kind === 'image';
       const isText = TEXT_EXT_RE.test(name);
-      sidePanel.showSidePanelPreview(await filePreview(file, { name, isImage, isText }));
+      sidePanel.showSidePanelPreview(await createFilePreview(file, { name, isImage, isText }));
     });
 
   return (
@@ -77,12 +77,12 @@ export function MessageAttachments({
       <ul>
         {attachments.map(
           (attachment, index) =>
-            !inGallery.has(attachment) && (
+            !galleryAttachments.has(attachment) && (
               <AttachmentRow
                 // biome-ignore lint/suspicious/noArrayIndexKey: one file may be attached twice
                 key={index}
                 attachment={attachment}
-                src={attachmentSrc(attachment)}
+                src={getAttachmentSrc(attachment)}
                 load={async () => (await load(attachment)).blob}
                 running={running?.index === index ? running.action : null}
                 isDisabled={running !== null}

@@ -7,13 +7,13 @@ export interface GalleryImage {
   src: string;
 }
 
-/** Where the page may load a stored picture from. */
-export const attachmentSrc = ({ path }: Attachment) => safeImageSrc(attachmentUrl(path));
+/** Returns the image URL of an attachment, or null if the path is not safe to load. */
+export const getAttachmentSrc = ({ path }: Attachment) => safeImageSrc(attachmentUrl(path));
 
-/** The pictures of a message that stand in a grid: all that can be shown, if there are several. */
+/** Returns the images of a message that the gallery shows. A single image needs no gallery. */
 export function galleryImages({ attachments = [] }: Pick<Message, 'attachments'>): GalleryImage[] {
   const images = attachments.flatMap((attachment) => {
-    const src = attachment.kind === 'image' && attachmentSrc(attachment);
+    const src = attachment.kind === 'image' && getAttachmentSrc(attachment);
     return src ? [{ attachment, src }] : [];
   });
   return images.length > 1 ? images : [];

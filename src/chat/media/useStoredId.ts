@@ -2,19 +2,22 @@ import { useEffect, useRef } from 'react';
 import type { Message } from '../../engine/records/types';
 import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 
-/** Gives the id by which the engine knows a message; of one that is still being sent once it is stored. */
+/**
+ * Returns a function that resolves to the engine's id of the message. For a message that is still
+ * being sent, it waits until the engine has stored it.
+ */
 export function useStoredId(message: Message): () => Promise<string> {
-  const waiting = useRef<((id: string) => void)[]>([]);
+  const pendingCallbacks = useRef<((id: string) => void)[]>([]);
   const storedId = isLocalRow(message) ? null : message.id;
 
   useEffect(() => {
     if (storedId === null) return;
-    for (const goOn of waiting.current.splice(0)) goOn(storedId);
+    for (const callback of pendingCallbacks.current.splice(0)) callback(storedId);
   }, [storedId]);
 
   return () =>
     new Promise((resolve) => {
-      if (storedId === null) waiting.current.push(resolve);
+      if (storedId === null) pendingCallbacks.current.push(resolve);
       else resolve(storedId);
     });
 }

@@ -10,7 +10,7 @@ interface ActivityMessageProps {
   onConnectAI: (() => void) | undefined;
 }
 
-/** One work step of the bot. A failed sign-in becomes the way to connect a model. */
+/** A tool step of the bot. A failed sign-in is shown with a button that connects a model. */
 export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) {
   const { t } = useI18n();
   const { name = '', failed = false } = message.activity ?? {};

@@ -3,7 +3,7 @@ import type { Message } from '../../engine/records/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { DayLine } from './DayLine';
+import { DayDivider } from './DayDivider';
 import type { FeedRow } from './feedRows';
 import { MessageBlock } from './MessageBlock';
 import {
@@ -13,59 +13,63 @@ import {
   ProviderQuotaBanner,
   ScreenCard,
   TurnChangesChip,
-} from './messageParts';
-import { StepRun } from './StepRun';
+} from './lazyMessageParts';
+import { StepGroup } from './StepGroup';
 
-/** Work that one bot handed to another, or its result. */
+/** A handoff to another bot, or its result. */
 function TeamMessage({ message, as }: { message: Message; as: FeedRow['as'] }) {
   const { engine } = useChat();
   const bots = useStore(engine, (state) => state.bots);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
-  const shown = { message, bots, threadId, onOpenThread: engine.selectThread };
-  if (as === 'handoff') return <HandoffReplyPill {...shown} />;
-  if (as === 'agent') return <AgentMessage {...shown} />;
+  const props = { message, bots, threadId, onOpenThread: engine.selectThread };
+  if (as === 'handoff') return <HandoffReplyPill {...props} />;
+  if (as === 'agent') return <AgentMessage {...props} />;
   return (
     <div className="turn590-wrap">
-      <AgentMessage {...shown} />
+      <AgentMessage {...props} />
       <TurnChangesChip message={message} botId={botId} threadId={threadId} />
     </div>
   );
 }
 
-/** Keeps the room of a handoff until it can be drawn: its name, and the first line of a reply. */
-function HandoffRoom({ message }: { message: Message | undefined }) {
+/**
+ * Reserves the height of a handoff while its component loads: the bot's name and the first line
+ * of a reply.
+ */
+function HandoffPlaceholder({ message }: { message: Message | undefined }) {
   const hasReply = Boolean(message?.tool?.output?.trim());
   return <div className={hasReply ? 'handoff-wait handoff-wait--reply' : 'handoff-wait'} />;
 }
 
-function Renderer(row: Omit<FeedRow, 'key' | 'startsDay'>) {
+function RowContent(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   const { as, message, draftKey, partial, isContinued } = row;
   const { callbacks } = useWorkspace();
-  // Draft, finished and stopped answer take the same way, so that the text on screen stays as it is.
+  // Draft, finished and stopped answers use the same component, so that React keeps the displayed
+  // text when one replaces the other.
   if (!message || as === 'message') {
-    const shown = { message, draftKey, partial, isContinued };
-    return <MessageBlock {...shown} />;
+    const props = { message, draftKey, partial, isContinued };
+    return <MessageBlock {...props} />;
   }
   if (as === 'step') {
     return <ActivityMessage message={message} onConnectAI={callbacks.onConnectAI} />;
   }
-  if (as === 'run') return <StepRun message={message} isContinued={isContinued} />;
+  if (as === 'run') return <StepGroup message={message} isContinued={isContinued} />;
   if (as === 'screen') return <ScreenCard message={message} />;
   if (as === 'quota') return <ProviderQuotaBanner text={message.text} place="inline" />;
   return <TeamMessage message={message} as={as} />;
 }
 
-/** One row of the feed. It draws again only when its own message or place changes. */
+/** One row of the feed. It renders again only when its own data changes. */
 export const ChatMessageItem = memo(function ChatMessageItem({
   startsDay,
   ...row
 }: Omit<FeedRow, 'key'>) {
   return (
     <>
-      {startsDay !== undefined && <DayLine at={startsDay} />}
-      <Suspense fallback={row.as === 'handoff' && <HandoffRoom message={row.message} />}>
-        <Renderer {...row} />
+      {startsDay !== undefined && <DayDivider at={startsDay} />}
+      <Suspense fallback={row.as === 'handoff' && <HandoffPlaceholder message={row.message} />}>
+        <RowContent {...row} />
       </Suspense>
     </>
   );

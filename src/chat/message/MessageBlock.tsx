@@ -5,24 +5,24 @@ import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { authorName } from './authorName';
-import { CardsRoom } from './CardsRoom';
-import { BotMark, useBotName } from './MessageHead';
+import { CardsPlaceholder } from './CardsPlaceholder';
+import { BotAvatar, useBotName } from './MessageHeader';
 import { MessageText } from './MessageText';
 import { MessageTime } from './MessageTime';
 import {
   BranchSwitcher,
   EditResendForm,
-  FailedEnd,
+  FailedAnswerNote,
   MessageCards,
   MessageToolRow,
   ReasoningBlock,
   ReplyQuote,
   StoppedTools,
-} from './messageParts';
-import { useRowFacts } from './useFacts';
+} from './lazyMessageParts';
+import { useMessageDetails } from './useMessageDetails';
 import './message.css';
 
-/** Nothing to show but words. */
+/** The message has only text. */
 const isPlainText = ({ text, card, widget, html, secret, signIn, attachments }: Message) =>
   text !== '' && !card && !widget && !html && !secret && !signIn && !attachments?.length;
 
@@ -39,13 +39,13 @@ function EditForm({ message }: { message: Message }) {
   return <EditResendForm message={message} busy={isBusy} onCancel={close} onSubmit={submit} />;
 }
 
-function Quote({ message }: { message: Message }) {
+function QuotedMessage({ message }: { message: Message }) {
   const { engine } = useChat();
   const messages = useStore(engine, (state) => state.selectedMessages);
   return <ReplyQuote message={message} messages={messages} botName={useBotName()} />;
 }
 
-function Versions({ message, versions }: { message: Message; versions: Message[] }) {
+function QuestionVersions({ message, versions }: { message: Message; versions: Message[] }) {
   const { engine } = useChat();
   const isBusy = useStore(engine, (state) => state.busy);
   return (
@@ -66,13 +66,13 @@ interface MessageBlockProps {
 }
 
 /**
- * A message, the answer that will become one, or what a stopped answer had said. All have the same
- * elements in the same places, so that React keeps them when one follows the other.
+ * Shows a message, an answer that is being written, or a stopped answer. All three render the
+ * same elements in the same places, so that React keeps them when one replaces another.
  */
 export function MessageBlock({ message, draftKey, partial, isContinued }: MessageBlockProps) {
   const { t } = useI18n();
   const { view } = useChat();
-  const facts = useRowFacts(message, draftKey, partial);
+  const details = useMessageDetails(message, draftKey, partial);
   const botName = useBotName();
   const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
   const isUser = message?.role === 'user';
@@ -83,7 +83,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
     isUser && message.fromName && 'is-by-other',
     !message && (partial ? 'message--stopped-seq65' : 'message--streaming'),
     isContinued && 'is-continued',
-    facts.isNewest && 'is-newest',
+    details.isNewest && 'is-newest',
     message?.hasFailed && 'message--failed',
     message?.helperIntro && 'is-introduction',
   ];
@@ -94,16 +94,16 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
       className={className.filter(Boolean).join(' ')}
       data-stopped-seq65={partial?.id}
     >
-      {!isUser && <BotMark fromName={message?.fromName} />}
+      {!isUser && <BotAvatar fromName={message?.fromName} />}
       <div className="message-content">
         <span className="message-author">{author}</span>
-        <Suspense fallback={null}>{message?.replyToId && <Quote message={message} />}</Suspense>
-        {facts.reasoning && (
+        <Suspense fallback={null}>{message?.replyToId && <QuotedMessage message={message} />}</Suspense>
+        {details.reasoning && (
           <Suspense fallback={<div className="message-reasoning-wait" />}>
             <ReasoningBlock
-              entry={facts.reasoning}
-              // A bot may think on in the middle of its answer.
-              live={!message && !partial && facts.reasoning.endedAt === undefined}
+              entry={details.reasoning}
+              // A bot may continue its reasoning in the middle of an answer.
+              live={!message && !partial && details.reasoning.endedAt === undefined}
             />
           </Suspense>
         )}
@@ -116,8 +116,8 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         )}
         {message?.hasFailed && (
           <Suspense fallback={null}>
-            <FailedEnd
-              retry={facts.retry}
+            <FailedAnswerNote
+              retry={details.retry}
               stoppedByCap={message.stoppedByCap}
               loanCode={message.loanCode}
             />
@@ -134,17 +134,17 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         {message && (
           <>
             {!isPlainText(message) && (
-              <Suspense fallback={<CardsRoom message={message} />}>
+              <Suspense fallback={<CardsPlaceholder message={message} />}>
                 <MessageCards message={message} />
               </Suspense>
             )}
             <Suspense fallback={<div className="message-tools-r17c" />}>
-              <MessageToolRow message={message} author={author} facts={facts} />
+              <MessageToolRow message={message} author={author} details={details} />
             </Suspense>
             <Suspense fallback={null}>
-              {facts.versions && <Versions message={message} versions={facts.versions} />}
+              {details.versions && <QuestionVersions message={message} versions={details.versions} />}
             </Suspense>
-            <MessageTime at={message.at} workedMs={facts.workedMs} />
+            <MessageTime at={message.at} workedMs={details.workedMs} />
           </>
         )}
       </div>

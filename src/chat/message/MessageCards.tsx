@@ -14,8 +14,8 @@ import { UndoChangeCard } from '../cards/UndoChangeCard';
 import { AttachmentGallery } from '../media/AttachmentGallery';
 import { MessageAttachments } from '../media/MessageAttachments';
 
-/** Shows a page or a widget of the message in the panel beside the chat. */
-function OpenBeside({ message, thread }: { message: Message; thread: Selection }) {
+/** Opens the HTML page or the widget of a message in the side panel. */
+function OpenInSidePanelButton({ message, thread }: { message: Message; thread: Selection }) {
   const { t } = useI18n();
   if (!message.html && !message.widget) return null;
   const open = () =>
@@ -41,7 +41,7 @@ function OpenBeside({ message, thread }: { message: Message; thread: Selection }
 const hasExtras = ({ widget, html, secret, signIn }: Message) =>
   Boolean(widget || html || secret || signIn);
 
-/** What a message carries besides its words. */
+/** Everything in a message except its text: cards, widgets, pages and files. */
 export function MessageCards({ message }: { message: Message }) {
   const { t } = useI18n();
   const { engine } = useChat();
@@ -67,7 +67,7 @@ export function MessageCards({ message }: { message: Message }) {
         ))}
       {card?.autoApplied && <UndoChangeCard message={message} threadId={threadId} />}
       {hasExtras(message) && <MessageExtras message={message} />}
-      <OpenBeside message={message} thread={{ botId, threadId }} />
+      <OpenInSidePanelButton message={message} thread={{ botId, threadId }} />
       {hasFiles && (
         <>
           <AttachmentGallery message={message} />

@@ -7,8 +7,8 @@ import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { FileChip } from '../media/FileChip';
-import { AnswerSources, AuthNote, FileThumbs } from './messageParts';
-import { shownText } from './shownText';
+import { AnswerSources, ModelNotConnectedNote, FileThumbs } from './lazyMessageParts';
+import { getDisplayText } from './displayText';
 
 interface MessageTextProps {
   message?: Message;
@@ -19,7 +19,10 @@ interface MessageTextProps {
 const mayHaveSources = (text: string) => /https?:\/\//.test(text);
 const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.test(text);
 
-/** The words of a message, or of an answer that still grows: one place for both. */
+/**
+ * The text of a message or of an answer that is being written. Both use this component, so that
+ * the text does not render from scratch when the answer is finished.
+ */
 export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   const { t } = useI18n();
   const { engine } = useChat();
@@ -38,14 +41,14 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
     [message, threadId, engine],
   );
 
-  const text = message ? shownText(message) : ((partial ?? draft)?.text ?? '');
-  const isGrowing = !message && !partial;
+  const text = message ? getDisplayText(message) : ((partial ?? draft)?.text ?? '');
+  const isStreaming = !message && !partial;
   if (!text) return null;
   const isBot = message?.role === 'bot';
   if (isBot && isAuthNotice(text)) {
     return (
       <Suspense fallback={null}>
-        <AuthNote />
+        <ModelNotConnectedNote />
       </Suspense>
     );
   }
@@ -55,10 +58,10 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
         text={text}
         fileCtxSeq55={files}
         FileChip={FileChip}
-        streamingSeq58={isGrowing}
+        streamingSeq58={isStreaming}
         hasPages={message?.role !== 'user'}
       />
-      {isGrowing && (
+      {isStreaming && (
         <span className="stream-caret" role="img" aria-label={t('Ответ продолжается')} />
       )}
       <Suspense fallback={null}>

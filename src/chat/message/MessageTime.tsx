@@ -1,4 +1,4 @@
-import { formatHour, formatMoment } from '../../i18n/formatTime';
+import { formatTimeOfDay, formatDateAndTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatDuration } from '../activity/turns/durations';
 
@@ -12,14 +12,14 @@ export function MessageTime({ at, workedMs }: MessageTimeProps) {
   const dateTime = new Date(at).toISOString();
   if (workedMs === undefined) {
     return (
-      <time className="message-time" dateTime={dateTime} title={formatMoment(at)}>
-        {formatHour(at)}
+      <time className="message-time" dateTime={dateTime} title={formatDateAndTime(at)}>
+        {formatTimeOfDay(at)}
       </time>
     );
   }
   const text = t('Работал {value0} · {value1}', {
     value0: formatDuration(workedMs, language === 'ru'),
-    value1: formatMoment(at),
+    value1: formatDateAndTime(at),
   });
   return (
     <time className="message-time" dateTime={dateTime} title={text} data-worked-ms={workedMs}>

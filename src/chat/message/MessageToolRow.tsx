@@ -12,15 +12,15 @@ import { MessageMoreMenu } from '../tools/messages/MessageMoreMenu';
 import { MessageReactions } from '../tools/messages/MessageReactions';
 import { MessageTools } from '../tools/messages/MessageTools';
 import { ReplyButton } from '../tools/messages/ReplyButton';
-import type { MessageFacts } from './facts';
+import type { MessageDetails } from './messageDetails';
 
 interface MessageToolRowProps {
   message: Message;
   author: string;
-  facts: MessageFacts;
+  details: MessageDetails;
 }
 
-export function MessageToolRow({ message, author, facts }: MessageToolRowProps) {
+export function MessageToolRow({ message, author, details }: MessageToolRowProps) {
   const { engine, view, feed } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
@@ -30,8 +30,8 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
   const isAnswer = message.role === 'bot' && message.text.trim() !== '';
   const canEdit =
     !isImported && !message.fromName && isRealUserText(message) && message.text.trim() !== '';
-  const { question, isNewest } = facts;
-  const reply = { message, threadId, author };
+  const { question, isNewest } = details;
+  const replyProps = { message, threadId, author };
   const regenerate =
     question && !isImported
       ? () => {
@@ -49,9 +49,9 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       {message.role === 'bot' && !isImported && (
         <MessageReactions message={message} threadId={threadId} />
       )}
-      {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
+      {!isImported && <ReplyButton {...replyProps} onPicked={focusComposer} />}
       <CopyMessageButton message={message} />
-      <MessageMoreMenu {...reply} onPicked={isImported ? undefined : focusComposer} />
+      <MessageMoreMenu {...replyProps} onPicked={isImported ? undefined : focusComposer} />
       {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton
           question={questionOfMessage(engine.get().selectedMessages, message.id)}

@@ -1,7 +1,7 @@
 import { Check, File } from 'lucide-react';
 import type { OutboxItem } from '../../composer';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
-import { formatHour } from '../../i18n/formatTime';
+import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -20,7 +20,7 @@ const stateKeys = {
   queued: '🕒 В очереди',
 };
 
-/** A message that waits on this device until the engine can be reached. */
+/** A message in the outbox, which is sent when the engine is reachable. */
 export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
   const { t } = useI18n();
   const { id, status, text, attachments, lastError, createdAt } = item;
@@ -72,7 +72,7 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
             {lastError}
           </p>
         )}
-        <time dateTime={new Date(createdAt).toISOString()}>{formatHour(createdAt)}</time>
+        <time dateTime={new Date(createdAt).toISOString()}>{formatTimeOfDay(createdAt)}</time>
       </div>
     </article>
   );

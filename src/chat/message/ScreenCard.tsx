@@ -1,6 +1,6 @@
 import { MonitorPlay } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
-import { formatHour } from '../../i18n/formatTime';
+import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import './notes.css';
@@ -16,7 +16,7 @@ export function ScreenCard({ message }: { message: Message }) {
     >
       <MonitorPlay aria-hidden="true" />
       <span>
-        {t('Tolva показывает состояние экрана ·')} {formatHour(message.at)}
+        {t('Tolva показывает состояние экрана ·')} {formatTimeOfDay(message.at)}
       </span>
       <strong>{t('Открыть экран справа →')}</strong>
     </button>

@@ -5,7 +5,9 @@ interface Names {
   bot: string;
 }
 
-/** Who has said something: the bot, the person who reads, or somebody whose words came with a shared
- * conversation. */
+/**
+ * Returns the name of a message's author: the user, the bot, or the person who wrote it in a
+ * shared conversation.
+ */
 export const authorName = (message: Message | undefined, { you, bot }: Names): string =>
   message?.fromName || (message?.role === 'user' ? you : bot);

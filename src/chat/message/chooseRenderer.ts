@@ -21,20 +21,23 @@ const hasChanges = ({ digest }: Message) => {
   return Boolean(digest?.memory?.length || changed.length || added.length || deleted.length);
 };
 
-/** Steps that are folded together. A failed sign-in stands alone; a spent quota has its banner. */
-export const isFoldedStep = (message: Message): boolean =>
+/**
+ * Returns true for steps that are grouped into one line. Failed sign-ins are shown separately,
+ * and quota errors have a banner.
+ */
+export const isGroupedStep = (message: Message): boolean =>
   message.kind === 'activity' &&
   !isAuthErrorLine(message.activity?.name) &&
   !isQuotaErrorLine(message.activity?.name);
 
-/** How a message is drawn; null for one that shows nothing. The first rule that fits decides. */
+/** Returns how to render a message, or null to hide it. The first matching rule counts. */
 export function chooseRenderer(message: Message, mode: ToolActivityMode): MessageRenderer {
   const { kind, role, text, activity } = message;
   const isBot = role === 'bot';
-  const isSignIn = isAuthNotice(text);
+  const isSignInNotice = isAuthNotice(text);
   const isFromTeam = message.digest ?? message.handoff ?? message.threadRef ?? message.comm;
 
-  if (isFromTeam && !isSignIn) {
+  if (isFromTeam && !isSignInNotice) {
     if (handoffDirection(message)) return 'handoff';
     return hasChanges(message) ? 'agent-with-changes' : 'agent';
   }
@@ -45,9 +48,9 @@ export function chooseRenderer(message: Message, mode: ToolActivityMode): Messag
   }
   if (kind === 'screen') return 'screen';
   if (isBot && isQuotaNotice(text)) return 'quota';
-  if ((kind === 'digest' || isDigestText(text)) && !(isBot && isSignIn)) return null;
+  if ((kind === 'digest' || isDigestText(text)) && !(isBot && isSignInNotice)) return null;
   return 'message';
 }
 
-/** A draft is drawn as soon as it has something to say. */
-export const isDraftShown = (text: string): boolean => text !== '' && !isDigestText(text);
+/** Hides a draft as long as it is empty. */
+export const isDraftVisible = (text: string): boolean => text !== '' && !isDigestText(text);

@@ -4,7 +4,7 @@ import { afterEach, expect, it } from 'vitest';
 import { makeMessage, runtime, textDelta } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
 import { ChatMessageItem } from './ChatMessageItem';
 import type { FeedRow } from './feedRows';
 import { useFeedRows } from './useFeedRows';
@@ -30,9 +30,9 @@ function Rows() {
 }
 
 async function showFeed() {
-  const test = await engineWith([question, makeMessage('m2', 2, { text: 'Long ago' })]);
-  const { container } = renderInChat(<Rows />, chatPartsFor(test));
-  // The tools come a moment after the words.
+  const test = await createEngineWithMessages([question, makeMessage('m2', 2, { text: 'Long ago' })]);
+  const { container } = renderInChat(<Rows />, makeChatParts(test));
+  // The toolbars load after the text.
   await waitFor(() =>
     expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
   );
@@ -59,7 +59,7 @@ it('leaves the other rows alone when a message arrives', async () => {
   const { tell } = await showFeed();
   const message = makeMessage('m3', 3, { text: 'And now' });
   await tell({ type: 'message', threadId: 'a-main', message, patch: false });
-  // The one before loses the tools that always stand under the newest.
+  // The previous message renders too, because only the newest message always shows its toolbar.
   expect(new Set(drawn)).toEqual(new Set(['m2', 'm3']));
 });
 

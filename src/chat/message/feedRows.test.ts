@@ -3,7 +3,7 @@ import type { Message } from '../../engine/records/types';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import type { ToolActivityMode } from '../activity/toolMode';
 import { chooseRenderer } from './chooseRenderer';
-import { feedRows } from './feedRows';
+import { buildFeedRows } from './feedRows';
 
 const day = (date: number, hour: number) => new Date(2026, 4, date, hour).getTime();
 const step = (id: string, at: number, name = 'Read a file') =>
@@ -12,7 +12,7 @@ const ask = makeMessage('ask', day(1, 9), { role: 'user', sendId: 'send-1' });
 const answer = makeMessage('answer', day(1, 10), { itemId: 'item-1' });
 
 function rowsOf(thread: Message[], mode: ToolActivityMode = 'compact', messages = thread) {
-  return feedRows({ messages, thread, draftKeys: ['item-1', 'item-2'], mode, now: day(2, 8) });
+  return buildFeedRows({ messages, thread, draftKeys: ['item-1', 'item-2'], mode, now: day(2, 8) });
 }
 
 it('gives a message the key that its draft had, and each row a key of its own', () => {
@@ -30,7 +30,7 @@ it('leaves open whether the oldest message begins its day until the one above it
   const thread = [ask, next];
   const input = { messages: thread, thread, draftKeys: [], now: 0 };
   const daysOf = (hasEarlier: boolean) =>
-    feedRows({ ...input, mode: 'compact', hasEarlier }).map(({ startsDay }) => startsDay);
+    buildFeedRows({ ...input, mode: 'compact', hasEarlier }).map(({ startsDay }) => startsDay);
   expect(daysOf(true)).toEqual([undefined, next.at]);
   expect(daysOf(false)).toEqual([ask.at, next.at]);
 });
@@ -75,11 +75,11 @@ it('keeps a stopped answer where it stood, whatever comes after it', () => {
   const thread = [ask, step('s1', day(1, 9)), { ...ask, id: 'next', sendId: 'send-2' }, answer];
   const at = { draftKeys: [], stopped: [partial], now: day(1, 11) };
   for (const mode of ['compact', 'hidden'] as const) {
-    const keys = feedRows({ messages: thread, thread, mode, ...at }).map(({ key }) => key);
+    const keys = buildFeedRows({ messages: thread, thread, mode, ...at }).map(({ key }) => key);
     expect(keys.filter((key) => key !== 's1')).toEqual(['send-1', 'half', 'send-2', 'item-1']);
   }
-  // Another version of the question has another answer.
-  expect(feedRows({ messages: [ask], thread: [ask], mode: 'hidden', ...at })).toHaveLength(1);
+  // Another version of the question has a different answer.
+  expect(buildFeedRows({ messages: [ask], thread: [ask], mode: 'hidden', ...at })).toHaveLength(1);
 });
 
 it('shows nothing for steps whose run begins above the page', () => {

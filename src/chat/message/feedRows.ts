@@ -2,47 +2,50 @@ import type { Message } from '../../engine/records/types';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { groupConsecutive } from '../activity/groupConsecutive';
 import type { ToolActivityMode } from '../activity/toolMode';
-import { chooseRenderer, isFoldedStep, type MessageRenderer } from './chooseRenderer';
+import { chooseRenderer, isGroupedStep, type MessageRenderer } from './chooseRenderer';
 
-/** One line of the feed: a message, an answer that still grows, or one that was stopped. */
+/** One row of the feed: a message, an answer that is being written, or a stopped answer. */
 export interface FeedRow {
-  /** Stays the same when the finished message takes the place of the draft. */
+  /** Does not change when the finished message replaces its draft. */
   key: string;
   as: MessageRenderer;
   message?: Message;
   draftKey?: string;
   partial?: StoppedPartial;
-  /** The time of a row that is the first of its day. */
+  /** Set for the first row of a day: the time of its message. */
   startsDay?: number;
-  /** The answer stands below its steps, which name the author already. */
+  /** The row directly above belongs to the same author, so the name is not repeated. */
   isContinued: boolean;
 }
 
-const runsOf = new WeakMap<Message[], Map<string, Message[] | null>>();
+const stepGroupsByThread = new WeakMap<Message[], Map<string, Message[] | null>>();
 
-/** The runs of tool steps of a whole thread, counted once for each change of its messages. */
-export function stepRuns(messages: Message[]): Map<string, Message[] | null> {
-  const known = runsOf.get(messages);
-  if (known) return known;
-  const runs = groupConsecutive(messages, isFoldedStep);
-  runsOf.set(messages, runs);
-  return runs;
+/**
+ * Returns the groups of consecutive tool steps in a thread, by message id. The result is cached
+ * until the messages change.
+ */
+export function getStepGroups(messages: Message[]): Map<string, Message[] | null> {
+  const cached = stepGroupsByThread.get(messages);
+  if (cached) return cached;
+  const groups = groupConsecutive(messages, isGroupedStep);
+  stepGroupsByThread.set(messages, groups);
+  return groups;
 }
 
-const dayOf = (at: number) => new Date(at).toDateString();
+const getDay = (at: number) => new Date(at).toDateString();
 
-const authorOf = (message?: Message) =>
+const getAuthorKey = (message?: Message) =>
   `${message?.role === 'user' ? 'user' : 'bot'}:${message?.fromName ?? ''}`;
 
-/** Notices and cards bear no name, so that whoever speaks after them is named again. */
-const namesAuthor: MessageRenderer[] = ['message', 'run'];
+/** Only these rows show the author's name. After any other row the name is shown again. */
+const renderersWithAuthor: MessageRenderer[] = ['message', 'run'];
 
 interface FeedRowsInput {
-  /** The messages that stand in the page. */
+  /** The messages to render. */
   messages: Message[];
   /** All messages of the thread. */
   thread: Message[];
-  /** There are older ones that have not been loaded. */
+  /** The engine has older messages that are not loaded. */
   hasEarlier?: boolean;
   draftKeys: string[];
   stopped?: StoppedPartial[];
@@ -50,35 +53,36 @@ interface FeedRowsInput {
   now: number;
 }
 
-export function feedRows(input: FeedRowsInput): FeedRow[] {
+export function buildFeedRows(input: FeedRowsInput): FeedRow[] {
   const { messages, thread, hasEarlier, draftKeys, stopped = [], mode, now } = input;
-  const runs = stepRuns(thread);
+  const stepGroups = getStepGroups(thread);
   const keys = new Set<string>();
   const rows: FeedRow[] = [];
-  // Whether the oldest message begins its day is not known before the one above it has come. A line
-  // that went again would move the text of whoever reads at the very top.
-  let day = hasEarlier && messages[0] ? dayOf(messages[0].at) : '';
+  // It is unknown whether the oldest loaded message is the first of its day. A date line that
+  // disappears again would move the text for a reader at the top.
+  let day = hasEarlier && messages[0] ? getDay(messages[0].at) : '';
   let author = '';
 
   const add = (as: MessageRenderer, key: string, at: number, entry: Partial<FeedRow>) => {
-    const isNewDay = dayOf(at) !== day;
-    const by = namesAuthor.includes(as) ? authorOf(entry.message) : '';
+    const isNewDay = getDay(at) !== day;
+    const rowAuthor = renderersWithAuthor.includes(as) ? getAuthorKey(entry.message) : '';
     rows.push({
       key,
       as,
       ...entry,
       ...(isNewDay && { startsDay: at }),
-      isContinued: by !== '' && by === author && !isNewDay,
+      isContinued: rowAuthor !== '' && rowAuthor === author && !isNewDay,
     });
     keys.add(key);
-    day = dayOf(at);
-    // An answer shares the name above its steps. The small sign of a hand-over does not come between.
-    if (as !== 'handoff') author = as === 'run' ? by : '';
+    day = getDay(at);
+    // An answer shares the name that is shown above its steps. A handoff between them does not
+    // change this.
+    if (as !== 'handoff') author = as === 'run' ? rowAuthor : '';
   };
 
   const addMessage = (message: Message) => {
     const as = chooseRenderer(message, mode);
-    if (as === null || (as === 'run' && !runs.get(message.id))) return;
+    if (as === null || (as === 'run' && !stepGroups.get(message.id))) return;
     const { id, at, itemId, sendId } = message;
     const key = (message.role === 'user' ? sendId : itemId) ?? id;
     add(as, keys.has(key) ? id : key, at, { message });

@@ -5,10 +5,10 @@ import { omitUndefined } from '../../engine/records/copyFields';
 import { normalizeLease } from '../../engine/records/lease';
 import { formatDay } from '../../i18n/formatTime';
 import { makeMessage } from '../../shell/engineState/testEngine';
-import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
 import { ActivityMessage } from './ActivityMessage';
 import { ChatMessageItem } from './ChatMessageItem';
-import { FailedEnd } from './FailedEnd';
+import { FailedAnswerNote } from './FailedAnswerNote';
 import { QueuedMessage } from './QueuedMessage';
 
 afterEach(cleanup);
@@ -19,7 +19,7 @@ const step = (name: string, failed = false) =>
 it('turns a failed sign-in into the way to connect a model', async () => {
   const onConnectAI = vi.fn();
   const message = step('Error: you are not logged in. Please sign in again.', true);
-  const parts = chatPartsFor(await engineWith([]));
+  const parts = makeChatParts(await createEngineWithMessages([]));
   renderInChat(<ActivityMessage message={message} onConnectAI={onConnectAI} />, parts);
   fireEvent.click(screen.getByRole('button', { name: 'Connect AI →' }));
   expect(onConnectAI).toHaveBeenCalledOnce();
@@ -48,7 +48,7 @@ const item: OutboxItem = {
 };
 
 it('offers to retry or cancel what waits, but not what is on its way', async () => {
-  const parts = chatPartsFor(await engineWith([]));
+  const parts = makeChatParts(await createEngineWithMessages([]));
   const [onRetry, onCancel] = [vi.fn(), vi.fn()];
   const show = (status: OutboxItem['status']) => (
     <QueuedMessage item={{ ...item, status }} onRetry={onRetry} onCancel={onCancel} />
@@ -74,7 +74,7 @@ it('asks once more after all that was said since an answer failed', async () => 
     makeMessage('a2', 4),
   ];
   const quickSend = vi.fn(async () => true);
-  const parts = chatPartsFor(await engineWith(messages));
+  const parts = makeChatParts(await createEngineWithMessages(messages));
   const sending = { ...parts.sending, quickSend };
   const failed = parts.engine.get().selectedMessages[1];
   renderInChat(<ChatMessageItem as="message" message={failed} isContinued={false} />, {
@@ -87,14 +87,14 @@ it('asks once more after all that was said since an answer failed', async () => 
 
 it('says of a message with nothing to show where its contents are', async () => {
   const message = makeMessage('m', 1, { text: '' });
-  const parts = chatPartsFor(await engineWith([message]));
+  const parts = makeChatParts(await createEngineWithMessages([message]));
   renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
   expect(await screen.findByText(/sent a service card/)).toBeTruthy();
 });
 
 it('offers the way to a model in place of an answer that never came', async () => {
   const message = makeMessage('m', 1, { text: 'Error: you are not logged in. Sign in again.' });
-  const parts = chatPartsFor(await engineWith([message]));
+  const parts = makeChatParts(await createEngineWithMessages([message]));
   renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
   expect(await screen.findByText('No model was connected')).toBeTruthy();
   expect(screen.queryByText(/not logged in/)).toBeNull();
@@ -126,7 +126,7 @@ it.each([
   const question = makeMessage('q', 1, { role: 'user', text: 'Hello' });
   const end = { role: 'bot', text: 'It ends here.', hasFailed: true, stoppedByCap: true } as const;
   const message = makeMessage('m', 2, { ...end, ...more });
-  const parts = chatPartsFor(await engineWith([question, message]));
+  const parts = makeChatParts(await createEngineWithMessages([question, message]));
   const state = parts.engine.get();
   const lease = shared && normalizeLease(shared);
   const selectedBot = state.selectedBot && {
@@ -134,6 +134,6 @@ it.each([
     ...omitUndefined({ shared: lease }),
   };
   vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
-  renderInChat(<FailedEnd retry={{ question, isLast: true }} {...message} />, parts);
+  renderInChat(<FailedAnswerNote retry={{ question, isLast: true }} {...message} />, parts);
   expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);
 });

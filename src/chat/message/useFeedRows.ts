@@ -9,33 +9,36 @@ import {
   useToolActivityMode,
 } from '../activity/toolMode';
 import { useChat } from '../ChatParts';
-import { isDraftShown } from './chooseRenderer';
-import { type FeedRow, feedRows } from './feedRows';
+import { isDraftVisible } from './chooseRenderer';
+import { type FeedRow, buildFeedRows } from './feedRows';
 
 const separator = '\n';
 
-/** One text for all drafts on screen, so that a growing answer changes nothing here. */
+/**
+ * Joins the keys of the visible drafts to one string. A growing answer does not change this
+ * string, so it causes no render.
+ */
 const joinDraftKeys = (drafts: LiveDraft[]) =>
   drafts
-    .filter((draft) => isDraftShown(draft.text))
+    .filter((draft) => isDraftVisible(draft.text))
     .map((draft) => draft.key)
     .join(separator);
 
-/** The user's choice, as far as this device has room for it. */
-export function useChatToolMode(): ToolActivityMode {
+/** The tool activity mode that the user has chosen, limited by what the device supports. */
+export function useEffectiveToolMode(): ToolActivityMode {
   return toolActivityModeFor(useToolActivityMode(), useDeviceProfile().capabilities);
 }
 
-/** The rows for the messages that stand in the page and for the answers that still grow. */
+/** Returns the feed rows for these messages and for the answers that are being written. */
 export function useFeedRows(messages: Message[]): FeedRow[] {
   const { engine } = useChat();
-  const mode = useChatToolMode();
+  const mode = useEffectiveToolMode();
   const thread = useStore(engine, (state) => state.selectedMessages);
   const hasEarlier = useStore(engine, (state) => state.selectedHasEarlier);
   const drafts = useStore(engine, (state) => joinDraftKeys(state.selectedStream));
   const stopped = useStore(engine, (state) => state.selectedStoppedSeq65);
   return useMemo(() => {
     const draftKeys = drafts ? drafts.split(separator) : [];
-    return feedRows({ messages, thread, hasEarlier, draftKeys, stopped, mode, now: Date.now() });
+    return buildFeedRows({ messages, thread, hasEarlier, draftKeys, stopped, mode, now: Date.now() });
   }, [messages, thread, hasEarlier, drafts, stopped, mode]);
 }

@@ -1,17 +1,17 @@
 import { Suspense } from 'react';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 
-const FirstModel = lazyNamed(() => import('./FirstModel'), 'FirstModel');
+const ConnectFirstModel = lazyNamed(() => import('./ConnectFirstModel'), 'ConnectFirstModel');
 
 export interface ModelOnboardingProps {
   onConnectAI: (() => void) | undefined;
 }
 
-/** In place of an empty conversation that no model could answer. */
+/** Replaces the greeting of an empty thread if no model is connected. */
 export function ModelOnboarding({ onConnectAI }: ModelOnboardingProps) {
   return (
     <Suspense fallback={null}>
-      <FirstModel onConnectAI={onConnectAI} />
+      <ConnectFirstModel onConnectAI={onConnectAI} />
     </Suspense>
   );
 }

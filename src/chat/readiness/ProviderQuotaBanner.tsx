@@ -12,7 +12,7 @@ export interface ProviderQuotaBannerProps {
   onDismiss?: () => void;
 }
 
-/** The model's provider answers no more for a while. The user's sign-in is fine. */
+/** The provider's usage limit has been reached. The account itself is still signed in. */
 export function ProviderQuotaBanner({
   text,
   place,

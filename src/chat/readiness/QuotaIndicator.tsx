@@ -4,7 +4,10 @@ import { Screen } from '../../shell/screens/Screen';
 import { useChat } from '../ChatParts';
 import './QuotaIndicator.css';
 
-/** How much the current model may still be used: on top of the plus menu and of the model sheet. */
+/**
+ * The remaining usage of the current model. Shown at the top of the plus menu and of the model
+ * sheet.
+ */
 export function QuotaIndicator() {
   const { t } = useI18n();
   const { readiness } = useChat();

@@ -8,7 +8,7 @@ import {
   isOwnReadyInstance,
   isPractice,
 } from '../../models/instances';
-import { connectedProviders } from '../../models/providers/chooseProviders';
+import { getConnectedProviders } from '../../models/providers/filterProviders';
 import { type SharedBotRecord, sharedBotFor, sponsorProviderText } from '../../sharing/sharedBots';
 import type { EngineValues } from '../../shell/engineState/types';
 import type { MissingModel, ReadinessValues } from './types';
@@ -18,7 +18,7 @@ export type ModelSources = Pick<
   'authPhase' | 'loading' | 'instances' | 'sectionErrors' | 'selectedBot' | 'selectedTask'
 >;
 
-export const selectionOf = ({
+export const getModelSelection = ({
   selectedBot,
   selectedTask,
 }: Pick<ModelSources, 'selectedBot' | 'selectedTask'>): ModelSelection | undefined =>
@@ -27,49 +27,49 @@ export const selectionOf = ({
 const findInstance = (instances: ProviderInstance[], selection: ModelSelection | undefined) =>
   instances.find((one) => one.instanceId === selection?.instanceId);
 
-export const nameOf = ({ displayName, instanceId }: ProviderInstance) => displayName || instanceId;
+export const getInstanceName = ({ displayName, instanceId }: ProviderInstance) => displayName || instanceId;
 
-export const modelNameOf = (instance: ProviderInstance | undefined, model: string): string =>
+export const getModelName = (instance: ProviderInstance | undefined, model: string): string =>
   (instance && instanceModelOptions(instance).find(({ id }) => id === model)?.label) || model;
 
-function checkModels(state: ModelSources, isListRead: boolean): ReadinessValues['check'] {
+function checkModels(state: ModelSources, isListLoaded: boolean): ReadinessValues['check'] {
   const { authPhase, loading, instances, sectionErrors } = state;
   if (authPhase !== 'connected') return 'unknown';
   if (loading) return 'checking';
   if (instances.some(isInstanceReady)) return 'ready';
   if (sectionErrors.instances) return 'unknown';
-  return isListRead ? 'none' : 'checking';
+  return isListLoaded ? 'none' : 'checking';
 }
 
-/** Where the thread can go on when its own account does not answer. */
+/** Finds a connected account for the thread if its own account does not respond. */
 function findSwitchTarget(
   instances: ProviderInstance[],
   selection: ModelSelection | undefined,
 ): ReadinessValues['switchTarget'] {
-  const instance = connectedProviders(instances).find(
+  const instance = getConnectedProviders(instances).find(
     (one) => one.instanceId !== selection?.instanceId,
   );
   const model = instance && (instance.models.default || instanceModelOptions(instance)[0]?.id);
-  return model ? { instanceId: instance.instanceId, model, name: nameOf(instance) } : null;
+  return model ? { instanceId: instance.instanceId, model, name: getInstanceName(instance) } : null;
 }
 
-function findMissing(
+function findMissingModel(
   selection: ModelSelection | undefined,
   instance: ProviderInstance | undefined,
 ): MissingModel | null {
   if (!selection || (instance && isInstanceReady(instance))) return null;
-  const name = modelNameOf(instance, selection.model);
+  const name = getModelName(instance, selection.model);
   if (!instance) return { name };
   const { instanceId, reason } = instance;
-  return { name, account: { instanceId, name: nameOf(instance), ...(reason && { reason }) } };
+  return { name, account: { instanceId, name: getInstanceName(instance), ...(reason && { reason }) } };
 }
 
-function labelModels(
+function getModelLabels(
   state: ModelSources,
   shared: SharedBotRecord | null,
   check: ReadinessValues['check'],
 ): Pick<ReadinessValues, 'headerLabel' | 'composerLabel'> {
-  const selection = selectionOf(state);
+  const selection = getModelSelection(state);
   if (shared) {
     const label = shared.modelLabel ?? translate('seq73.sponsor_model');
     return { headerLabel: label, composerLabel: label };
@@ -81,41 +81,41 @@ function labelModels(
     };
   }
   const instance = findInstance(state.instances, selection);
-  // Its name comes with the account; nobody knows the model by its id.
+  // The model's display name arrives with its account. The raw model id would not help the user.
   if (!instance && check === 'checking') return { headerLabel: '', composerLabel: '' };
-  const model = modelNameOf(instance, selection.model);
+  const model = getModelName(instance, selection.model);
   const account = accountLabelFor(state.instances, selection);
   return {
-    headerLabel: `${instance ? nameOf(instance) : selection.instanceId} · ${model}`,
+    headerLabel: `${instance ? getInstanceName(instance) : selection.instanceId} · ${model}`,
     composerLabel: account ? `${account} · ${model}` : model,
   };
 }
 
 /**
- * All that follows from the accounts, the bot and the thread alone. `isListRead` tells a user
- * without accounts from one whose accounts are not known yet.
+ * Derives the readiness values from the accounts, the bot and the thread. `isListLoaded` is false
+ * while the accounts are unknown, so that this is not mistaken for having none.
  */
-export function readModels(state: ModelSources, isListRead = true) {
+export function getModelReadiness(state: ModelSources, isListLoaded = true) {
   const { selectedBot, instances, loading } = state;
-  const selection = selectionOf(state);
+  const selection = getModelSelection(state);
   const shared = selectedBot && sharedBotFor(selectedBot, instances, selection?.instanceId);
-  const check = checkModels(state, isListRead);
+  const check = checkModels(state, isListLoaded);
   const hasNoModel = check === 'none' && !shared;
-  const hasOwn = instances.some(isOwnReadyInstance);
+  const hasOwnModel = instances.some(isOwnReadyInstance);
   const instance = findInstance(instances, selection);
   const isReady = !shared && instance !== undefined && isOwnReadyInstance(instance);
-  const practises = isReady && isPractice(instance);
+  const usesPractice = isReady && isPractice(instance);
   return {
     check,
     isSponsored: shared !== null,
     sponsorName: shared?.sponsor ?? null,
     sponsorProvider: shared && sponsorProviderText(shared),
     hasNoModel,
-    needsProvider: !loading && !shared && (hasNoModel || (instances.length > 0 && !hasOwn)),
-    onlyPractises: practises && connectedProviders(instances).length === 0,
-    ...labelModels(state, shared, check),
-    missing: check === 'ready' && !shared ? findMissing(selection, instance) : null,
+    needsProvider: !loading && !shared && (hasNoModel || (instances.length > 0 && !hasOwnModel)),
+    usesOnlyPractice: usesPractice && getConnectedProviders(instances).length === 0,
+    ...getModelLabels(state, shared, check),
+    missing: check === 'ready' && !shared ? findMissingModel(selection, instance) : null,
     switchTarget: findSwitchTarget(instances, selection),
-    ownAccess: isReady && !practises ? instance.access : null,
+    ownAccess: isReady && !usesPractice ? instance.access : null,
   } satisfies Partial<ReadinessValues>;
 }

@@ -5,10 +5,10 @@ import type { ModelSelection } from '../../engine/records/types';
 import { makeInstance } from '../../models/testing/makeInstance';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
-import { findModelRepair, repairKey } from './modelRepair';
-import { onlyPractises } from './onlyPractises';
-import { createQuotaMemory, findQuotaNotice } from './quotaNotice';
-import { type ModelSources, readModels } from './readModels';
+import { findModelRepair, getRepairKey } from './modelRepair';
+import { usesOnlyPractice } from './usesOnlyPractice';
+import { createQuotaNoticeFilter, findQuotaNotice } from './quotaNotice';
+import { type ModelSources, getModelReadiness } from './readModels';
 
 const claude = makeInstance('claude', 'Claude');
 const signedOut = makeInstance('codex', 'Codex', { authenticated: false });
@@ -51,7 +51,7 @@ it.each<[string, ProviderInstance[], Partial<State>, object]>([
     { check: 'unknown', hasNoModel: false },
   ],
 ])('knows the models when %s', (_, instances, values, expected) => {
-  expect(readModels(stateWith(instances, values))).toMatchObject(expected);
+  expect(getModelReadiness(stateWith(instances, values))).toMatchObject(expected);
 });
 
 it('knows from the bots alone who has no model yet', () => {
@@ -59,15 +59,15 @@ it('knows from the bots alone who has no model yet', () => {
   const other = makeBot('b', { modelSelection: { instanceId: 'claude', model: 'm' } });
   const lent = { ...other, shared: normalizeLease({}) };
   const tell = (selectedBot: typeof lent | typeof other, ...bots: (typeof other)[]) =>
-    onlyPractises({ selectedBot, bots: [selectedBot, ...bots] });
+    usesOnlyPractice({ selectedBot, bots: [selectedBot, ...bots] });
   expect(tell(practising, lent)).toBe(true);
   expect(tell(practising, other)).toBe(false);
   expect(tell(lent, practising)).toBe(false);
 });
 
 it('does not take an unread list for an empty one', () => {
-  expect(readModels(stateWith([]), false)).toMatchObject({ check: 'checking', hasNoModel: false });
-  expect(readModels(stateWith([claude]), false).check).toBe('ready');
+  expect(getModelReadiness(stateWith([]), false)).toMatchObject({ check: 'checking', hasNoModel: false });
+  expect(getModelReadiness(stateWith([claude]), false).check).toBe('ready');
 });
 
 it('names the model, and the account where there are two of its kind', () => {
@@ -76,7 +76,7 @@ it('names the model, and the account where there are two of its kind', () => {
   const two = makeInstance('two', 'Claude Work', { models: labelled });
   const bot = { instanceId: 'one', model: 'm' };
   const labelsOf = (...args: Parameters<typeof stateWith>) => {
-    const { headerLabel, composerLabel } = readModels(stateWith(...args));
+    const { headerLabel, composerLabel } = getModelReadiness(stateWith(...args));
     return [headerLabel, composerLabel];
   };
   expect(labelsOf([one], { bot })).toEqual(['Claude · Sonnet', 'Sonnet']);
@@ -91,7 +91,7 @@ it('names the model, and the account where there are two of its kind', () => {
 it('offers to switch only to another account of the user that can answer', () => {
   const bot = { instanceId: 'claude', model: 'sonnet' };
   const targetOf = (...instances: ProviderInstance[]) =>
-    readModels(stateWith(instances, { bot })).switchTarget?.instanceId;
+    getModelReadiness(stateWith(instances, { bot })).switchTarget?.instanceId;
   expect(targetOf(claude, signedOut, free, makeInstance('spare'))).toBe('spare');
   expect(targetOf(claude, signedOut, free)).toBeUndefined();
 });
@@ -104,12 +104,12 @@ it.each([
   ['an account that is signed out', signedOut, null],
 ])('tells that the user has %s to answer on', (_, instance, ownAccess) => {
   const bot = { instanceId: instance.instanceId, model: 'sonnet' };
-  expect(readModels(stateWith([instance], { bot })).ownAccess).toBe(ownAccess);
+  expect(getModelReadiness(stateWith([instance], { bot })).ownAccess).toBe(ownAccess);
 });
 
 it('leaves a shared bot to its sponsor, whatever the user has', () => {
   const selectedBot = makeBot('a', { shared: normalizeLease({ provider_label: 'Claude' }) });
-  expect(readModels(stateWith([], { selectedBot }))).toMatchObject({
+  expect(getModelReadiness(stateWith([], { selectedBot }))).toMatchObject({
     isSponsored: true,
     hasNoModel: false,
     needsProvider: false,
@@ -153,12 +153,12 @@ it('keeps the choice of a server that is only switched off, and lets no practice
 
 it('says that practice answers only while nothing of the user’s own could, and no model is asked for', () => {
   const told = (instances: ProviderInstance[], bot: ModelSelection) => {
-    const { needsProvider, onlyPractises } = readModels(stateWith(instances, { bot }));
-    return { needsProvider, onlyPractises };
+    const { needsProvider, usesOnlyPractice } = getModelReadiness(stateWith(instances, { bot }));
+    return { needsProvider, usesOnlyPractice };
   };
   const practises = choice('practice', 'm');
-  const nothing = { needsProvider: false, onlyPractises: false };
-  expect(told([practice, signedOut], practises)).toEqual({ ...nothing, onlyPractises: true });
+  const nothing = { needsProvider: false, usesOnlyPractice: false };
+  expect(told([practice, signedOut], practises)).toEqual({ ...nothing, usesOnlyPractice: true });
   expect(told([practice, own], practises)).toEqual(nothing);
   expect(told([practice, mine], choice('mine', 'm'))).toEqual(nothing);
   expect(told([signedOut], practises)).toEqual({ ...nothing, needsProvider: true });
@@ -170,7 +170,7 @@ it('gives a bot without a choice a real model rather than practice', () => {
 
 it('names the model that is missing, and why', () => {
   const missingOf = (instances: ProviderInstance[], bot: ModelSelection) =>
-    readModels(stateWith(instances, { bot })).missing;
+    getModelReadiness(stateWith(instances, { bot })).missing;
   expect(missingOf([mine, practice], choice('mine', 'm'))).toEqual({
     name: 'm',
     account: { instanceId: 'mine', name: 'Mine', reason: 'Off.' },
@@ -186,7 +186,7 @@ it('repairs a thread where it has its own choice, else the main thread', () => {
   expect(repairOf({ bot: broken })?.threadId).toBe('a-main');
   const ofThread = repairOf({ bot: choice('own', 'm'), thread: broken });
   expect(ofThread?.threadId).toBe('a-2');
-  expect(ofThread && repairKey(ofThread)).toBe('a:a-2:own:m::');
+  expect(ofThread && getRepairKey(ofThread)).toBe('a:a-2:own:m::');
 });
 
 it('waits for the leases before it takes a bot off an account it does not know', () => {
@@ -217,7 +217,7 @@ it('finds the news of a used-up quota since the last question', () => {
 });
 
 it('shows a quota notice only with its model, and no more once it was hidden', () => {
-  const memory = createQuotaMemory();
+  const memory = createQuotaNoticeFilter();
   const isShown = (key: string, model: string) =>
     memory.filter({ key, text: quota }, model) !== null;
   expect(isShown('a', 'claude/opus')).toBe(true);
@@ -230,7 +230,7 @@ it('shows a quota notice only with its model, and no more once it was hidden', (
 });
 
 it('shows the same refusal again when another message meets it', () => {
-  const memory = createQuotaMemory();
+  const memory = createQuotaNoticeFilter();
   const refusal = { key: `send:${quota}`, text: quota };
   memory.filter(refusal, 'claude/opus');
   memory.dismiss(refusal.key);

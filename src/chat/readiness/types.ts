@@ -6,38 +6,41 @@ export interface QuotaNotice {
   text: string;
 }
 
-/** A chosen model that cannot answer now. */
+/** A selected model that cannot answer now. */
 export interface MissingModel {
   name: string;
-  /** Where it is, if the engine still knows the place, and why that does not answer. */
+  /** The model's account if the engine still knows it, and why it does not respond. */
   account?: { instanceId: string; name: string; reason?: string };
 }
 
-/** What the chat knows about the bot's way to answer. */
+/** Whether and with which model the bot can answer. */
 export interface ReadinessValues {
   check: 'unknown' | 'checking' | 'ready' | 'none';
-  /** The bot answers on the subscription of the person who shared it. */
+  /** The bot uses the subscription of the person who shared it. */
   isSponsored: boolean;
   sponsorName: string | null;
   sponsorProvider: string | null;
   hasNoModel: boolean;
-  /** No own model is ready, whatever the bot can answer on. */
+  /** None of the user's own models is ready. The bot may still answer with a shared one. */
   needsProvider: boolean;
-  /** The built-in practice bot answers, for want of an own model. */
-  onlyPractises: boolean;
+  /** The built-in practice bot answers, because no model is connected. */
+  usesOnlyPractice: boolean;
   headerLabel: string;
   composerLabel: string;
-  /** Others could answer, but not the one that is chosen. */
+  /** The selected model cannot answer, although others can. */
   missing: MissingModel | null;
   switchTarget: { instanceId: string; model: string | null; name: string } | null;
   isSwitching: boolean;
-  /** What the bot answers on, where that is the user's own, which Tolva does not limit. */
+  /**
+   * How the bot accesses the user's own model, which Tolva does not limit. Null for all other
+   * models.
+   */
   ownAccess: ProviderInstance['access'] | null;
-  /** The bot answers with the free messages of Tolva. */
+  /** The bot uses the free messages of Tolva. */
   isOnStarter: boolean;
-  /** They are used up. */
+  /** The free messages are used up. */
   isStarterBlocked: boolean;
-  /** How many are left, where the engine grants any. */
+  /** The number of remaining free messages. Null if the engine offers none. */
   starter: StarterStatus | null;
   quota: QuotaNotice | null;
 }
@@ -46,11 +49,11 @@ export interface ReadinessValues {
 export interface Readiness {
   get(): ReadinessValues;
   subscribe(listener: () => void): () => void;
-  /** Moves the thread to the switch target. */
+  /** Switches the thread to `switchTarget`. */
   switchModel(): Promise<void>;
   dismissQuota(): void;
-  /** Takes over the allowance of an account that the user has just signed in to. */
+  /** Updates the free messages after the user has signed in to a starter account. */
   signedInToStarter(status: StarterStatus): void;
-  /** The user wants to move a shared bot to a model of his own, or has stopped choosing one. */
+  /** The user starts or stops choosing their own model for a shared bot. */
   requestOwnModel(isWanted: boolean): void;
 }

@@ -4,18 +4,18 @@ import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
-import type { ReadinessFollower } from './followReadiness';
+import type { ReadinessTracker } from './trackReadiness';
 import type { Readiness, ReadinessValues } from './types';
 
-/** Until something else is known, messages go out. */
-const unchecked: ReadinessValues = {
+/** These values allow sending messages until the models have been checked. */
+const initialValues: ReadinessValues = {
   check: 'checking',
   isSponsored: false,
   sponsorName: null,
   sponsorProvider: null,
   hasNoModel: false,
   needsProvider: false,
-  onlyPractises: false,
+  usesOnlyPractice: false,
   headerLabel: '',
   composerLabel: '',
   missing: null,
@@ -31,8 +31,8 @@ const unchecked: ReadinessValues = {
 export function useReadiness(engine: EngineState): Readiness {
   const { t } = useI18n();
   const [{ state, own, readiness }] = useState(() => {
-    const state = createStore(unchecked);
-    const own: { models: ReadinessFollower | null } = { models: null };
+    const state = createStore(initialValues);
+    const own: { models: ReadinessTracker | null } = { models: null };
     const readiness: Readiness = {
       get: state.get,
       subscribe: state.subscribe,
@@ -44,11 +44,11 @@ export function useReadiness(engine: EngineState): Readiness {
     return { state, own, readiness };
   });
 
-  // The conversation can be read, and written in, before its models are known.
+  // The models are checked after the first screen, because the conversation is usable before.
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const { followReadiness } = await loadWithRetry(() => import('./followReadiness'));
+        const { trackReadiness: followReadiness } = await loadWithRetry(() => import('./trackReadiness'));
         const models = followReadiness(engine, state);
         own.models = models;
         return () => {

@@ -3,14 +3,14 @@ import { sidePanel } from '../../shell/stores/sidePanel';
 import { DelegationPills } from '../activity/delegation/DelegationPills';
 import { CookingSteps } from '../activity/turns/CookingSteps';
 import { useChat } from '../ChatParts';
-import { useChatToolMode } from '../message/useFeedRows';
+import { useEffectiveToolMode } from '../message/useFeedRows';
 import { useTeammates } from './TeammatesWorking';
 
-/** What the bot and its team do, above the text field. */
+/** The activity of the bot and its teammates, above the composer. */
 export function AgentZone() {
   const { engine, view } = useChat();
   const exchanges = useStore(view, (state) => state.exchanges);
-  const mode = useChatToolMode();
+  const mode = useEffectiveToolMode();
   const bots = useStore(engine, (state) => state.bots);
   const steps = useStore(engine, (state) => state.selectedToolSteps);
   const stepsByThread = useStore(engine, (state) => state.toolStepsByThread);

@@ -1,41 +1,43 @@
 import { Suspense, useEffect, useState } from 'react';
-import { readable } from '../../content/markdown/text/readable';
+import { getAnnouncementText } from '../../content/markdown/text/getAnnouncementText';
 import type { Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { confirmSeen } from './confirmSeen';
-import { followAnswers } from './followAnswers';
+import { markAnswersSeen } from './markAnswersSeen';
+import { onFinishedAnswer } from './onFinishedAnswer';
 import { isReadAloud } from './isReadAloud';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 
-/** Tells finished answers to those who hear the page, speaks those of bots that are to, and tells the
- * engine which ones were shown. */
+/**
+ * Announces finished answers to screen readers, reads them aloud if the bot is set to do so, and
+ * reports to the engine which answers the user has seen.
+ */
 export function Announcer() {
   const { engine, settingsStore, workspaceStore, navigation } = useWorkspace();
-  const [told, setTold] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
+  const [announced, setAnnounced] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
   useEffect(
     () =>
-      followAnswers(engine, (answer) => {
+      onFinishedAnswer(engine, (answer) => {
         const { selectedBot, surfaceStatus } = engine.get();
         const config = settingsStore.get().config ?? surfaceStatus?.config;
         const isSpoken = selectedBot !== null && isReadAloud(selectedBot, config);
-        setTold({ answer, isSpoken: isSpoken && !answer.hasFailed });
+        setAnnounced({ answer, isSpoken: isSpoken && !answer.hasFailed });
       }),
     [engine, settingsStore],
   );
   useEffect(
-    () => confirmSeen({ engine, workspaceStore, navigation }),
+    () => markAnswersSeen({ engine, workspaceStore, navigation }),
     [engine, workspaceStore, navigation],
   );
   return (
     <>
       <div className="visually-hidden" aria-live="polite" data-find590-skip>
-        {told && readable(told.answer.text)}
+        {announced && getAnnouncementText(announced.answer.text)}
       </div>
-      {told?.isSpoken && (
+      {announced?.isSpoken && (
         <Suspense fallback={null}>
-          <SpokenAnswer key={told.answer.id} text={told.answer.text} />
+          <SpokenAnswer key={announced.answer.id} text={announced.answer.text} />
         </Suspense>
       )}
     </>

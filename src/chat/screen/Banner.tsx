@@ -9,7 +9,7 @@ interface BannerProps {
   ref?: Ref<HTMLDivElement>;
 }
 
-/** A line of news between header and conversation. */
+/** A message between the header and the conversation. */
 export function Banner({
   className,
   icon,

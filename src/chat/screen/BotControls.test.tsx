@@ -1,15 +1,15 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { createStore } from '../../engine/store';
-import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
 import { BotControls } from './BotControls';
 
 afterEach(cleanup);
 
 it('says what a bot may do only while the engine can be asked', async () => {
-  const { engine } = await engineWith([]);
+  const { engine } = await createEngineWithMessages([]);
   const { get, set, subscribe } = createStore(engine.get());
-  renderInChat(<BotControls />, chatPartsFor({ engine: { ...engine, get, subscribe } }));
+  renderInChat(<BotControls />, makeChatParts({ engine: { ...engine, get, subscribe } }));
   await screen.findByRole('button', { name: /Access level/ });
   act(() => set({ authPhase: 'offline' }));
   expect(screen.queryByRole('button', { name: /Access level/ })).toBeNull();

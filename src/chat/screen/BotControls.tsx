@@ -7,9 +7,9 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { openModelDialog } from './modelDialog';
+import { openModelDialog } from './openModelDialog';
 
-/** Where the bot works and on which model. */
+/** The controls for the bot's computer and model. */
 export function BotControls() {
   const { t } = useI18n();
   const chat = useChat();
@@ -19,7 +19,7 @@ export function BotControls() {
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  // The device remembers who the bots are, not on which model they run.
+  // The device caches the bots, but not their models.
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   if (!botId) return null;
   const { onConnectAI, onOpenSettings } = callbacks;

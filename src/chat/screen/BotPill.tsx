@@ -10,10 +10,10 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { useIsMainBot } from '../feed/useIsMainBot';
-import { openModelDialog } from './modelDialog';
-import { threadLine } from './threadLine';
+import { openModelDialog } from './openModelDialog';
+import { getThreadLabel } from './getThreadLabel';
 
-/** Who is talked to, and in which thread: the way to the bot, and to its model. */
+/** The name of the bot and of its thread. Opens the settings of the bot or of its model. */
 export function BotPill() {
   const { t } = useI18n();
   const chat = useChat();
@@ -25,7 +25,7 @@ export function BotPill() {
   const isMainBot = useIsMainBot();
   const isR18 = useR18Ui();
   const name = bot?.name || 'Tolva';
-  const line = threadLine(bot, thread);
+  const threadLabel = getThreadLabel(bot, thread);
   const { onOpenBot } = callbacks;
   const badge = bot?.shared && (
     <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
@@ -65,7 +65,7 @@ export function BotPill() {
           {isMainBot && <ChiefOfStaffBadge />}
           {badge}
         </span>
-        {bot && line && <span className="chat-bot-pill__thread">{line}</span>}
+        {bot && threadLabel && <span className="chat-bot-pill__thread">{threadLabel}</span>}
         {limit}
       </button>
     </div>

@@ -1,56 +1,56 @@
 import { Suspense } from 'react';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { keepPlace } from '../feed/keepPlace';
+import { keepScrollPosition } from '../feed/keepScrollPosition';
 import { PracticeBanner } from './PracticeBanner';
 import { TeammatesWorking } from './TeammatesWorking';
 import './ChatBanners.css';
 
-const later = () => import('./LaterBanners');
-const NewsOfTheAccount = lazyNamed(later, 'NewsOfTheAccount');
-const LaterBanners = lazyNamed(later, 'LaterBanners');
+const loadLazyBanners = () => import('./StatusBanners');
+const AccountBanners = lazyNamed(loadLazyBanners, 'AccountBanners');
+const StatusBanners = lazyNamed(loadLazyBanners, 'StatusBanners');
 
 /**
- * Tells the feed, and notices that come down from above, how much room they take; see the styles.
- * Where an open keyboard leaves no room for both, they give way to the text field.
+ * Reports the height of the banners in a CSS variable to the feed and to the notices at the top.
+ * Hides the banners if an open keyboard leaves no space for them and the composer.
  */
-function keepRoom(banners: HTMLElement | null) {
+function reserveBannerSpace(banners: HTMLElement | null) {
   const chat = banners?.closest<HTMLElement>('.chat-screen');
   if (!banners || !chat) return;
   const composer = chat.querySelector<HTMLElement>('.composer-wrap');
   const { style } = document.documentElement;
   const measure = () => {
     const feed = chat.querySelector<HTMLElement>('.chat-feed');
-    // Some browsers keep the reader's place themselves, and it would move twice.
+    // Scroll anchoring of the browser would correct the position a second time.
     if (feed) feed.style.overflowAnchor = 'none';
-    const putBack = feed && keepPlace(feed);
+    const restorePosition = feed && keepScrollPosition(feed);
     const { top, height } = banners.getBoundingClientRect();
     const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
     const fits = top + height <= end;
     banners.classList.toggle('is-away', !fits);
     style.setProperty('--banner-room', `${fits ? height : 0}px`);
-    putBack?.();
+    restorePosition?.();
     if (feed) feed.style.overflowAnchor = '';
   };
   measure();
   const observer = new ResizeObserver(measure);
-  for (const part of [banners, chat, composer]) if (part) observer.observe(part);
+  for (const element of [banners, chat, composer]) if (element) observer.observe(element);
   return () => {
     observer.disconnect();
     style.removeProperty('--banner-room');
   };
 }
 
-/** What the user should know, between header and conversation. */
+/** All banners between the header and the conversation. */
 export function ChatBanners() {
   return (
     <div className="chat-banners__place">
-      <div className="chat-banners" ref={keepRoom}>
+      <div className="chat-banners" ref={reserveBannerSpace}>
         <Suspense fallback={null}>
-          <NewsOfTheAccount />
+          <AccountBanners />
         </Suspense>
         <TeammatesWorking />
         <Suspense fallback={null}>
-          <LaterBanners />
+          <StatusBanners />
         </Suspense>
         <PracticeBanner />
       </div>

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, useMemo } from 'react';
-import { spreadEyeFamilies } from '../../bots/eye/model/spreadFamilies';
+import { spreadEyeFamilies } from '../../bots/eye/model/spreadEyeFamilies';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useFileDrop } from '../../shell/kit/useFileDrop';
@@ -11,8 +11,11 @@ import './ChatFrame.css';
 
 const DropZone = lazyNamed(() => import('./DropZone'), 'DropZone');
 
-/** The family that tells the selected bot apart from its neighbours in the list. */
-function useDistinctFamily(): string | undefined {
+/**
+ * Returns a colour family that distinguishes the selected bot from the bots next to it in the
+ * list.
+ */
+function useDistinctColorFamily(): string | undefined {
   const { engine } = useChat();
   const bots = useStore(engine, (state) => state.bots);
   const botId = useStore(engine, (state) => state.selectedBot?.id);
@@ -22,7 +25,10 @@ function useDistinctFamily(): string | undefined {
   }, [bots, botId]);
 }
 
-/** The chat's own element: its accent, its states, and files that are dropped on it. */
+/**
+ * The root element of the chat, with its accent colour, its state classes and the drop area for
+ * files.
+ */
 export function ChatFrame({ children }: { children: ReactNode }) {
   const { t } = useI18n();
   const { engine, outbox, readiness, attachments } = useChat();
@@ -31,7 +37,7 @@ export function ChatFrame({ children }: { children: ReactNode }) {
   const hasOutboxBanner = useStore(outbox, (state) => state.offline || state.queuedCount > 0);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isEmpty = useIsEmptyThread();
-  const accent = useChatAccent(bot, useDistinctFamily());
+  const accent = useChatAccent(bot, useDistinctColorFamily());
   const drop = useFileDrop(attachments.attach);
   const className = [
     'chat-screen',

@@ -11,10 +11,13 @@ import { loadScreen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { BotPill } from './BotPill';
-import { makeRoomForName } from './makeRoomForName';
+import { collapseHeaderTools } from './collapseHeaderTools';
 import './ChatHeader.css';
 
-/** Together with what stands among them, or each would push the others aside when it comes. */
+/**
+ * Loads the tools together with the pickers between them. Otherwise each one would move the
+ * others when it appears.
+ */
 async function loadTools() {
   const [tools] = await Promise.all([
     import('./HeaderTools'),
@@ -63,7 +66,7 @@ export function ChatHeader() {
 
   return (
     <header
-      ref={makeRoomForName}
+      ref={collapseHeaderTools}
       className="chat-heading chat-heading--floating chat-heading--566 chat-heading--r17e"
       data-chat-head-r17e="flat"
     >
@@ -82,7 +85,7 @@ export function ChatHeader() {
       )}
       <BotPill />
       <div className="chat-heading__actions">
-        {/* All at once: what came later would move the others away from the finger. */}
+        {/* All tools appear at once, so that a late one does not move the others under the user's finger. */}
         <Suspense fallback={null}>
           <HeaderTools />
           {isMobileV4 && (

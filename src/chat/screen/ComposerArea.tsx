@@ -8,16 +8,16 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { useGeneralPref } from '../tools/prefs/generalPrefs';
-import { openModelSheet } from './modelDialog';
+import { openModelSheet } from './openModelDialog';
 import { useIsImported } from './useIsImported';
 import './ComposerArea.css';
 
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
-const ImportedChat = lazyNamed(() => import('./ImportedChat'), 'ImportedChat');
+const ImportedChatNote = lazyNamed(() => import('./ImportedChatNote'), 'ImportedChatNote');
 const QuotaIndicator = lazyNamed(() => import('../readiness/QuotaIndicator'), 'QuotaIndicator');
 const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
 
-/** What the composer knows of model and context: the start of its bottom row. */
+/** The model and the context usage, at the start of the composer's bottom row. */
 function ComposerTools() {
   const { t } = useI18n();
   const chat = useChat();
@@ -41,7 +41,7 @@ function ComposerTools() {
         <ChevronDown aria-hidden="true" />
       </button>
       <Suspense fallback={null}>
-        {/* Beside the name of the model, which would push it aside. */}
+        {/* Appears only after the model's name has loaded, because the name would move it. */}
         {label && <ContextMeter />}
         {isStarterBlocked && starter && (
           <span className="composer-starter586">
@@ -53,7 +53,7 @@ function ComposerTools() {
   );
 }
 
-/** Everything from the feed's end to the window's. */
+/** The area below the feed: notes, composer and disclaimer. */
 export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
@@ -73,7 +73,7 @@ export function ComposerArea() {
       </Suspense>
       {isImported ? (
         <Suspense fallback={null}>
-          <ImportedChat />
+          <ImportedChatNote />
         </Suspense>
       ) : (
         <ComposerForm

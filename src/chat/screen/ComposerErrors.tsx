@@ -6,11 +6,14 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { ProviderQuotaBanner } from '../message/messageParts';
-import { SponsorNote } from '../readiness/SponsorNote';
-import { openModelSheet } from './modelDialog';
+import { ProviderQuotaBanner } from '../message/lazyMessageParts';
+import { SponsorErrorNote } from '../readiness/SponsorErrorNote';
+import { openModelSheet } from './openModelDialog';
 
-/** The bot's model is not signed in: the ways to another one. */
+/**
+ * Shown if the model's account is not signed in. Offers to switch to another model or to connect
+ * one.
+ */
 function SignInError() {
   const { t } = useI18n();
   const { readiness } = useChat();
@@ -21,7 +24,7 @@ function SignInError() {
   if (isSponsored) {
     return (
       <div className="model-connect-error" role="alert">
-        <SponsorNote />
+        <SponsorErrorNote />
       </div>
     );
   }
@@ -45,7 +48,7 @@ function SignInError() {
   );
 }
 
-/** Why the last message did not go out. The draft is still there in every case. */
+/** Shows why the last message was not sent. The draft is kept. */
 export function ComposerErrors() {
   const { t } = useI18n();
   const chat = useChat();
@@ -55,9 +58,9 @@ export function ComposerErrors() {
   const queueError = useStore(composer, (state) => state.queueError);
   const quota = useStore(readiness, (state) => state.quota);
   const isSignIn = sendError !== null && isAuthErrorLine(raw);
-  // The dock of the bot says what these mean, and what helps.
-  const isOfShare = /^ERR_(CAP|GRANT|LEASE|SPONSOR)_/.test(raw ?? '');
-  const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw) && !isOfShare;
+  // RentedDock explains these errors.
+  const isSharingError = /^ERR_(CAP|GRANT|LEASE|SPONSOR)_/.test(raw ?? '');
+  const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw) && !isSharingError;
   return (
     <>
       <Suspense fallback={null}>

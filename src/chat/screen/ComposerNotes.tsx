@@ -62,10 +62,10 @@ function FollowUps() {
   const edit = async (item: QueuedFollowUp) => {
     if (!(await sending.editQueued(item)) || !item.replyToId) return;
     const { selectedMessages, selectedBot } = engine.get();
-    const answered = selectedMessages.find(({ id }) => id === item.replyToId);
-    if (!answered) return;
-    const byBot = answered.fromName || selectedBot?.name || 'Tolva';
-    replyToMessage(answered, item.threadId, answered.role === 'user' ? t('r20a.you_label') : byBot);
+    const originalMessage = selectedMessages.find(({ id }) => id === item.replyToId);
+    if (!originalMessage) return;
+    const botName = originalMessage.fromName || selectedBot?.name || 'Tolva';
+    replyToMessage(originalMessage, item.threadId, originalMessage.role === 'user' ? t('r20a.you_label') : botName);
   };
   return (
     <FollowUpQueueList
@@ -78,7 +78,10 @@ function FollowUps() {
   );
 }
 
-/** What stands between the feed and the text field, when there is something to say. */
+/**
+ * Everything between the feed and the text field, such as errors, suggestions and queued
+ * messages.
+ */
 export function ComposerNotes() {
   const { engine, feed } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId);

@@ -7,15 +7,15 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { Banner } from './Banner';
 
-/** Leads whoever may do it to the accounts of AI. */
+/** Offers to connect an AI provider, if the user is allowed to do that. */
 export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
   const { t } = useI18n();
   const { engine, view } = useChat();
   const { callbacks } = useWorkspace();
-  const isPutOff = useStore(view, (state) => state.isProviderPutOff);
+  const isPostponed = useStore(view, (state) => state.isProviderOfferPostponed);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
-  const mayConnect = useStore(engine, hasFullAccess);
-  if (!mayConnect || isPutOff || isReadOnly) return null;
+  const canConnect = useStore(engine, hasFullAccess);
+  if (!canConnect || isPostponed || isReadOnly) return null;
   return (
     <Banner
       className="provider-onboarding"
@@ -25,7 +25,7 @@ export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: 
           <Button size="sm" onClick={callbacks.onConnectAI}>
             {t('Подключить ИИ')}
           </Button>
-          <Button variant="ghost" size="sm" onClick={() => view.set({ isProviderPutOff: true })}>
+          <Button variant="ghost" size="sm" onClick={() => view.set({ isProviderOfferPostponed: true })}>
             {t('seq73.pk_later')}
           </Button>
         </>

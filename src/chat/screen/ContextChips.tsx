@@ -27,7 +27,7 @@ function Chip({ className, icon, label, removeLabel, onRemove, ...rest }: ChipPr
   );
 }
 
-/** What the canvas adds to the next message. */
+/** Data and elements from the canvas that will be sent with the next message. */
 export function ContextChips({ threadId }: { threadId: string }) {
   const { t } = useI18n();
   const { composer } = useChat();

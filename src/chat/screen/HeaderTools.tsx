@@ -21,7 +21,7 @@ function ConnectionPill() {
   const { engine, outbox } = useChat();
   const phase = useStore(engine, (state) => state.authPhase);
   const isOpen = useStore(engine, (state) => state.livePhase === 'open');
-  // A lost connection shows in what cannot be sent long before the stream breaks off.
+  // The outbox detects a lost connection long before the event stream closes.
   const isLive = !useStore(outbox, (state) => state.offline) && isOpen;
   if (phase === 'offline') {
     return (
@@ -37,7 +37,7 @@ function ConnectionPill() {
       </span>
     );
   }
-  // It keeps its place, or the tools beside it would move with each short break.
+  // Keeps its place while disconnected, so that the tools next to it do not move.
   return phase === 'connected' ? (
     <span className="chat-live">
       <span className={isLive ? 'live-status-pill' : 'chat-live__room'}>
@@ -47,7 +47,7 @@ function ConnectionPill() {
   ) : null;
 }
 
-/** Ways to other screens that the sidebar offers where there is room for one. */
+/** Opens screens that the sidebar offers in wide windows. */
 function PhoneTools() {
   const { t } = useI18n();
   const { engine, workspaceStore } = useChat();
@@ -91,7 +91,7 @@ function PhoneTools() {
   );
 }
 
-/** The tools of the header. Those for which there is no room fold into the conversation menu. */
+/** The tools of the chat header. Those that do not fit move to the conversation menu. */
 export function HeaderTools() {
   const { t } = useI18n();
   const { engine } = useChat();

@@ -1,21 +1,24 @@
 import { Unplug } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { wantProvider } from '../../models/providers/wantedProvider';
+import { requestProviderDialog } from '../../models/providers/requestedProvider';
 import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import type { MissingModel } from '../readiness/types';
 import { Banner } from './Banner';
-import { openModelSheet } from './modelDialog';
-import { useLasting } from './useLasting';
+import { openModelSheet } from './openModelDialog';
+import { useDelayedTrue } from './useDelayedTrue';
 
-/** Names the model that cannot answer. The choice stays, so that the bot goes on with it later. */
+/**
+ * Shown if the selected model cannot answer. The selection is kept, so that the bot uses the
+ * model again when it is back.
+ */
 export function MissingModelBanner({ missing: { name, account } }: { missing: MissingModel }) {
   const { t } = useI18n();
   const chat = useChat();
   const { onConnectAI } = useWorkspace().callbacks;
-  // Whoever has just come back, or gets another model at once, needs no word.
-  if (!useLasting(true, 600)) return null;
+  // Waits a moment, because the model may come back or be replaced automatically.
+  if (!useDelayedTrue(true, 600)) return null;
   const reason = account?.reason ?? t('Подключите её снова или выберите другую.');
   return (
     <Banner
@@ -26,7 +29,7 @@ export function MissingModelBanner({ missing: { name, account } }: { missing: Mi
           <Button
             size="sm"
             onClick={() => {
-              wantProvider(account?.instanceId);
+              requestProviderDialog(account?.instanceId);
               onConnectAI();
             }}
           >

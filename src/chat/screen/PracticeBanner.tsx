@@ -1,19 +1,20 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { onlyPractises } from '../readiness/onlyPractises';
+import { usesOnlyPractice } from '../readiness/usesOnlyPractice';
 import { ConnectBanner } from './ConnectBanner';
 
 /**
- * Says who answers until an AI is connected. It comes with the first messages, which would else move or
- * be covered when it is drawn: the bots tell it before the accounts are known.
+ * Shown while the practice bot answers because no AI is connected. It renders together with the
+ * first messages, because it would move or cover them later. The bots already show the practice
+ * mode before the accounts have loaded.
  */
 export function PracticeBanner() {
   const { t } = useI18n();
   const { engine, readiness } = useChat();
-  const isKnown = useStore(readiness, (state) => state.onlyPractises);
+  const isKnown = useStore(readiness, (state) => state.usesOnlyPractice);
   const isChecking = useStore(readiness, (state) => state.check === 'checking');
-  const isLikely = useStore(engine, onlyPractises);
+  const isLikely = useStore(engine, usesOnlyPractice);
   if (!isKnown && !(isChecking && isLikely)) return null;
   return (
     <ConnectBanner>

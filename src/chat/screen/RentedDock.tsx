@@ -1,4 +1,4 @@
-import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
+import { setPendingCreateIntent } from '../../bots/manage/create/pendingCreateIntent';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -15,7 +15,7 @@ export function RentedDock({ botId }: { botId: string }) {
   const { onConnectAI, onOpenBot } = callbacks;
   const threadId = useStore(engine, ({ selection }) => selection?.threadId ?? '');
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
-  // Whoever writes draws nothing of this anew.
+  // Reads the draft only if the chat is read-only, so that typing causes no render.
   const draft = useStore(composer, ({ drafts }) => (isReadOnly && drafts[threadId]) || '');
   return (
     <Screen
@@ -34,7 +34,7 @@ export function RentedDock({ botId }: { botId: string }) {
         onConnectModel: onConnectAI,
         onOpenBotSettings: () => onOpenBot(),
         onCreateBot: (templateId?: string) => {
-          // Without a name it leads to all of them.
+          // An empty id opens the list of all templates.
           setPendingCreateIntent({ templateId: templateId ?? '' });
           emitPageEvent('tolva:r19-create', {});
         },

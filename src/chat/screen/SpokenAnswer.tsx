@@ -4,53 +4,54 @@ import { speakableText } from '../../composer/voice/turns/speakableText';
 import { speakWithBrowser } from '../../composer/voice/turns/speakWithBrowser';
 import { ttsSpeak656 } from '../../engine/endpoints/media';
 import { useI18n } from '../../i18n/I18nProvider';
-import { isChatSilent } from '../../models/voice/callVoice';
-import { readSpeechRate } from '../../models/voice/speechRate';
+import { isChatMuted } from '../../models/voice/muteChat';
+import { getSpeechRate } from '../../models/voice/speechRate';
 import { useSound } from '../../models/voice/useSound';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './SpokenAnswer.css';
 
-/** The voice of the device itself. */
-function useOwnVoice() {
+/** Speaks with the browser's own speech synthesis. */
+function useDeviceVoice() {
   const [isSpeaking, setIsSpeaking] = useState(false);
-  const reading = useRef(new AbortController());
+  const abortController = useRef(new AbortController());
   const read = async (text: string, rate: number) => {
-    const { signal } = reading.current;
+    const { signal } = abortController.current;
     const onStart = () => setIsSpeaking(true);
     await speakWithBrowser(speakableText(text), { rate, signal, onStart });
     setIsSpeaking(false);
   };
-  return { isSpeaking, read, end: () => reading.current.abort() };
+  return { isSpeaking, read, end: () => abortController.current.abort() };
 }
 
-/** Reads an answer aloud, as long as its thread is open. */
+/** Reads an answer aloud. Stops when the user opens another thread. */
 export function SpokenAnswer({ text }: { text: string }) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const { state, play, resume, stop } = useSound();
-  const ownVoice = useOwnVoice();
+  const deviceVoice = useDeviceVoice();
 
   const speak = useEffectEvent(async () => {
-    if (isChatSilent()) return;
-    const rate = await readSpeechRate(engine.get().selectedBot, settingsStore);
-    // Why there is no other voice stands in the settings, beside the voice.
+    if (isChatMuted()) return;
+    const rate = await getSpeechRate(engine.get().selectedBot, settingsStore);
+    // If the speech service fails, the device's voice reads the text. The settings show the
+    // reason of the failure.
     await play(() => ttsSpeak656(engine.api, { text }), rate).catch(() =>
-      ownVoice.read(text, rate),
+      deviceVoice.read(text, rate),
     );
   });
   const end = () => {
     stop();
-    ownVoice.end();
+    deviceVoice.end();
   };
-  const beQuiet = useEffectEvent(end);
+  const stopSpeaking = useEffectEvent(end);
   useEffect(() => void speak(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another thread ends what is read
-  useEffect(() => () => beQuiet(), [threadId]);
+  useEffect(() => () => stopSpeaking(), [threadId]);
 
-  const isPlaying = state === 'playing' || ownVoice.isSpeaking;
+  const isPlaying = state === 'playing' || deviceVoice.isSpeaking;
   if (state === 'idle' && !isPlaying) return null;
   return (
     <div className="spoken-answer">

@@ -4,16 +4,19 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { busyTeammates } from './teammates';
+import { findBusyTeammates } from './teammates';
 
 export function useTeammates(): Bot[] {
   const { engine } = useChat();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selectedBot?.id);
-  return useMemo(() => busyTeammates(bots, selectedId), [bots, selectedId]);
+  return useMemo(() => findBusyTeammates(bots, selectedId), [bots, selectedId]);
 }
 
-/** Who else works right now. It comes with the first messages, which would else move for it. */
+/**
+ * Lists the other bots that are working. It renders together with the first messages, because it
+ * would move them later.
+ */
 export function TeammatesWorking() {
   const { t } = useI18n();
   const { engine } = useChat();

@@ -12,7 +12,7 @@ import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { useWindowWidth } from '../split/useWindowWidth';
 
-/** What the bot sees: the panel beside the chat. */
+/** Opens the bot's screen in the side panel. */
 export function ScreenButton() {
   const { t } = useI18n();
   const { callbacks } = useWorkspace();
@@ -33,7 +33,7 @@ export function ScreenButton() {
   );
 }
 
-/** What the bot has done: the same panel. */
+/** Opens the chat's activity in the side panel. */
 export function ActivityButton() {
   const { t } = useI18n();
   const { engine } = useChat();
@@ -54,7 +54,7 @@ export function ActivityButton() {
   );
 }
 
-/** Null while the window has no room for a second chat. */
+/** Returns null if the window is too narrow for a second chat. */
 function useSplitState(): boolean | null {
   const hasRoom = useWindowWidth() >= SPLIT_MIN_VIEWPORT;
   const [isSplit, setIsSplit] = useState(() =>

@@ -9,7 +9,7 @@ const AgentWorkSummary = lazyNamed(
   'AgentWorkSummary',
 );
 
-/** Says that the chat waits for others, as long as nothing shows their work. */
+/** Shows that the chat waits for other bots, unless their work is already visible. */
 export function WaitingForTeammates() {
   const { engine, view } = useChat();
   const exchanges = useStore(view, (state) => state.exchanges);

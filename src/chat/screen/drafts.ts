@@ -1,10 +1,10 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { asRecord } from '../../engine/records/coerce';
 
-/** What a device keeps of a long draft when it has no room for all of it. */
-const shortenedDraft = 100_000;
+/** Characters that are saved if the device storage has no space for the whole draft. */
+const SHORTENED_LENGTH = 100_000;
 
-/** Where a thread's draft stands on this device. */
+/** The storage key of a thread's draft. */
 export const draftKey = (account: string, thread: string): string =>
   ['tolva.draft.v1', account || 'anon', thread].map(encodeURIComponent).join('.');
 
@@ -13,9 +13,9 @@ export function readDraft(key: string): string {
   return typeof v === 'string' ? v : '';
 }
 
-/** A text of nothing but white space removes the draft. */
+/** A blank text removes the draft. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
   const write = (v: string) => deviceStorage.write(key, JSON.stringify({ v, at: now }));
   if (text.trim() === '') deviceStorage.remove(key);
-  else if (!write(text)) write(text.slice(0, shortenedDraft));
+  else if (!write(text)) write(text.slice(0, SHORTENED_LENGTH));
 }

@@ -1,8 +1,10 @@
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
 
-/** Whether the page speaks the answers of a bot. A service of its own puts a voice note under each
- * answer instead; the voice of the device can only be heard here. */
+/**
+ * Returns true if the page reads the bot's answers aloud. Only the device's own voice needs this,
+ * because other speech services attach a voice note to each answer.
+ */
 export function isReadAloud(
   { voice656: voice }: Pick<Bot, 'voice656'>,
   config: Pick<EngineConfig, 'tts'> | null | undefined,

@@ -1,8 +1,11 @@
 import { shortenText } from '../../engine/records/coerce';
 
-const longestQuote = 1200;
+const MAX_QUOTE_LENGTH = 1200;
 
-/** The text as a Markdown quote with a blank line after it, or nothing for an empty text. */
+/**
+ * Formats a text as a Markdown quote that ends with a blank line. Returns an empty string for an
+ * empty text.
+ */
 export function quoteReply(text: string): string {
   const clean = text
     .replace(/\r\n?/g, '\n')
@@ -11,10 +14,10 @@ export function quoteReply(text: string): string {
     .replace(/\n{3,}/g, '\n\n')
     .trim();
   if (!clean) return '';
-  return `${shortenText(clean, longestQuote).replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
+  return `${shortenText(clean, MAX_QUOTE_LENGTH).replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
 }
 
-/** Puts a quote in front of the draft, once. */
+/** Inserts a quote before the draft, unless the draft already begins with it. */
 export function prependQuote(draft: string, quote: string): string {
   if (!quote || draft.startsWith(quote)) return draft;
   return draft.trim() ? quote + draft : quote;

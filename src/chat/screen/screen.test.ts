@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
-import { readable } from '../../content/markdown/text/readable';
+import { getAnnouncementText } from '../../content/markdown/text/getAnnouncementText';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import { normalizeLease } from '../../engine/records/lease';
@@ -16,18 +16,18 @@ import {
 } from '../../shell/engineState/testEngine';
 import { pendingChatText } from '../../shell/stores/pendingChatText';
 import type { ChatParts } from '../ChatParts';
-import { chatPartsFor, engineWith } from '../testing/testChat';
-import { askAbout } from './askAbout';
-import { listenToChatEvents } from './chatEvents';
+import { makeChatParts, createEngineWithMessages } from '../testing/testChat';
+import { askAboutText } from './askAboutText';
+import { listenToChatEvents } from './listenToChatEvents';
 import { draftKey, readDraft } from './drafts';
-import { followAnswers } from './followAnswers';
+import { onFinishedAnswer } from './onFinishedAnswer';
 import { isReadAloud } from './isReadAloud';
-import { keepDrafts } from './keepDrafts';
-import { keepFiles } from './keepFiles';
+import { persistDrafts } from './persistDrafts';
+import { persistDraftFiles } from './persistDraftFiles';
 import { quoteReply } from './quoteReply';
-import { threadAddress } from './shareThread';
-import { busyTeammates } from './teammates';
-import { threadLine } from './threadLine';
+import { getThreadUrl } from './shareThread';
+import { findBusyTeammates } from './teammates';
+import { getThreadLabel } from './getThreadLabel';
 
 beforeEach(() => {
   window.localStorage.clear();
@@ -47,7 +47,7 @@ describe('drafts', () => {
   async function openChat() {
     const { engine } = await connectedEngine();
     const composer = createComposerState();
-    return { engine, composer, stop: keepDrafts(engine, composer) };
+    return { engine, composer, stop: persistDrafts(engine, composer) };
   }
 
   it('come back after a reload, each in its own thread', async () => {
@@ -58,7 +58,7 @@ describe('drafts', () => {
     vi.advanceTimersByTime(1);
     expect(stored()).toEqual(['half a thou']);
     setDraft(first.composer, 'a-main', 'half a thought');
-    // Leaving the thread and leaving the page write at once.
+    // Leaving the thread or the page saves the draft at once.
     first.engine.selectThread('b', 'b-main');
     setDraft(first.composer, 'b-main', 'for the other');
     window.dispatchEvent(new Event('pagehide'));
@@ -76,11 +76,11 @@ describe('drafts', () => {
     setDraft(first.composer, 'a-main', 'before');
     first.stop();
 
-    // The next page finds no engine, and shows what the device remembers.
+    // The next page cannot reach the engine and uses the account that the device remembers.
     const { session } = first.engine.get();
     const values = createStore({ ...first.engine.get(), session: null as typeof session });
     const composer = createComposerState();
-    const stop = keepDrafts({ ...first.engine, ...values }, composer);
+    const stop = persistDrafts({ ...first.engine, ...values }, composer);
     expect(composer.get().drafts['a-main']).toBe('before');
     setDraft(composer, 'a-main', 'before and after');
     values.set({ session });
@@ -121,7 +121,7 @@ describe('drafts', () => {
     setDraft(composer, 'a-main', 'typed');
     stop();
     setDraft(composer, 'a-main', 'typed and dictated');
-    const end = keepDrafts(engine, composer);
+    const end = persistDrafts(engine, composer);
     window.dispatchEvent(new Event('pagehide'));
     expect(stored()).toEqual(['typed and dictated']);
     end();
@@ -139,8 +139,8 @@ describe('drafts', () => {
 
 it('brings files that were uploaded and not sent back after a reload, until they go', async () => {
   const openPage = async () => {
-    const parts = chatPartsFor(await connectedEngine());
-    return { ...parts, stop: keepFiles(parts) };
+    const parts = makeChatParts(await connectedEngine());
+    return { ...parts, stop: persistDraftFiles(parts) };
   };
   const files = ({ composer }: ChatParts) =>
     composer.get().files['a-main']?.map(({ file, status }) => [file.name, file.type, status]);
@@ -158,7 +158,7 @@ it('brings files that were uploaded and not sent back after a reload, until they
 
   const second = await openPage();
   expect(files(second)).toEqual([['plan.txt', 'text/plain', 'ready']]);
-  // Another thread in between makes no second one of it.
+  // Visiting another thread in between does not restore the file twice.
   second.engine.selectThread('b', 'b-main');
   expect(second.composer.get().files['b-main']).toBeUndefined();
   second.engine.selectThread('a', 'a-main');
@@ -172,7 +172,7 @@ it('brings files that were uploaded and not sent back after a reload, until they
 
 it('writes what other screens ask for into the thread that is open then', async () => {
   const test = await connectedEngine();
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   const stop = listenToChatEvents(parts);
   const send = (name: string, detail: unknown) =>
     window.dispatchEvent(new CustomEvent(name, { detail }));
@@ -195,7 +195,7 @@ it('writes what other screens ask for into the thread that is open then', async 
 
 it('takes what was written for it while another screen stood in its place', async () => {
   const test = await connectedEngine();
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   pendingChatText.set({ text: 'Delete the routine' });
   setDraft(parts.composer, 'a-main', 'milk');
   const stop = listenToChatEvents(parts);
@@ -209,11 +209,11 @@ it('takes what was written for it while another screen stood in its place', asyn
 
 it('writes into the main chat, behind its draft, where the open one can only be read', async () => {
   const test = await connectedEngine();
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   const write: Record<string, () => void> = {
     milk: () => emitPageEvent('tolva:composer-insert-seq70', { text: 'milk' }),
     'Plan my week': () => emitPageEvent('tolva:suggest-prompt', 'Plan my week'),
-    '> It rains\n\nMy list': () => askAbout(parts, { text: 'It rains', messageId: 'm1' }),
+    '> It rains\n\nMy list': () => askAboutText(parts, { text: 'It rains', messageId: 'm1' }),
   };
   const tasks = [makeThread('b-old', { importedFrom: 'Claude' })];
   test.page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
@@ -232,7 +232,7 @@ it('writes into the main chat, behind its draft, where the open one can only be 
 
 it('loses nothing that a live page says in a chat that can only be read', async () => {
   const test = await connectedEngine();
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   const quickSend = vi.spyOn(parts.sending, 'quickSend');
   const sent: unknown[] = [];
   const ends = [
@@ -258,7 +258,7 @@ it('loses nothing that a live page says in a chat that can only be read', async 
   open();
   emitPageEvent('tolva:canvas-heal-seq77', { artifactId: 'a', text: 'Fix it' });
   expect(composer.get().drafts['b-main']).toMatch(/Hotel Lisboa\n\nFix it$/);
-  // The page takes back that it was sent.
+  // The page reports that the text was not sent.
   expect(sent).toEqual(['action', 'heal'].map((kind) => ({ ok: false, kind })));
   open();
   emitPageEvent('tolva:canvas-picked-seq78', {
@@ -271,11 +271,11 @@ it('loses nothing that a live page says in a chat that can only be read', async 
 });
 
 it('quotes a marked text before the draft and answers its message', async () => {
-  const parts = chatPartsFor(await connectedEngine());
+  const parts = makeChatParts(await connectedEngine());
   setDraft(parts.composer, 'a-main', 'why?');
   const asked = { text: 'It rains', messageId: 'm1' };
-  askAbout(parts, asked);
-  askAbout(parts, asked);
+  askAboutText(parts, asked);
+  askAboutText(parts, asked);
   expect(parts.composer.get().drafts['a-main']).toBe('> It rains\n\nwhy?');
   expect(getReplyTo()).toMatchObject({ threadId: 'a-main', messageId: 'm1', author: 'a' });
 });
@@ -296,9 +296,9 @@ it('reads a foreign value in the place of a draft as none', () => {
 });
 
 it('announces each finished answer once, and nothing that stood there before', async () => {
-  const { engine, page } = await engineWith([makeMessage('old', 1)]);
+  const { engine, page } = await createEngineWithMessages([makeMessage('old', 1)]);
   const announce = vi.fn();
-  const stop = followAnswers(engine, ({ text }) => announce(readable(text)));
+  const stop = onFinishedAnswer(engine, ({ text }) => announce(getAnnouncementText(text)));
   const message = makeMessage('new', 2, { text: '**Done.** See [the plan](https://x.example)' });
   const frame = { type: 'message', threadId: 'a-main', message, patch: false } as const;
   page.emit(frame, frame);
@@ -324,8 +324,8 @@ it('says which thread is open', async () => {
   const { bots } = await connectedEngine();
   const bot = bots[0] ?? null;
   const line = (threadId: string, title: string, shared = false) =>
-    threadLine(bot && { ...bot, shared: shared ? normalizeLease({}) : null }, { threadId, title });
-  expect(threadLine(bot, null)).toBe('Main chat');
+    getThreadLabel(bot && { ...bot, shared: shared ? normalizeLease({}) : null }, { threadId, title });
+  expect(getThreadLabel(bot, null)).toBe('Main chat');
   expect(line('a-main', 'Main')).toBe('Main chat');
   expect(line('a-2', 'Taxes')).toBe('Taxes');
   expect(line('a-2', '')).toBe('Main chat');
@@ -337,12 +337,12 @@ it('names up to four other bots at work', async () => {
   const [bot] = bots;
   if (!bot) throw new Error('no bot');
   const many = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ ...bot, id, busy: id !== 'c' }));
-  expect(busyTeammates(many, 'a').map(({ id }) => id)).toEqual(['b', 'd', 'e', 'f']);
+  expect(findBusyTeammates(many, 'a').map(({ id }) => id)).toEqual(['b', 'd', 'e', 'f']);
 });
 
 it('makes the address of a thread', () => {
   const page = { origin: 'https://tolva.example', pathname: '/app' };
   const selection = { botId: 'a b', threadId: 't&1' };
-  expect(threadAddress(page, selection)).toBe('https://tolva.example/app?bot=a+b&thread=t%261');
-  expect(threadAddress(page, null)).toBe('https://tolva.example/app');
+  expect(getThreadUrl(page, selection)).toBe('https://tolva.example/app?bot=a+b&thread=t%261');
+  expect(getThreadUrl(page, null)).toBe('https://tolva.example/app');
 });

@@ -13,24 +13,24 @@ import type { ChatParts, ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import { useReadiness } from '../readiness/useReadiness';
 import { writeDraft } from './drafts';
-import { placeOfDraft } from './keepDrafts';
+import { getDraftKey } from './persistDrafts';
 
-const firstView: ChatView = {
+const initialView: ChatView = {
   editingId: null,
   isReadOnly: false,
   modelSheet: null,
   isFailoverOpen: false,
   isTeachOpen: false,
-  isProviderPutOff: false,
+  isProviderOfferPostponed: false,
   markup: null,
   exchanges: [],
 };
 
-/** Builds the stores and verbs of the chat once, for as long as it is on screen. */
+/** Creates the stores and actions of the chat once, when the chat screen mounts. */
 export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore): ChatParts {
   const outbox = useOutbox(engine);
   const readiness = useReadiness(engine);
-  const [own] = useState(() => {
+  const [stableParts] = useState(() => {
     const feed = createFeedControl();
     const composer = composerStateOf(engine);
     const composerParts: ComposerParts = {
@@ -39,21 +39,21 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
       outbox,
       composer,
       readGate: readiness.get,
-      pinFeed: () => feed.pin(),
-      keepDraft: (threadId, text = composer.get().drafts[threadId] ?? '') => {
-        const place = placeOfDraft(engine, threadId);
-        if (place) writeDraft(place, text);
+      scrollFeedToEnd: () => feed.pin(),
+      saveDraft: (threadId, text = composer.get().drafts[threadId] ?? '') => {
+        const storageKey = getDraftKey(engine, threadId);
+        if (storageKey) writeDraft(storageKey, text);
       },
     };
-    return { composerParts, feed, view: createStore(firstView) };
+    return { composerParts, feed, view: createStore(initialView) };
   });
-  const attachments = useAttachments(own.composerParts);
-  const sending = useSend(own.composerParts, attachments);
+  const attachments = useAttachments(stableParts.composerParts);
+  const sending = useSend(stableParts.composerParts, attachments);
 
   const [parts] = useState<ChatParts>(() => ({
-    ...own.composerParts,
-    feed: own.feed,
-    view: own.view,
+    ...stableParts.composerParts,
+    feed: stableParts.feed,
+    view: stableParts.view,
     readiness,
     attachments,
     sending,

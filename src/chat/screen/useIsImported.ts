@@ -1,6 +1,6 @@
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 
-/** Whether the chat was held with another assistant. It is here to read: nothing can be said in it. */
+/** Returns true for a chat that was imported from another assistant. Such a chat is read-only. */
 export const useIsImported = (): boolean =>
   useStore(useChat().engine, (state) => state.selectedTask?.importedFrom !== undefined);

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 
-/** True once the conversation can be read and the browser has time for what it does not need. */
+/**
+ * Turns true shortly after the conversation has loaded, when the browser has time for less
+ * important parts.
+ */
 export function useIsSettled(engine: EngineState): boolean {
   const isLoading = useStore(engine, (state) => state.loading);
   const [isSettled, setIsSettled] = useState(false);

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { PageChat } from '../../content/besideChat';
+import { PageChatContext } from '../../content/chatContexts';
 import {
   type CanvasAction,
   type CanvasPanelState,
@@ -7,8 +7,8 @@ import {
 } from '../../content/canvas/panelState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { StageLayout } from './layout';
-import { useOnDemand } from './useOnDemand';
+import type { StageLayout } from './stageLayout';
+import { useLazyModule } from './useLazyModule';
 
 const loadPanel = () => import('../../content/canvas/CanvasPanel');
 
@@ -20,21 +20,23 @@ interface CanvasColumnProps {
   onFailure: () => void;
 }
 
-/** The open canvas: beside the chat, or over a window that has no room for both. */
+/**
+ * Shows the open canvas next to the chat, or over the whole window if there is no space for both.
+ */
 export function CanvasColumn(props: CanvasColumnProps) {
   const { engine } = useWorkspace();
   const { canvas, dispatch, layout, onWidth, onFailure } = props;
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const accountId = useStore(engine, (state) => state.cloudSession?.accountId);
-  const panel = useOnDemand(loadPanel, true, () => {
+  const panel = useLazyModule(loadPanel, true, () => {
     dispatch({ type: 'close' });
     onFailure();
   });
 
-  const belongsTo = currentArtifact(canvas)?.threadId;
+  const canvasThreadId = currentArtifact(canvas)?.threadId;
   const chat = useMemo(
-    () => (belongsTo ? { threadId: belongsTo, engine } : null),
-    [belongsTo, engine],
+    () => (canvasThreadId ? { threadId: canvasThreadId, engine } : null),
+    [canvasThreadId, engine],
   );
   const hasOwnWidth = !layout.isCanvasSheet && !layout.isChatHidden;
   return (
@@ -43,17 +45,17 @@ export function CanvasColumn(props: CanvasColumnProps) {
         className={layout.isCanvasSheet ? 'canvas-seq70-sheet-wrap' : 'split-stage-seq70__canvas'}
         style={hasOwnWidth ? { flex: `0 0 ${layout.canvasWidth}px` } : undefined}
       >
-        <PageChat value={chat}>
+        <PageChatContext value={chat}>
           <panel.CanvasPanel
             state={canvas}
             dispatch={dispatch}
             mobile={layout.isCanvasSheet}
             width={layout.canvasWidth}
             onResize={onWidth}
-            threadKey={belongsTo ?? threadId ?? 'none'}
+            threadKey={canvasThreadId ?? threadId ?? 'none'}
             accountId={accountId}
           />
-        </PageChat>
+        </PageChatContext>
       </div>
     )
   );

@@ -10,31 +10,31 @@ import { Row } from '../../shell/kit/Row';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { createAsking } from './askSecondBot';
-import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './opinion';
-import type { SplitTarget } from './targets';
+import { createOpinionSender } from './createOpinionSender';
+import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './secondOpinion';
+import type { SplitTarget } from './splitTargets';
 import './OpinionPicker.css';
 
-/** A question whose answer is to be compared with another one. */
+/** A question that the user wants to ask another bot for comparison. */
 export interface SecondOpinion {
   question: string;
-  /** The bot that has answered. */
+  /** The bot that has already answered. */
   botId: string;
   messageId: string;
 }
 
 interface OpinionPickerProps {
   opinion: SecondOpinion;
-  /** Shows the new thread beside the chat. */
-  onBeside: (target: SplitTarget) => void;
+  /** Opens the new thread next to the chat. */
+  onOpenInSplit: (target: SplitTarget) => void;
   onClose: () => void;
 }
 
-export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps) {
+export function OpinionPicker({ opinion, onOpenInSplit, onClose }: OpinionPickerProps) {
   const { engine } = useWorkspace();
   const { t, language } = useI18n();
   const bots = useStore(engine, (state) => state.bots);
-  const [ask] = useState(() => createAsking(engine, opinion.question.trim()));
+  const [sendQuestion] = useState(() => createOpinionSender(engine, opinion.question.trim()));
   const [sending, setSending] = useState<'running' | 'failed' | null>(null);
   const isSending = sending === 'running';
   const close = () => {
@@ -46,11 +46,11 @@ export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps
     if (!request) return;
     setSending('running');
     try {
-      const target = await ask(bot, request.title);
+      const target = await sendQuestion(bot, request.title);
       const refresh = engine.refreshBots();
       if (request.mode === 'split') {
         refresh.catch(() => {});
-        onBeside(target);
+        onOpenInSplit(target);
       } else {
         await refresh;
         engine.selectThread(target.botId, target.threadId);

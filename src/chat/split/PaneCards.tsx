@@ -6,14 +6,16 @@ import {
   MessageAttachments,
   MessageExtras,
   ServerCard,
-} from '../message/messageParts';
+} from '../message/lazyMessageParts';
 import type { PaneParts } from './paneParts';
 
-/** What the bot asks for and hands over. Without it a turn in the pane would wait unseen. */
+/**
+ * The cards, widgets and files of a message. A turn may wait for the user to answer one of them.
+ */
 export function PaneCards({ parts, message }: { parts: PaneParts; message: Message }) {
   const { target } = parts;
   const { card, widget, secret, signIn, attachments } = message;
-  // A page has a place of its own in the canvas.
+  // HTML pages open in the canvas instead.
   const { html: _page, ...rest } = message;
   return (
     <>

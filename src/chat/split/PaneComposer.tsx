@@ -1,13 +1,13 @@
 import { ArrowUp } from 'lucide-react';
 import { useRef } from 'react';
-import { enterAction } from '../../composer/enterKey';
+import { getEnterAction } from '../../composer/enterAction';
 import { useI18n } from '../../i18n/I18nProvider';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
-import type { SplitTarget } from './targets';
+import { paneDrafts, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneDrafts';
+import type { SplitTarget } from './splitTargets';
 import '../../composer/ComposerForm.css';
 
 interface PaneComposerProps {
@@ -19,8 +19,8 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { threadId } = target;
-  const draft = useStore(paneWriting, () => readSplitDraft(threadId));
-  const sending = useStore(paneWriting, ({ sendings }) => sendings[threadId]?.state);
+  const draft = useStore(paneDrafts, () => readSplitDraft(threadId));
+  const sending = useStore(paneDrafts, ({ pendingSends }) => pendingSends[threadId]?.state);
   const isComposing = useRef(false);
   const isEmpty = draft.trim() === '';
   const label = t('Напишите в этот чат…');
@@ -57,7 +57,7 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
               isComposing: isComposing.current,
               sendsWithModifier: false,
             };
-            const action = enterAction(event, state);
+            const action = getEnterAction(event, state);
             if (action === 'leave') return;
             event.preventDefault();
             if (action === 'send') send();

@@ -7,15 +7,15 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { PaneMessage } from './PaneMessage';
 import type { PaneParts } from './paneParts';
-import { draftKeysOf, MOST_PANE_MESSAGES, paneRows } from './paneRows';
+import { joinDraftKeys, MAX_PANE_MESSAGES, buildPaneRows } from './paneRows';
 
-/** What stands in place of messages. */
+/** Replaces the messages while they load, if they failed to load, or if there are none. */
 function NoMessages({ parts: { view, target } }: { parts: PaneParts }) {
   const { t } = useI18n();
   const isLoading = useStore(view, (state) => state.selectedLoading || state.loading);
-  const isRead = useStore(view, (state) => state.threadsSeq70[target.threadId] !== undefined);
+  const isLoaded = useStore(view, (state) => state.threadsSeq70[target.threadId] !== undefined);
   if (isLoading) return <Skeleton label={t('Загружаем чат…')} />;
-  if (isRead) {
+  if (isLoaded) {
     return (
       <p className="split-pane-seq70__empty">{t('Пока пусто — отправьте первое сообщение.')}</p>
     );
@@ -53,17 +53,17 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
   const feed = useRef<HTMLDivElement>(null);
   const messages = useStore(view, (state) => state.selectedMessages);
   const hasEarlier = useStore(view, (state) => state.selectedHasEarlier);
-  const drafts = useStore(view, (state) => draftKeysOf(state.selectedStream));
-  const rows = useMemo(() => paneRows(messages, drafts, Date.now()), [messages, drafts]);
+  const drafts = useStore(view, (state) => joinDraftKeys(state.selectedStream));
+  const rows = useMemo(() => buildPaneRows(messages, drafts, Date.now()), [messages, drafts]);
 
   useEffect(() => {
     if (!feed.current) return;
-    const following = stickToBottom(feed.current);
-    follower.current = following;
-    return following.stop;
+    const bottomFollower = stickToBottom(feed.current);
+    follower.current = bottomFollower;
+    return bottomFollower.stop;
   }, [follower]);
 
-  const isCut = hasEarlier || messages.length > MOST_PANE_MESSAGES;
+  const isCut = hasEarlier || messages.length > MAX_PANE_MESSAGES;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a long chat has to scroll by keyboard
     <div ref={feed} className="split-pane-seq70__feed" tabIndex={0}>

@@ -8,7 +8,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { FileChip } from '../media/FileChip';
 import { authorName } from '../message/authorName';
-import { DayLine } from '../message/DayLine';
+import { DayDivider } from '../message/DayDivider';
 import type { FeedRow } from '../message/feedRows';
 import { MessageTime } from '../message/MessageTime';
 import { PaneCards } from './PaneCards';
@@ -16,7 +16,7 @@ import type { PaneParts } from './paneParts';
 import '../message/message.css';
 import '../message/notes.css';
 
-function AuthNote() {
+function ModelNotConnectedNote() {
   const { t } = useI18n();
   return (
     <div className="message-auth-note">
@@ -34,7 +34,7 @@ interface PaneTextProps {
   draftKey?: string | undefined;
 }
 
-/** The words of a message, or of an answer that still grows. */
+/** The text of a message or of an answer that is being written. */
 function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps) {
   const draft = useStore(view, (state) =>
     message ? undefined : state.selectedStream.find(({ key }) => key === draftKey)?.text,
@@ -51,7 +51,7 @@ function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps)
   );
   const text = message?.text ?? draft ?? '';
   if (!text.trim()) return null;
-  if (message?.role === 'bot' && isAuthNotice(text)) return <AuthNote />;
+  if (message?.role === 'bot' && isAuthNotice(text)) return <ModelNotConnectedNote />;
   return (
     <MessageMarkdown
       text={text}
@@ -78,7 +78,7 @@ interface PaneMessageProps extends Omit<FeedRow, 'key' | 'as'> {
   parts: PaneParts;
 }
 
-/** A message of the second chat, in the look of the first. */
+/** A message in the second chat. It looks like a message in the main chat. */
 export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
   const { parts, message, draftKey, startsDay, isContinued } = props;
   const { t } = useI18n();
@@ -88,7 +88,7 @@ export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
   const className = `message message--${isUser ? 'user' : 'assistant'}${byOther}`;
   return (
     <>
-      {startsDay !== undefined && <DayLine at={startsDay} />}
+      {startsDay !== undefined && <DayDivider at={startsDay} />}
       <article
         id={message && `split70-message-${message.id}`}
         className={isContinued ? `${className} is-continued` : className}

@@ -10,7 +10,7 @@ export interface SecondOpinionButtonProps {
   messageId: string;
 }
 
-/** Offers the question behind an answer to another bot. */
+/** Sends the question of an answer to another bot. */
 export function SecondOpinionButton({ question, botId, messageId }: SecondOpinionButtonProps) {
   const { t } = useI18n();
   if (!question) return null;

@@ -1,24 +1,24 @@
 import { X } from 'lucide-react';
 import { useEffect, useMemo, useRef } from 'react';
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
-import { PageChat } from '../../content/besideChat';
+import { PageChatContext } from '../../content/chatContexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { BottomFollower } from '../../shell/kit/stickToBottom';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { Announcer } from '../screen/Announcer';
-import { engineAt } from './engineAt';
-import { keepLoaded } from './keepLoaded';
+import { engineForThread } from './engineForThread';
+import { keepThreadLoaded } from './keepThreadLoaded';
 import { PaneComposer } from './PaneComposer';
 import { PaneFeed } from './PaneFeed';
 import type { PaneParts } from './paneParts';
 import {
   parseSplitOptionValue,
   type SplitTarget,
-  splitOptionValue,
+  formatSplitOptionValue,
   splitThreadOptions,
-} from './targets';
+} from './splitTargets';
 import './SplitChatPane.css';
 
 function ThreadPicker({
@@ -33,7 +33,7 @@ function ThreadPicker({
   const bots = useStore(view, (state) => state.bots);
   const botName = useStore(view, (state) => state.selectedBot?.name) || '…';
   const title = useStore(view, (state) => state.selectedTask?.title) || t('Второй чат');
-  const value = splitOptionValue(target);
+  const value = formatSplitOptionValue(target);
   const options = splitThreadOptions(bots, t('Основной'));
   const isListed = options.some((option) => option.value === value);
   return (
@@ -63,26 +63,26 @@ interface SplitChatPaneProps {
   isSameChat: boolean;
 }
 
-/** A second chat to read and to write in. */
+/** A complete second chat next to the main one. */
 export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitChatPaneProps) {
   const { t } = useI18n();
   const workspace = useWorkspace();
   const { engine } = workspace;
   const { botId, threadId } = target;
   const parts = useMemo<PaneParts>(() => {
-    const of = { botId, threadId };
-    return { view: engineAt(engine, of), target: of };
+    const selection = { botId, threadId };
+    return { view: engineForThread(engine, selection), target: selection };
   }, [engine, botId, threadId]);
-  // Whatever stands in here belongs to the other chat.
-  const own = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
+  // Components inside the pane use the pane's thread as the selected one.
+  const paneWorkspace = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
   const chat = useMemo(() => ({ threadId, engine }), [threadId, engine]);
   const bot = useStore(parts.view, (state) => state.selectedBot);
   const importedFrom = useStore(parts.view, (state) => state.selectedTask?.importedFrom);
   const follower = useRef<BottomFollower>(null);
-  useEffect(() => keepLoaded(parts.view, parts.target), [parts]);
+  useEffect(() => keepThreadLoaded(parts.view, parts.target), [parts]);
 
   return (
-    <WorkspaceContext value={own}>
+    <WorkspaceContext value={paneWorkspace}>
       <section
         className="split-pane-seq70"
         aria-label={t('Второй чат')}
@@ -101,9 +101,9 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
             {t('Тот же чат, что и слева')}
           </p>
         )}
-        <PageChat value={chat}>
+        <PageChatContext value={chat}>
           <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
-        </PageChat>
+        </PageChatContext>
         {importedFrom ? (
           <p className="split-pane-seq70__note" role="note">
             {t('Этот чат перенесён из {value0}, здесь его можно читать.', { value0: importedFrom })}

@@ -1,20 +1,20 @@
 import { type PointerEvent, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { clampSplitRatio } from './layout';
+import { clampSplitRatio } from './stageLayout';
 
-const keyStep = 0.04;
-const keySteps: Record<string, number> = { ArrowLeft: -keyStep, ArrowRight: keyStep };
+const KEY_STEP = 0.04;
+const stepByKey: Record<string, number> = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP };
 
 interface SplitDividerProps {
   ratio: number;
   stageWidth: number;
   onRatio: (ratio: number) => void;
-  /** The user has found the place that he wants. */
+  /** The user has released the divider or moved it with a key. */
   onSettle: (ratio: number) => void;
   onDragging: (isDragging: boolean) => void;
 }
 
-/** Shares the stage between the two chats. */
+/** Divides the width between the two chats. */
 export function SplitDivider(props: SplitDividerProps) {
   const { ratio, stageWidth, onRatio, onSettle, onDragging } = props;
   const { t } = useI18n();
@@ -50,7 +50,7 @@ export function SplitDivider(props: SplitDividerProps) {
       onPointerUp={end}
       onPointerCancel={end}
       onKeyDown={(event) => {
-        const step = keySteps[event.key];
+        const step = stepByKey[event.key];
         if (!step) return;
         event.preventDefault();
         onSettle(clampSplitRatio(ratio + step, stageWidth));

@@ -11,8 +11,8 @@ import { emitPageEvent, onPageEvent, onPageEvents } from '../../engine/pageEvent
 import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useOnDemand } from './useOnDemand';
-import { readRatio } from './useSplitRatio';
+import { useLazyModule } from './useLazyModule';
+import { readSplitRatio } from './useSplitRatio';
 import { useWindowWidth } from './useWindowWidth';
 import './SplitStage.css';
 
@@ -21,20 +21,23 @@ const loadColumns = () => import('./StageColumns');
 
 export const LIBRARY_EVENT = 'tolva:canvas-library-seq78';
 
-/** What the chat wants to see beside it: a window event as it came. */
+/** A page event that opens something next to the chat. */
 export type StageRequest = CustomEvent<Record<string, unknown> | null>;
 
 export interface ChatColumn {
   mode: 'single' | 'split' | 'canvas';
   isHidden: boolean;
   isDragging: boolean;
-  /** In percent of the stage; null takes what the others leave. */
+  /** Width in percent of the stage. Null takes the remaining width. */
   share: number | null;
 }
-const wholeStage: ChatColumn = { mode: 'single', isHidden: false, isDragging: false, share: null };
+const singleColumn: ChatColumn = { mode: 'single', isHidden: false, isDragging: false, share: null };
 
-/** Whether the user wants a second chat. The wish outlives a window that is too narrow for it. */
-function useSplitWish() {
+/**
+ * Whether the user wants a second chat. The preference is kept while the window is too narrow for
+ * it.
+ */
+function useSplitPreference() {
   const [isWanted, setIsWanted] = useState(() => deviceStorage.read(openKey) === '1');
   useEffect(() => {
     if (isWanted) deviceStorage.write(openKey, '1');
@@ -51,21 +54,21 @@ function useSplitWish() {
   return [isWanted, setIsWanted] as const;
 }
 
-function useRequest() {
+function useStageRequest() {
   const [request, setRequest] = useState<StageRequest | null>(null);
-  // Whoever finds the stage in the page may ask it at once.
+  // A layout effect, so that requests can arrive as soon as the stage is in the page.
   useLayoutEffect(() => {
-    const take = (_: unknown, event: StageRequest) => setRequest(event);
+    const handleEvent = (_: unknown, event: StageRequest) => setRequest(event);
     return onPageEvents({
-      [CANVAS_OPEN_EVENT]: take,
-      [SECOND_OPINION_EVENT]: take,
-      [LIBRARY_EVENT]: take,
+      [CANVAS_OPEN_EVENT]: handleEvent,
+      [SECOND_OPINION_EVENT]: handleEvent,
+      [LIBRARY_EVENT]: handleEvent,
     });
   }, []);
   return [request, setRequest] as const;
 }
 
-function tellState(open: boolean): () => void {
+function publishSplitState(open: boolean): () => void {
   const root = document.documentElement;
   root.toggleAttribute('data-split-seq70', open);
   emitPageEvent(SPLIT_STATE_EVENT, { open });
@@ -73,31 +76,31 @@ function tellState(open: boolean): () => void {
 }
 
 interface SplitStageProps {
-  /** The chat. */
+  /** The main chat. */
   children: ReactNode;
 }
 
 /**
- * The place of the chat, and of a second chat or the canvas beside it. Everything but the chat is
- * loaded when it is first wanted.
+ * Shows the main chat, and next to it a second chat or the canvas. Everything except the main
+ * chat loads on demand.
  */
 export function SplitStage({ children }: SplitStageProps) {
   const { engine } = useWorkspace();
   const stage = useRef<HTMLDivElement>(null);
-  const [isWanted, setIsWanted] = useSplitWish();
-  const [request, setRequest] = useRequest();
+  const [isWanted, setIsWanted] = useSplitPreference();
+  const [request, setRequest] = useStageRequest();
   const isSplit = useWindowWidth() >= SPLIT_MIN_VIEWPORT && isWanted;
-  // From the start the chat leaves its room to the second one, which comes later.
+  // Reserves the space of the second chat from the start, although it loads later.
   const [chat, setChat] = useState<ChatColumn>(() =>
-    isSplit ? { ...wholeStage, mode: 'split', share: 100 * readRatio() } : wholeStage,
+    isSplit ? { ...singleColumn, mode: 'split', share: 100 * readSplitRatio() } : singleColumn,
   );
-  useEffect(() => tellState(isSplit), [isSplit]);
+  useEffect(() => publishSplitState(isSplit), [isSplit]);
 
-  const tellFailure = () =>
+  const showLoadError = () =>
     engine.setNotice(translate('Не открылось. Проверьте связь и повторите.'));
-  const columns = useOnDemand(loadColumns, request ?? isSplit, () => {
+  const columns = useLazyModule(loadColumns, request ?? isSplit, () => {
     setRequest(null);
-    tellFailure();
+    showLoadError();
   });
 
   const className = [
@@ -125,7 +128,7 @@ export function SplitStage({ children }: SplitStageProps) {
           request={request}
           onSplit={setIsWanted}
           onChatColumn={setChat}
-          onFailure={tellFailure}
+          onFailure={showLoadError}
         />
       )}
     </div>

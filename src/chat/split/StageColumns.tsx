@@ -6,14 +6,14 @@ import { clampCanvasWidth } from '../../content/canvas/panelWidth';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CanvasColumn } from './CanvasColumn';
-import { layOutStage } from './layout';
+import { computeStageLayout } from './stageLayout';
 import type { SecondOpinion } from './OpinionPicker';
 import { SplitDivider } from './SplitDivider';
 import { type ChatColumn, LIBRARY_EVENT, type StageRequest } from './SplitStage';
 import { ToolLibrary } from './ToolLibrary';
-import { isOtherThread, type SplitTarget } from './targets';
+import { isOtherThread, type SplitTarget } from './splitTargets';
 import { useCanvas } from './useCanvas';
-import { useOnDemand } from './useOnDemand';
+import { useLazyModule } from './useLazyModule';
 import { useSplitRatio } from './useSplitRatio';
 import { useSplitTarget } from './useSplitTarget';
 import { useStageWidth } from './useStageWidth';
@@ -25,7 +25,7 @@ const loadPicker = () => import('./OpinionPicker');
 
 interface StageColumnsProps {
   stage: RefObject<HTMLDivElement | null>;
-  /** A second chat is wanted and has room. */
+  /** The user wants a second chat and the window is wide enough. */
   isSplit: boolean;
   request: StageRequest | null;
   onSplit: (isWanted: boolean) => void;
@@ -33,28 +33,34 @@ interface StageColumnsProps {
   onFailure: () => void;
 }
 
-/** The tabs of the chats lie above the chat alone. */
-function useTabsAboveChat(stage: RefObject<HTMLDivElement | null>): void {
+/**
+ * Publishes the width of the main chat as a CSS variable, because the chat tabs are above the
+ * main chat only.
+ */
+function useChatWidthVariable(stage: RefObject<HTMLDivElement | null>): void {
   useLayoutEffect(() => {
     const chat = stage.current?.firstElementChild;
-    const place = stage.current?.closest<HTMLElement>('.main-stage');
-    if (!chat || !place) return;
+    const mainStage = stage.current?.closest<HTMLElement>('.main-stage');
+    if (!chat || !mainStage) return;
     const observer = new ResizeObserver(() =>
-      place.style.setProperty('--chat-width', `${chat.clientWidth}px`),
+      mainStage.style.setProperty('--chat-width', `${chat.clientWidth}px`),
     );
     observer.observe(chat);
     return () => {
       observer.disconnect();
-      place.style.removeProperty('--chat-width');
+      mainStage.style.removeProperty('--chat-width');
     };
   }, [stage]);
 }
 
-/** What stands beside the chat, and how much room it leaves to it. */
+/**
+ * The columns next to the main chat: the second chat or the canvas, and the dialogs that belong
+ * to them.
+ */
 export function StageColumns(props: StageColumnsProps) {
   const { stage, isSplit, request, onSplit, onChatColumn, onFailure } = props;
   const { engine } = useWorkspace();
-  useTabsAboveChat(stage);
+  useChatWidthVariable(stage);
   const viewport = useWindowWidth();
   const stageWidth = useStageWidth(stage) ?? viewport;
   const selection = useStore(engine, (state) => state.selection);
@@ -79,7 +85,7 @@ export function StageColumns(props: StageColumnsProps) {
     }
   }, [request]);
 
-  const layout = layOutStage({
+  const layout = computeStageLayout({
     viewport,
     stageWidth,
     isSplit: isSplit && (target !== null || isLoading),
@@ -95,16 +101,16 @@ export function StageColumns(props: StageColumnsProps) {
     [onChatColumn, mode, isChatHidden, isDragging, share],
   );
 
-  const pane = useOnDemand(loadPane, mode === 'split', () => {
+  const pane = useLazyModule(loadPane, mode === 'split', () => {
     onSplit(false);
     onFailure();
   });
-  const picker = useOnDemand(loadPicker, opinion, () => {
+  const picker = useLazyModule(loadPicker, opinion, () => {
     setOpinion(null);
     onFailure();
   });
-  const showBeside = (answer: SplitTarget) => {
-    setTarget(answer);
+  const openInSplit = (newTarget: SplitTarget) => {
+    setTarget(newTarget);
     onSplit(true);
     dispatch({ type: 'close' });
   };
@@ -146,7 +152,7 @@ export function StageColumns(props: StageColumnsProps) {
         <picker.OpinionPicker
           key={opinion.messageId}
           opinion={opinion}
-          onBeside={showBeside}
+          onOpenInSplit={openInSplit}
           onClose={() => setOpinion(null)}
         />
       )}

@@ -1,5 +1,5 @@
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useOnDemand } from './useOnDemand';
+import { useLazyModule } from './useLazyModule';
 
 const loadLibrary = () => import('../../content/library/LibraryPanelSeq78');
 
@@ -9,10 +9,10 @@ interface ToolLibraryProps {
   onFailure: () => void;
 }
 
-/** The saved tools, and what the thread can fill them with. */
+/** The saved canvas tools. Data from the thread can fill them. */
 export function ToolLibrary({ tab, onClose, onFailure }: ToolLibraryProps) {
   const { engine } = useWorkspace();
-  const library = useOnDemand(loadLibrary, true, () => {
+  const library = useLazyModule(loadLibrary, true, () => {
     onClose();
     onFailure();
   });

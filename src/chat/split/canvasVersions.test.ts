@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
 import { makeMessage } from '../../shell/engineState/testEngine';
-import { versionsToOpen, versionsToSync } from './canvasVersions';
+import { getVersionsToOpen, getUpdatedVersions } from './canvasVersions';
 
 const page = (version: number) => `<p>${version}</p>`;
 const thread = (count: number) =>
@@ -11,7 +11,7 @@ const thread = (count: number) =>
   );
 
 function open(count: number, version: number, more: Partial<CanvasOpenRequest> = {}) {
-  const versions = versionsToOpen(thread(count), { kind: 'html', code: page(version), ...more });
+  const versions = getVersionsToOpen(thread(count), { kind: 'html', code: page(version), ...more });
   return canvasReducer(initialCanvasState, { type: 'open', artifacts: [], id: '', ...versions });
 }
 const versionsOf = ({ artifacts }: ReturnType<typeof open>) =>
@@ -28,8 +28,8 @@ it('opens one of the newest versions at its place, and an old one in front of th
 
 it('follows the thread, and keeps the name under which an app has its state', () => {
   const state = open(3, 3, { stateKey78: 'app:trip' });
-  expect(versionsToSync(thread(3), state)).toBeNull();
-  const next = versionsToSync(thread(4), state);
+  expect(getUpdatedVersions(thread(3), state)).toBeNull();
+  const next = getUpdatedVersions(thread(4), state);
   expect(next?.map(({ trustedStateKey78 }) => trustedStateKey78)).toEqual([
     undefined,
     undefined,
@@ -40,5 +40,5 @@ it('follows the thread, and keeps the name under which an app has its state', ()
 });
 
 it('leaves alone what does not stand in the thread', () => {
-  expect(versionsToSync(thread(4), open(3, 99))).toBeNull();
+  expect(getUpdatedVersions(thread(4), open(3, 99))).toBeNull();
 });

@@ -12,44 +12,45 @@ import {
 import { isTrustedStateKey } from '../../content/sandbox/stateStore';
 import type { Message } from '../../engine/records/types';
 
-/** The same messages' artifacts, each with the chat to which it belongs. */
-export const inThread = (artifacts: CanvasArtifact[], messages: Message[], threadId: string) =>
+/** Sets the thread id of all artifacts that come from these messages. */
+export const assignThread = (artifacts: CanvasArtifact[], messages: Message[], threadId: string) =>
   artifacts.map((artifact) =>
     messages.some(({ id }) => id === artifact.messageId) ? { ...artifact, threadId } : artifact,
   );
 
-/** The versions to browse and the one that was asked for, which may be older than all others. */
-export function versionsToOpen(
+/** Returns the newest versions and the requested one, which may be older than all of them. */
+export function getVersionsToOpen(
   messages: Message[],
   request: CanvasOpenRequest,
 ): { artifacts: CanvasArtifact[]; id: string } | null {
   const { list, index } = resolveCanvasOpen(extractArtifacts(messages), request);
-  const found = list[index];
-  if (!found) return null;
+  const requested = list[index];
+  if (!requested) return null;
   const { stateKey78 } = request;
   const opened = isTrustedStateKey(stateKey78)
-    ? { ...found, trustedStateKey78: stateKey78 }
-    : found;
+    ? { ...requested, trustedStateKey78: stateKey78 }
+    : requested;
   const newest = versionWindow(list);
-  const at = index - newest.offset;
-  const artifacts = at < 0 ? [opened, ...newest.list.slice(1)] : newest.list.with(at, opened);
+  const position = index - newest.offset;
+  const artifacts = position < 0 ? [opened, ...newest.list.slice(1)] : newest.list.with(position, opened);
   return { artifacts, id: opened.id };
 }
 
-/** The versions that an open canvas shows from now on, or null when nothing has changed for it. */
-export function versionsToSync(
+/** Returns the new list of versions for an open canvas, or null if nothing has changed. */
+export function getUpdatedVersions(
   messages: Message[],
   state: CanvasPanelState,
 ): CanvasArtifact[] | null {
-  const shown = currentArtifact(state);
-  if (!shown) return null;
+  const current = currentArtifact(state);
+  if (!current) return null;
   const { list } = versionWindow(
-    extractArtifacts(messages).filter(({ kind }) => kind === shown.kind),
+    extractArtifacts(messages).filter(({ kind }) => kind === current.kind),
   );
   const isSame =
     list.length === state.artifacts.length && list.at(-1)?.id === state.artifacts.at(-1)?.id;
-  if (isSame || !list.some(({ id }) => id === shown.id)) return null;
-  // The name of the state that an app keeps was vouched for once, when it was opened.
+  if (isSame || !list.some(({ id }) => id === current.id)) return null;
+  // The storage key of an app's state is only checked when the app is opened, so the checked keys
+  // are kept.
   const keys = new Map(state.artifacts.map(({ id, trustedStateKey78 }) => [id, trustedStateKey78]));
   return list.map((artifact) => {
     const trustedStateKey78 = keys.get(artifact.id);

@@ -10,22 +10,22 @@ import {
   type TestEngine,
   textDelta,
 } from '../../shell/engineState/testEngine';
-import { createAsking } from './askSecondBot';
-import { engineAt } from './engineAt';
-import { keepLoaded } from './keepLoaded';
-import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
+import { createOpinionSender } from './createOpinionSender';
+import { engineForThread } from './engineForThread';
+import { keepThreadLoaded } from './keepThreadLoaded';
+import { paneDrafts, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneDrafts';
 
 const target = { botId: 'b', threadId: 'b-2' };
 let test: TestEngine;
 beforeEach(async () => {
   localStorage.clear();
-  paneWriting.set({ drafts: {}, sendings: {} });
+  paneDrafts.set({ drafts: {}, pendingSends: {} });
   test = await connectedEngine();
 });
 
 it('shows another thread as if it were selected', async () => {
   const { engine, page } = test;
-  const view = engineAt(engine, target);
+  const view = engineForThread(engine, target);
   engine.mergeThreadSeq70('b-2', [makeMessage('m1', 1)]);
   const ofPane = { threadId: 'b-2', itemId: 'i2' };
   page.emit(
@@ -41,7 +41,7 @@ it('shows another thread as if it were selected', async () => {
 
 it('loads the thread of the pane again after a turn and after a cut stream', async () => {
   const { engine, calls, page } = test;
-  const stop = keepLoaded(engineAt(engine, target), target);
+  const stop = keepThreadLoaded(engineForThread(engine, target), target);
   await settle();
   const loads = () => calls.getThread.mock.calls.filter(([threadId]) => threadId === 'b-2').length;
   expect(loads()).toBe(1);
@@ -88,7 +88,7 @@ it('keeps a refused text and sends it again under the same id, a changed one und
   calls.sendMessage.mockRejectedValue(new EngineError('down', 503));
   writeSplitDraft('b-2', 'hello');
   await sendSplitDraft(engine, target);
-  expect(paneWriting.get().sendings['b-2']?.state).toBe('failed');
+  expect(paneDrafts.get().pendingSends['b-2']?.state).toBe('failed');
   expect(readSplitDraft('b-2')).toBe('hello');
   await sendSplitDraft(engine, target);
   writeSplitDraft('b-2', 'hello!');
@@ -102,7 +102,7 @@ it('asks a second bot once, however often the answer gets lost', async () => {
   const { engine, calls, bots } = test;
   const [, bot] = bots;
   if (!bot) throw new Error('no bot');
-  const ask = createAsking(engine, 'why?');
+  const ask = createOpinionSender(engine, 'why?');
   calls.createThread.mockRejectedValueOnce(new EngineError('down', 0)).mockResolvedValue('new');
   calls.sendMessage.mockRejectedValue(new EngineError('down', 0));
   for (let attempt = 0; attempt < 3; attempt += 1) await ask(bot, 'Title').catch(() => {});

@@ -1,9 +1,12 @@
 import type { EngineState } from '../../shell/engineState/types';
-import type { SplitTarget } from './targets';
+import type { SplitTarget } from './splitTargets';
 
-/** What the parts of the second chat draw from. The object stays the same for one thread. */
+/**
+ * What the components of the second chat have in common. The object stays the same for one
+ * thread.
+ */
 export interface PaneParts {
-  /** The engine state with the thread of the pane selected. */
+  /** The engine state with the pane's thread selected. */
   view: EngineState;
   target: SplitTarget;
 }

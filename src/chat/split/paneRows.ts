@@ -1,15 +1,15 @@
 import type { Message } from '../../engine/records/types';
 import type { LiveDraft } from '../../shell/engineState/types';
-import { isDraftShown } from '../message/chooseRenderer';
-import { type FeedRow, feedRows } from '../message/feedRows';
+import { isDraftVisible } from '../message/chooseRenderer';
+import { type FeedRow, buildFeedRows } from '../message/feedRows';
 
-/** The older ones are read in the chat itself, which loads and frees them as needed. */
-export const MOST_PANE_MESSAGES = 60;
+/** Older messages are only available in the main chat, which loads and removes them as needed. */
+export const MAX_PANE_MESSAGES = 60;
 
 const hasContent = ({ text, html, card, widget, secret, signIn, attachments }: Message) =>
   text.trim() !== '' || Boolean(html || card || widget || secret || signIn || attachments?.length);
 
-/** What was said, without the steps in between. */
+/** Returns true for messages with content. Tool steps are not shown. */
 export const isFeedMessage = (message: Message): boolean =>
   message.kind !== 'activity' &&
   message.kind !== 'tool' &&
@@ -18,15 +18,18 @@ export const isFeedMessage = (message: Message): boolean =>
 
 const separator = '\n';
 
-/** One text for all drafts on screen, so that a growing answer changes nothing here. */
-export const draftKeysOf = (drafts: LiveDraft[]): string =>
+/**
+ * Joins the keys of the visible drafts to one string. A growing answer does not change this
+ * string, so it causes no render.
+ */
+export const joinDraftKeys = (drafts: LiveDraft[]): string =>
   drafts
-    .filter(({ text }) => isDraftShown(text))
+    .filter(({ text }) => isDraftVisible(text))
     .map(({ key }) => key)
     .join(separator);
 
-export function paneRows(messages: Message[], drafts: string, now: number): FeedRow[] {
-  const shown = messages.filter(isFeedMessage).slice(-MOST_PANE_MESSAGES);
+export function buildPaneRows(messages: Message[], drafts: string, now: number): FeedRow[] {
+  const visible = messages.filter(isFeedMessage).slice(-MAX_PANE_MESSAGES);
   const draftKeys = drafts ? drafts.split(separator) : [];
-  return feedRows({ messages: shown, thread: shown, draftKeys, mode: 'hidden', now });
+  return buildFeedRows({ messages: visible, thread: visible, draftKeys, mode: 'hidden', now });
 }

@@ -2,7 +2,9 @@ import type { Message } from '../../engine/records/types';
 
 const isQuestion = ({ role, text }: Message) => role === 'user' && text.trim() !== '';
 
-/** The user's question behind an answer, as it was sent: with the tags of its files. */
+/**
+ * Returns the user's question that led to an answer, as it was sent, with the tags of its files.
+ */
 export function questionOfMessage(messages: Message[], messageId: string): string | undefined {
   const at = messages.findIndex(({ id }) => id === messageId);
   const parentId = messages[at]?.parentId;

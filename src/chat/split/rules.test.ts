@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
-import { clampSplitRatio, layOutStage } from './layout';
-import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './opinion';
+import { clampSplitRatio, computeStageLayout } from './stageLayout';
+import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './secondOpinion';
 import { isFeedMessage } from './paneRows';
 import { questionOfMessage } from './questionOfMessage';
 import {
   defaultSplitTarget,
   parseSplitOptionValue,
   parseStoredSplitTarget,
-  splitOptionValue,
+  formatSplitOptionValue,
   splitThreadOptions,
-} from './targets';
+} from './splitTargets';
 
 it.each([
   [0.9, 700, 0.5],
@@ -51,7 +51,7 @@ it.each([
     { mode: 'single', isCanvasSheet: true, isChatHidden: false },
   ],
 ])('shows %s', (_name, facts, layout) => {
-  expect(layOutStage({ ...wide, ...facts })).toMatchObject(layout);
+  expect(computeStageLayout({ ...wide, ...facts })).toMatchObject(layout);
 });
 
 const threads = [
@@ -88,7 +88,7 @@ it('offers the main chat of each bot, then its threads, the newest first', () =>
   const options = splitThreadOptions([a, b], 'Main');
   expect(options.map(({ label }) => label)).toEqual(['a · Main', 'a · a-3', 'a · a-2', 'b · Main']);
   const last = { botId: 'b', threadId: 'b-main' };
-  expect(parseSplitOptionValue(splitOptionValue(last))).toEqual(last);
+  expect(parseSplitOptionValue(formatSplitOptionValue(last))).toEqual(last);
   expect(parseSplitOptionValue('::b-main')).toBeNull();
 });
 

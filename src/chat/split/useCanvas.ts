@@ -3,8 +3,8 @@ import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { inThread, versionsToOpen, versionsToSync } from './canvasVersions';
-import { isOtherThread, type SplitTarget } from './targets';
+import { assignThread, getVersionsToOpen, getUpdatedVersions } from './canvasVersions';
+import { isOtherThread, type SplitTarget } from './splitTargets';
 
 /** The canvas of the selected thread. */
 export function useCanvas(engine: EngineState, target: SplitTarget | null) {
@@ -13,7 +13,7 @@ export function useCanvas(engine: EngineState, target: SplitTarget | null) {
   const messages = useStore(engine, (state) => (canvas.open ? state.selectedMessages : null));
 
   useEffect(() => {
-    const artifacts = messages && versionsToSync(messages, canvas);
+    const artifacts = messages && getUpdatedVersions(messages, canvas);
     if (artifacts) dispatch({ type: 'sync', artifacts });
   }, [messages, canvas]);
 
@@ -23,10 +23,10 @@ export function useCanvas(engine: EngineState, target: SplitTarget | null) {
   const open = (request: CanvasOpenRequest) => {
     const { selection, selectedMessages, threadsSeq70 } = engine.get();
     const { threadId: otherId = '' } = target ?? {};
-    const besides = (isOtherThread(selection, target) && threadsSeq70[otherId]) || [];
-    const versions = versionsToOpen([...selectedMessages, ...besides], request);
+    const paneMessages = (isOtherThread(selection, target) && threadsSeq70[otherId]) || [];
+    const versions = getVersionsToOpen([...selectedMessages, ...paneMessages], request);
     if (!versions) return;
-    const artifacts = inThread(versions.artifacts, besides, otherId);
+    const artifacts = assignThread(versions.artifacts, paneMessages, otherId);
     dispatch({ type: 'open', id: versions.id, artifacts, tab: request.tab });
   };
   return { canvas, dispatch, open };

@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { EVEN_RATIO } from './layout';
+import { EVEN_RATIO } from './stageLayout';
 
 const ratioKey = 'tolva.split70.ratio';
 
-export function readRatio(): number {
+export function readSplitRatio(): number {
   const ratio = Number.parseFloat(deviceStorage.read(ratioKey) ?? '');
   return ratio > 0 && ratio < 1 ? ratio : EVEN_RATIO;
 }
 
-/** The share of the stage that the chat has beside a second one, as the user last left it. */
+/** The main chat's share of the width next to a second chat. The user's last setting is kept. */
 export function useSplitRatio() {
-  const [ratio, setRatio] = useState(readRatio);
+  const [ratio, setRatio] = useState(readSplitRatio);
   const keepRatio = (next: number) => {
     setRatio(next);
     deviceStorage.write(ratioKey, String(next));

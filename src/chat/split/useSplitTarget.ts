@@ -3,9 +3,9 @@ import { deviceStorage } from '../../engine/deviceStorage';
 import { secondPaneKey } from '../../shell/engineState/threads/openThreadStorage';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { defaultSplitTarget, parseStoredSplitTarget, type SplitTarget } from './targets';
+import { defaultSplitTarget, parseStoredSplitTarget, type SplitTarget } from './splitTargets';
 
-/** The thread of the second pane: the last one, as long as its bot is there. */
+/** The thread of the second pane. The last choice is kept as long as its bot exists. */
 export function useSplitTarget(engine: EngineState) {
   const bots = useStore(engine, (state) => state.bots);
   const selection = useStore(engine, (state) => state.selection);

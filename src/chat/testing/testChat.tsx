@@ -9,12 +9,12 @@ import { ChatContext, type ChatParts, type ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import type { Readiness } from '../readiness/types';
 
-const never = () => Promise.reject(new Error('not in this test'));
+const failUnexpectedCall = () => Promise.reject(new Error('not in this test'));
 
-/** The parts of a chat around a test engine; a test replaces those that it looks at. */
-export function chatPartsFor(
+/** Chat parts for a test engine. A test can replace single parts. */
+export function makeChatParts(
   { engine }: Pick<TestEngine, 'engine'>,
-  replaced: Partial<ChatParts> = {},
+  overrides: Partial<ChatParts> = {},
 ): ChatParts {
   const outbox = { items: [], offline: false, queuedCount: 0, pendingCount: 0 };
   const readiness = {
@@ -26,11 +26,11 @@ export function chatPartsFor(
       get: () => ({ inboxCount: 0 }),
       subscribe: () => () => {},
     } as unknown as WorkspaceStore,
-    outbox: { ...createStore(outbox), retry: never } as unknown as ChatParts['outbox'],
+    outbox: { ...createStore(outbox), retry: failUnexpectedCall } as unknown as ChatParts['outbox'],
     composer: createComposerState(),
     readGate: () => ({ hasNoModel: false, isStarterBlocked: false }),
-    pinFeed: () => {},
-    keepDraft: () => {},
+    scrollFeedToEnd: () => {},
+    saveDraft: () => {},
     feed: createFeedControl(),
     readiness: readiness as unknown as Readiness,
     view: createStore<ChatView>({
@@ -39,13 +39,13 @@ export function chatPartsFor(
       modelSheet: null,
       isFailoverOpen: false,
       isTeachOpen: false,
-      isProviderPutOff: false,
+      isProviderOfferPostponed: false,
       markup: null,
       exchanges: [],
     }),
-    attachments: { attach: async () => false, remove: () => {}, pasteFromClipboard: never },
-    sending: { submit: never, quickSend: async () => true, editQueued: never },
-    ...replaced,
+    attachments: { attach: async () => false, remove: () => {}, pasteFromClipboard: failUnexpectedCall },
+    sending: { submit: failUnexpectedCall, quickSend: async () => true, editQueued: failUnexpectedCall },
+    ...overrides,
   };
 }
 
@@ -58,8 +58,8 @@ export const inChat = (element: ReactElement, parts: ChatParts) =>
 export const renderInChat = (element: ReactElement, parts: ChatParts) =>
   render(inChat(element, parts));
 
-/** A connected engine whose selected thread holds these messages. */
-export async function engineWith(
+/** A connected test engine whose selected thread contains these messages. */
+export async function createEngineWithMessages(
   messages: Awaited<ReturnType<TestEngine['calls']['getThread']>>['messages'],
 ): Promise<TestEngine> {
   return connectedEngine(({ calls }) => {

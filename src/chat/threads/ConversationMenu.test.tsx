@@ -4,7 +4,7 @@ import { createStore } from '../../engine/store';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
-import { engineWith } from '../testing/testChat';
+import { createEngineWithMessages } from '../testing/testChat';
 import { ConversationMenu } from './ConversationMenu';
 
 afterEach(cleanup);
@@ -14,7 +14,7 @@ const send = (name: string) => act(async () => void window.dispatchEvent(new Eve
 it('finds words in the loaded messages, also when another screen asks for it', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   const long = `${'word '.repeat(300)}needle ${'word '.repeat(300)}`;
-  const { engine } = await engineWith([
+  const { engine } = await createEngineWithMessages([
     makeMessage('1', 1, { text: long }),
     makeMessage('2', 2, { text: 'A NEEDLE', role: 'user' }),
     makeMessage('3', 3, { text: 'needle', kind: 'activity' }),

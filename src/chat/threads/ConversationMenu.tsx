@@ -6,20 +6,23 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import './ConversationMenu.css';
 
-const dialogs = () => import('./menu/dialogs');
+const loadDialogs = () => import('./menu/dialogs');
 const ConversationEntries = lazyNamed(
   () => import('./menu/ConversationEntries'),
   'ConversationEntries',
 );
-const FindDialog = lazyNamed(dialogs, 'FindDialog');
-const InspectorDialog = lazyNamed(dialogs, 'InspectorDialog');
-const RenameDialog = lazyNamed(dialogs, 'RenameDialog');
-const MarkdownExportModal = lazyNamed(dialogs, 'MarkdownExportModal');
+const FindDialog = lazyNamed(loadDialogs, 'FindDialog');
+const InspectorDialog = lazyNamed(loadDialogs, 'InspectorDialog');
+const RenameDialog = lazyNamed(loadDialogs, 'RenameDialog');
+const MarkdownExportModal = lazyNamed(loadDialogs, 'MarkdownExportModal');
 
-/** What is open: the menu itself, or a window that was opened from it. */
+/** The open view: the menu itself or a dialog that was opened from it. */
 export type MenuView = 'menu' | 'find' | 'rename' | 'inspector' | 'export';
 
-/** Everything that concerns the open conversation and has no place of its own in the header. */
+/**
+ * The menu of the open conversation, with all actions that have no button of their own in the
+ * header.
+ */
 export function ConversationMenu() {
   const { t } = useI18n();
   const [view, setView] = useState<MenuView | null>(null);

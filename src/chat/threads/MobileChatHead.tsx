@@ -7,7 +7,7 @@ import { MenuEntry, MenuPanel, MenuSeparator } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type HeadEntry, listHeadEntries } from './phone/headEntries';
+import { type HeadMenuEntry, listHeadMenuEntries } from './phone/headMenuEntries';
 import { PhoneSheet } from './phone/PhoneSheet';
 import './MobileChatHead.css';
 
@@ -24,21 +24,21 @@ export interface MobileChatHeadProps {
 type View = 'menu' | 'threads' | 'archive';
 
 interface HeadMenuProps {
-  groups: [HeadEntry[], HeadEntry[]];
+  groups: [HeadMenuEntry[], HeadMenuEntry[]];
   trigger: RefObject<HTMLElement | null>;
   onClose: () => void;
 }
 
-function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
+function HeadMenu({ groups: [tools, screens], trigger, onClose }: HeadMenuProps) {
   const { t } = useI18n();
-  const draw = ({ key, label, icon: Icon, act }: HeadEntry) => (
+  const renderEntry = ({ key, label, icon: Icon, act }: HeadMenuEntry) => (
     <MenuEntry
       key={key}
       className="mv4-cmenu__item"
       icon={<Icon aria-hidden="true" />}
       label={t(label)}
       dataAttributes={{ 'data-mv4-cmenu-item': key }}
-      // What opens next must find the menu gone.
+      // The menu must close before the action opens something else.
       onClick={() => setTimeout(act)}
     />
   );
@@ -50,14 +50,14 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
       trigger={trigger}
       onClose={onClose}
     >
-      {tools.map(draw)}
+      {tools.map(renderEntry)}
       <MenuSeparator />
-      {ways.map(draw)}
+      {screens.map(renderEntry)}
     </MenuPanel>
   );
 }
 
-/** The ways to the bot's threads and to the chat's tools where the header has no room for them. */
+/** Buttons for the bot's threads and the chat's tools, for phones. */
 export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();
@@ -92,7 +92,7 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
       </IconButton>
       {isMenu && (
         <HeadMenu
-          groups={listHeadEntries({ ...callbacks, onOpenProfile, onOpenFiles, onArchive })}
+          groups={listHeadMenuEntries({ ...callbacks, onOpenProfile, onOpenFiles, onArchive })}
           trigger={trigger}
           onClose={close}
         />
@@ -103,7 +103,7 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
         </Suspense>
       )}
       {view === 'archive' && (
-        <PhoneSheet title={t('mv4.archive')} mark="data-mv4-archive-sheet" onClose={close}>
+        <PhoneSheet title={t('mv4.archive')} dataAttribute="data-mv4-archive-sheet" onClose={close}>
           <Screen name="ArchiveBotControl" as="background" props={{ bot, onArchived: close }} />
         </PhoneSheet>
       )}

@@ -8,16 +8,16 @@ import { restoreFocus } from '../../shell/kit/restoreFocus';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useBack } from '../../shell/kit/useBack';
 import { focusComposer } from '../composerState';
-import { encodePicture } from './encodePicture';
-import { MarkupStage } from './MarkupStage';
+import { encodeImage } from './encodeImage';
+import { MarkupCanvas } from './MarkupCanvas';
 import { MarkupTools, palette } from './MarkupTools';
 import { markedImageName } from './markedImageName';
 import type { MarkupTool, Shape } from './shapes';
-import { usePicture } from './usePicture';
+import { useImage } from './useImage';
 import './ImageMarkupSeq69.css';
 
-/** Larger pictures are refused as attachments. */
-const mostBytes = 10 * 1024 * 1024;
+/** The size limit for attached images. */
+const maxBytes = 10 * 1024 * 1024;
 
 export interface ImageMarkupSeq69Props {
   file: File;
@@ -26,12 +26,12 @@ export interface ImageMarkupSeq69Props {
   onDone: (file: File) => void;
 }
 
-/** The user draws on a picture; the result is a new file. */
+/** Lets the user draw on an image. The result is a new file. */
 export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarkupSeq69Props) {
   const { t } = useI18n();
-  const picture = usePicture(file, address);
+  const picture = useImage(file, address);
   const dialog = useRef<HTMLDialogElement>(null);
-  const surface = useRef<HTMLCanvasElement>(null);
+  const canvasRef = useRef<HTMLCanvasElement>(null);
   const [tool, setTool] = useState<MarkupTool>('rect');
   const [color, setColor] = useState<string>(palette[0]);
   const [shapes, setShapes] = useState<Shape[]>([]);
@@ -43,7 +43,7 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
     const element = dialog.current;
     if (!element) return;
     const opener = document.activeElement;
-    // Old web views know the element, but not its modal mode.
+    // Old web views have the element, but not `showModal`.
     if (element.showModal) element.showModal();
     else element.setAttribute('open', '');
     return () => {
@@ -52,7 +52,7 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
     };
   }, []);
 
-  const pressKey = useEffectEvent((event: KeyboardEvent) => {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const isUndo = (event.ctrlKey || event.metaKey) && /^[zя]$/i.test(event.key);
     if (!isUndo && event.key !== 'Escape') return;
     event.preventDefault();
@@ -61,22 +61,23 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
     else onCancel();
   });
   useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => pressKey(event);
+    const onKeyDown = (event: KeyboardEvent) => handleKey(event);
     window.addEventListener('keydown', onKeyDown, true);
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, []);
 
   async function finish() {
-    const canvas = surface.current;
+    const canvas = canvasRef.current;
     if (!canvas) return;
     setIsSaving(true);
-    const drawn = await encodePicture(canvas, mostBytes);
-    // Cancelled meanwhile.
+    const encoded = await encodeImage(canvas, maxBytes);
+    // The user has cancelled during the encoding.
     if (!canvas.isConnected) return;
     setIsSaving(false);
-    if (!drawn) return;
-    onDone(new File([drawn], markedImageName(file.name), { type: 'image/png' }));
-    // The chip that opened this window goes, and the focus with it. A phone would open its keyboard.
+    if (!encoded) return;
+    onDone(new File([encoded], markedImageName(file.name), { type: 'image/png' }));
+    // The attachment chip that opened this dialog is replaced, so the focus cannot return to it.
+    // On phones a focused field would open the on-screen keyboard.
     if (!mediaMatches('(pointer: coarse)')) focusComposer();
   }
 
@@ -88,7 +89,7 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
       aria-label={t('Разметка картинки')}
       data-markup-seq69=""
       onCancel={(event) => {
-        // The gesture that goes back on a phone.
+        // Phones fire this event for the back gesture.
         event.preventDefault();
         onCancel();
       }}
@@ -122,8 +123,8 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
       <div className="markup-seq69__stage" inert={isSaving}>
         {picture === 'broken' && <p role="alert">{t('Не удалось открыть картинку')}</p>}
         {picture instanceof Image && (
-          <MarkupStage
-            surface={surface}
+          <MarkupCanvas
+            canvasRef={canvasRef}
             picture={picture}
             shapes={shapes}
             tool={tool}

@@ -4,7 +4,7 @@ import type { MarkupTool } from './shapes';
 
 export const palette = ['#ff3b30', '#ffcc00', '#34c759', '#0a84ff'] as const;
 
-const tools: { tool: MarkupTool; name: string; Icon: LucideIcon }[] = [
+const markupTools: { tool: MarkupTool; name: string; Icon: LucideIcon }[] = [
   { tool: 'marker', name: 'Маркер', Icon: Highlighter },
   { tool: 'arrow', name: 'Стрелка', Icon: MoveUpRight },
   { tool: 'rect', name: 'Рамка', Icon: Square },
@@ -24,7 +24,7 @@ export function MarkupTools({ tool, color, canUndo, onTool, onColor, onUndo }: M
   return (
     <div className="markup-seq69__choice">
       <div className="markup-seq69__tools">
-        {tools.map(({ tool: one, name, Icon }) => (
+        {markupTools.map(({ tool: one, name, Icon }) => (
           <button
             key={one}
             type="button"

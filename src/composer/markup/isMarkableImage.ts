@@ -1,4 +1,4 @@
-/** Whether a file is a picture that can be drawn on. Some systems name no type: then its name tells. */
+/** Some systems report no MIME type. The file extension decides then. */
 export function isMarkableImage(file: Pick<File, 'name' | 'type'> | undefined): boolean {
   if (!file) return false;
   return file.type

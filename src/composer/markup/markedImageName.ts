@@ -1,4 +1,4 @@
-/** The name of the drawn copy; a copy of a copy keeps it. */
+/** Returns the file name of the marked copy. A copy of a copy keeps its name. */
 export function markedImageName(name: string): string {
   const bare = (name || 'image').replace(/\.[\p{L}\p{N}]+$/u, '').replace(/-marked$/i, '');
   return `${bare}-marked.png`;

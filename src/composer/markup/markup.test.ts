@@ -2,11 +2,11 @@
 import { expect, it, vi } from 'vitest';
 import { createComposerState } from '../composerState';
 import type { Attachments, PendingAttachment } from '../types';
-import { attachMarked } from './attachMarked';
-import { nextScale, surfaceSize } from './encodePicture';
+import { attachMarkedImage } from './attachMarkedImage';
+import { nextScale, getCanvasSize } from './encodeImage';
 import { isMarkableImage } from './isMarkableImage';
 import { markedImageName } from './markedImageName';
-import { drawShape, markScale, type Shape } from './shapes';
+import { drawShape, getStrokeScale, type Shape } from './shapes';
 
 it.each([
   ['photo.JPG', '', true],
@@ -47,7 +47,7 @@ it.each([
       { x: 100, y: 5 },
     ];
     const context = surface as unknown as CanvasRenderingContext2D;
-    drawShape(context, { tool, color: '#ff3b30', points }, markScale(width));
+    drawShape(context, { tool, color: '#ff3b30', points }, getStrokeScale(width));
   };
   draw('marker');
   expect(surface.lineWidth).toBe(marker);
@@ -58,8 +58,8 @@ it.each([
 
 it('keeps to what a surface can hold and a message can carry', () => {
   const photo = { width: 4032, height: 3024 };
-  expect(surfaceSize(photo)).toEqual(photo);
-  const { width, height } = surfaceSize({ width: 8064, height: 6048 });
+  expect(getCanvasSize(photo)).toEqual(photo);
+  const { width, height } = getCanvasSize({ width: 8064, height: 6048 });
   expect(width * height).toBeLessThanOrEqual(4096 * 4096);
   expect(width / height).toBeCloseTo(4 / 3, 2);
   expect(nextScale(40, 10)).toBeCloseTo(0.475);
@@ -93,7 +93,7 @@ it.each([
   } as unknown as Attachments;
 
   const target = { threadId: 't', uploadId: 'original', file: original.file };
-  await attachMarked({ composer, attachments }, target, drawn);
+  await attachMarkedImage({ composer, attachments }, target, drawn);
   expect(composer.get().files.t).toHaveLength(2);
   if (outcome) composer.set({ files: { t: [original, { ...copy, status: outcome }] } });
   else attachments.remove('t', 'copy');

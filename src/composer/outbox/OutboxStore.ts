@@ -2,7 +2,7 @@ import { newId } from '../../engine/client/headers';
 import { type OutboxDatabase, openOutboxDatabase } from './database';
 import type { OutboxInput, OutboxItem } from './types';
 
-/** The waiting messages in the browser's database. */
+/** Stores the waiting messages in IndexedDB. */
 export class OutboxStore {
   constructor(private readonly database: OutboxDatabase) {}
 
@@ -10,7 +10,7 @@ export class OutboxStore {
     return new OutboxStore(await openOutboxDatabase(name));
   }
 
-  /** Adds a message once for its send id; what stands there already stays as it is. */
+  /** Adds a message. If its send id is already stored, the stored message stays unchanged. */
   async enqueue({ id: _id, ...input }: OutboxInput): Promise<OutboxItem> {
     const item: Omit<OutboxItem, 'id'> = {
       sendId: newId(),
@@ -22,11 +22,11 @@ export class OutboxStore {
       ...input,
       status: 'queued',
     };
-    const change = this.database.transaction('outbox', 'readwrite');
-    const known = await change.store.index('sendId').get(item.sendId);
-    if (known) return known;
-    const id = await change.store.add(item as OutboxItem);
-    await change.done;
+    const transaction = this.database.transaction('outbox', 'readwrite');
+    const existing = await transaction.store.index('sendId').get(item.sendId);
+    if (existing) return existing;
+    const id = await transaction.store.add(item as OutboxItem);
+    await transaction.done;
     return { ...item, id };
   }
 
@@ -43,12 +43,12 @@ export class OutboxStore {
   }
 
   async patch(id: number, changes: Partial<OutboxItem>): Promise<OutboxItem | null> {
-    const change = this.database.transaction('outbox', 'readwrite');
-    const item = await change.store.get(id);
+    const transaction = this.database.transaction('outbox', 'readwrite');
+    const item = await transaction.store.get(id);
     if (!item) return null;
     const changed = { ...item, ...changes, id, sendId: item.sendId };
-    await change.store.put(changed);
-    await change.done;
+    await transaction.store.put(changed);
+    await transaction.done;
     return changed;
   }
 

@@ -7,7 +7,7 @@ import { EngineError } from '../../engine/errors';
 import { hashPersonLabel } from '../../shell/engineState/session/personalStorage';
 import { makeBot, memoryStorage } from '../../shell/engineState/testEngine';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
-import { createOutbox, type OwnedOutbox } from './createOutbox';
+import { createOutbox, type OutboxController } from './createOutbox';
 import { openOutboxDatabase } from './database';
 import { OutboxStore } from './OutboxStore';
 
@@ -34,7 +34,7 @@ const person = (id: string, label: string) => ({
 
 const anna = person('s1', 'anna');
 
-/** A page of this device, with an engine that the test answers for. */
+/** Opens a page of the same device, with a simulated engine. */
 function openPage(values: Partial<EngineValues> = {}) {
   const listeners = new Set<() => void>();
   const arrived: string[] = [];
@@ -81,8 +81,8 @@ function openPage(values: Partial<EngineValues> = {}) {
 
 const away = { authPhase: 'offline', livePhase: 'offline' } as const;
 const message = (text: string) => ({ sendId: text, botId: 'a', threadId: 'a-main', text });
-const texts = (outbox: OwnedOutbox) => outbox.get().items.map(({ text }) => text);
-const untilReady = ({ outbox }: { outbox: OwnedOutbox }) =>
+const texts = (outbox: OutboxController) => outbox.get().items.map(({ text }) => text);
+const untilReady = ({ outbox }: { outbox: OutboxController }) =>
   vi.waitFor(() => expect(outbox.get().ready).toBe(true));
 
 it('delivers after the next start what was written without an engine, in order', async () => {
@@ -104,8 +104,8 @@ it('delivers after the next start what was written without an engine, in order',
 it('takes over what a page was sending when it ended, before anything newer', async () => {
   const first = openPage();
   await untilReady(first);
-  expect(first.outbox.keep(message('under way'))).toBe(true);
-  first.outbox.keep(message('arrived'));
+  expect(first.outbox.saveInFlight(message('under way'))).toBe(true);
+  first.outbox.saveInFlight(message('arrived'));
   await first.outbox.acknowledge(['arrived']);
   first.close();
 
@@ -116,7 +116,7 @@ it('takes over what a page was sending when it ended, before anything newer', as
 
 it('leaves alone what the page itself has on its way since its start', async () => {
   const page = openPage();
-  page.outbox.keep(message('just written'));
+  page.outbox.saveInFlight(message('just written'));
   await untilReady(page);
   expect(texts(page.outbox)).toEqual([]);
 });
@@ -124,7 +124,7 @@ it('leaves alone what the page itself has on its way since its start', async () 
 it('stores a message to its end when the page loses its session meanwhile', async () => {
   const first = openPage(away);
   await untilReady(first);
-  first.outbox.keep(message('one'));
+  first.outbox.saveInFlight(message('one'));
   const stored = first.outbox.enqueue(message('one'));
   first.close();
   await expect(stored).resolves.toMatchObject({ text: 'one' });
@@ -137,7 +137,7 @@ it('stores a message to its end when the page loses its session meanwhile', asyn
 
 it('is ready only when nothing is left that a new message could overtake', async () => {
   const first = openPage(away);
-  first.outbox.keep(message('under way'));
+  first.outbox.saveInFlight(message('under way'));
   first.close();
   const next = openPage({ ...away, session: person('s1', 'anna') });
   const seen: string[][] = [];
@@ -179,9 +179,9 @@ it('keeps the messages of a person who has signed out, and shows them to nobody 
   await untilReady(page);
   page.tell(away);
   await page.outbox.enqueue(message('private'));
-  page.outbox.keep(message('under way'));
+  page.outbox.saveInFlight(message('under way'));
   page.tell({ session: null });
-  await page.outbox.hideFromOthers();
+  await page.outbox.hideAfterSignOut();
   expect(texts(page.outbox)).toEqual([]);
   page.close();
 
@@ -199,8 +199,8 @@ it.each([
 ])('keeps a message for its writer when %s is there as its sending fails', async (_, session) => {
   const page = openPage();
   await untilReady(page);
-  page.outbox.keep(message('private'));
-  await page.outbox.hideFromOthers();
+  page.outbox.saveInFlight(message('private'));
+  await page.outbox.hideAfterSignOut();
   page.tell({ ...away, session });
   await page.outbox.enqueue(message('private'));
   page.tell({ session: person('s3', 'boris') });

@@ -6,20 +6,20 @@ import {
   readLastPersonId,
 } from '../../shell/engineState/session/personalStorage';
 import type { EngineState } from '../../shell/engineState/types';
-import { sendFailureText } from '../uploadFile';
+import { sendErrorText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
 import type { OutboxStore } from './OutboxStore';
-import { isReachable, isSeenAsOffline, type Surroundings } from './outboxRules';
+import { isReachable, isTreatedAsOffline, type ConnectionState } from './outboxRules';
 import { createOutboxState } from './outboxState';
 import { createTransport } from './transport';
 import type { Outbox, OutboxFlushReport } from './types';
-import { createWaitingMessages } from './waitingMessages';
+import { createOutboxStorage } from './outboxStorage';
 
-const minRetryPause = 250;
-/** When the device's own storage fails in the middle of a flush. */
-const storagePause = 5000;
+const minRetryDelay = 250;
+/** The delay before the next flush after IndexedDB has failed, in milliseconds. */
+const storageRetryDelay = 5000;
 
-export interface OutboxOutside {
+export interface OutboxEnvironment {
   engine: Pick<EngineState, 'get' | 'subscribe' | 'api' | 'loadThread' | 'mergeThreadSeq70'>;
   openStore: () => Promise<OutboxStore>;
   storage: DeviceStorage;
@@ -29,174 +29,182 @@ export interface OutboxOutside {
   lock: FlusherOptions['lock'];
 }
 
-export interface OwnedOutbox extends Outbox {
-  /** The result ends what happens by itself. */
+export interface OutboxController extends Outbox {
+  /** Starts the automatic delivery. Returns a function that stops it. */
   start(): () => void;
-  /** Takes out of sight what the person who signed out has not sent. It waits until they are back. */
-  hideFromOthers(): Promise<void>;
+  /**
+   * Hides the unsent messages of the user who has signed out. They are stored until the same user
+   * signs in again.
+   */
+  hideAfterSignOut(): Promise<void>;
 }
 
 export function createOutbox(
-  outside: OutboxOutside,
-  state = createOutboxState(outside.isBrowserOnline()),
-): OwnedOutbox {
-  const { engine, isLoopback, isBrowserOnline, now, lock } = outside;
-  /** While the engine is away, nobody but the last person can have opened the workspace. */
+  environment: OutboxEnvironment,
+  state = createOutboxState(environment.isBrowserOnline()),
+): OutboxController {
+  const { engine, isLoopback, isBrowserOnline, now, lock } = environment;
+  /**
+   * While the engine is unreachable, the workspace can only belong to the user who signed in
+   * last.
+   */
   let account: string | null | undefined = readLastPersonId() ?? undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;
-  /** For whom messages under earlier names have been looked for. */
-  let claimedFor: string | null = null;
+  /** The account whose messages of older versions have been claimed. */
+  let claimedAccount: string | null = null;
   let hasFailedLately = false;
   let wasDue = false;
   let wasOpen = false;
-  /** Until then, a new message could overtake one that an earlier page has left behind. */
-  let hasTakenOver = false;
-  let reading: Promise<void> | null = null;
-  let nextReading: Promise<void> | null = null;
-  const waiting = createWaitingMessages({
-    ...outside,
+  /** Until the messages of earlier pages are recovered, a new message could overtake them. */
+  let hasRecovered = false;
+  let runningRefresh: Promise<void> | null = null;
+  let nextRefresh: Promise<void> | null = null;
+  const outboxStorage = createOutboxStorage({
+    ...environment,
     readAccount: () => account,
     isStarted: () => isStarted,
   });
 
-  function readSurroundings(): Surroundings {
+  function readConnection(): ConnectionState {
     const { authPhase, livePhase, liveRetry } = engine.get();
     const { browserOnline } = state.get();
     return { authPhase, livePhase, liveRetry, isLoopback, browserOnline, hasFailedLately };
   }
 
-  async function claim(): Promise<void> {
+  async function claimLegacyMessages(): Promise<void> {
     const { session, allBots, loading } = engine.get();
-    if (!isStarted || !session || !account || loading || account === claimedFor) return;
-    claimedFor = account;
+    if (!isStarted || !session || !account || loading || account === claimedAccount) return;
+    claimedAccount = account;
     const label = session.kind === 'session' ? session.label : '';
     const botIds = new Set(allBots.map(({ id }) => id));
-    await waiting.claim(account, [label, hashPersonLabel(label)], botIds).catch(() => {});
+    await outboxStorage.claim(account, [label, hashPersonLabel(label)], botIds).catch(() => {});
     await refresh();
   }
 
-  /** Shows how things stand, and delivers as soon as that has become possible. */
-  function follow(): void {
+  /** Updates the connection state, and starts a flush when delivery becomes possible. */
+  function updateConnection(): void {
     const { session, authPhase, livePhase } = engine.get();
-    const known = session ? getPersonId(session) : account;
-    if (known !== account) {
-      account = known;
+    const currentAccount = session ? getPersonId(session) : account;
+    if (currentAccount !== account) {
+      account = currentAccount;
       void refresh();
     }
-    void claim();
+    void claimLegacyMessages();
     const hasOpened = livePhase === 'open' && !wasOpen;
     wasOpen = livePhase === 'open';
     if (hasOpened) hasFailedLately = false;
-    // What opens the storage is loaded from the engine, which may have been away.
-    if (hasOpened && state.get().storeError) void takeOver();
-    const around = readSurroundings();
-    const offline = isSeenAsOffline(around);
+    // The code that opens the storage comes from the engine, which may have been unreachable.
+    if (hasOpened && state.get().storeError) void recoverMessages();
+    const connection = readConnection();
+    const offline = isTreatedAsOffline(connection);
     const localReconnecting = isLoopback && offline && authPhase !== 'offline';
     state.set({ offline, localReconnecting });
 
     const { ready, pendingCount } = state.get();
-    const isDue = isStarted && ready && pendingCount > 0 && isReachable(around);
+    const isDue = isStarted && ready && pendingCount > 0 && isReachable(connection);
     const hasBecomeDue = isDue && !wasDue;
     wasDue = isDue;
-    // Once the engine answers again, nothing need wait for the time of its next attempt.
+    // When the event stream reconnects, messages are sent without waiting for their next planned
+    // attempt.
     if (hasBecomeDue || (isDue && hasOpened)) void flush(hasOpened);
   }
 
   async function readItems(): Promise<void> {
     try {
       const known = new Map(state.get().items.map((item) => [item.id, item]));
-      // What has not changed stays the same object, and is not drawn again.
-      const items = (await waiting.list()).map((item) => {
+      // Reuses unchanged objects, so that their components do not re-render.
+      const items = (await outboxStorage.list()).map((item) => {
         const last = known.get(item.id);
         return last && sameJson(last, item) ? last : item;
       });
       const pending = items.filter((item) => item.status !== 'failed');
       state.set({
         items,
-        ready: hasTakenOver,
+        ready: hasRecovered,
         storeError: false,
         queuedCount: items.length,
         pendingCount: pending.length,
         flushing: pending.some((item) => item.status === 'sending'),
       });
     } catch {
-      state.set({ ready: hasTakenOver, storeError: true });
+      state.set({ ready: hasRecovered, storeError: true });
     }
-    follow();
+    updateConnection();
   }
 
-  /** A burst of changes costs one reading that runs and one after it. */
+  /** Many changes in a short time cause at most one running and one following refresh. */
   function refresh(): Promise<void> {
-    if (!reading) {
-      reading = readItems().finally(() => {
-        reading = null;
+    if (!runningRefresh) {
+      runningRefresh = readItems().finally(() => {
+        runningRefresh = null;
       });
-      return reading;
+      return runningRefresh;
     }
-    nextReading ??= reading.then(() => {
-      nextReading = null;
+    nextRefresh ??= runningRefresh.then(() => {
+      nextRefresh = null;
       return refresh();
     });
-    return nextReading;
+    return nextRefresh;
   }
 
   const flusher = createOutboxFlusher({
-    ...createTransport(outside),
+    ...createTransport(environment),
     store: {
-      list: waiting.list,
-      get: (id) => waiting.use((store) => store.get(id)),
-      patch: (id, changes) => waiting.use((store) => store.patch(id, changes)),
-      remove: (id) => waiting.use((store) => store.remove(id)),
+      list: outboxStorage.list,
+      get: (id) => outboxStorage.use((store) => store.get(id)),
+      patch: (id, changes) => outboxStorage.use((store) => store.patch(id, changes)),
+      remove: (id) => outboxStorage.use((store) => store.remove(id)),
     },
     isOnline: () => engine.get().authPhase === 'connected' && (isLoopback || isBrowserOnline()),
     now,
-    describeError: sendFailureText,
+    describeError: sendErrorText,
     onChange: () => void refresh(),
     lock,
   });
 
-  function plan(nextAttemptAt: number | null): void {
+  function scheduleFlush(nextAttemptAt: number | null): void {
     clearTimeout(timer);
     if (nextAttemptAt === null || !isStarted) return;
-    timer = setTimeout(flush, Math.max(minRetryPause, nextAttemptAt - now()));
+    timer = setTimeout(flush, Math.max(minRetryDelay, nextAttemptAt - now()));
   }
 
   async function flush(isForced = false): Promise<OutboxFlushReport | null> {
     let report: OutboxFlushReport | null = null;
     if (engine.get().authPhase === 'connected') {
       report = await flusher.flush(isForced).catch(() => null);
-      if (!report) plan(now() + storagePause);
+      if (!report) scheduleFlush(now() + storageRetryDelay);
     }
     if (report) {
       const { sent, temporaryFailure, nextAttemptAt } = report;
-      // A pass that only found a message waiting for its time has learned nothing.
+      // A flush that sent nothing because every message waits for its next attempt says nothing
+      // about the connection.
       const hasTried = temporaryFailure || sent.length > 0 || nextAttemptAt === null;
       if (hasTried) hasFailedLately = temporaryFailure;
-      plan(nextAttemptAt);
+      scheduleFlush(nextAttemptAt);
     }
     await refresh();
     return report;
   }
 
-  /** Puts in line what earlier pages have left behind. */
-  async function takeOver(): Promise<void> {
-    await waiting.adoptLeft().catch(() => {});
-    hasTakenOver = true;
+  /** Recovers the messages of earlier pages that closed before sending them. */
+  async function recoverMessages(): Promise<void> {
+    await outboxStorage.recoverInFlight().catch(() => {});
+    hasRecovered = true;
     await refresh();
-    // A page that still sends holds the lock.
-    await lock(waiting.freeAbandoned).catch(() => {});
+    // A page that is still sending holds the lock, so its messages are not reset.
+    await lock(outboxStorage.resetAbandoned).catch(() => {});
     await refresh();
   }
 
   return {
     get: state.get,
     subscribe: state.subscribe,
-    keep: waiting.keep,
+    saveInFlight: outboxStorage.saveInFlight,
     flush,
 
     async enqueue(input, onStored) {
-      const item = await waiting.enqueue(input);
+      const item = await outboxStorage.enqueue(input);
       onStored?.();
       await refresh();
       if (isLoopback || isBrowserOnline()) void flush();
@@ -205,57 +213,58 @@ export function createOutbox(
 
     async retry(id) {
       const changes = { status: 'queued', nextAttemptAt: 0, lastError: null } as const;
-      await waiting.use((store) => store.patch(id, changes));
+      await outboxStorage.use((store) => store.patch(id, changes));
       await refresh();
       await flush(true);
     },
 
     async cancel(id) {
-      await waiting.removeIdle([id]);
+      await outboxStorage.removeIdle([id]);
       await refresh();
     },
 
     async acknowledge(sendIds) {
-      waiting.drop(sendIds);
+      outboxStorage.removeInFlight(sendIds);
       const known = state.get().items.filter((item) => sendIds.includes(item.sendId));
       if (known.length === 0) return;
-      await waiting.removeIdle(known.map((item) => item.id));
+      await outboxStorage.removeIdle(known.map((item) => item.id));
       await refresh();
     },
 
     markNetworkError() {
       hasFailedLately = true;
-      follow();
+      updateConnection();
     },
 
     start() {
       isStarted = true;
-      const readOnline = () => {
+      const onOnlineChange = () => {
         state.set({ browserOnline: isBrowserOnline() });
-        follow();
+        updateConnection();
       };
-      // Everything has changed at once: a person's messages may have come back.
-      const readAnew = ({ key }: StorageEvent) => {
-        if (key === null) void takeOver();
+      // `key` is null when the whole storage has changed, as after a sign-in that restores the
+      // messages of a user.
+      const onStorageEvent = ({ key }: StorageEvent) => {
+        if (key === null) void recoverMessages();
       };
-      const stopFollowing = engine.subscribe(follow);
-      window.addEventListener('online', readOnline);
-      window.addEventListener('offline', readOnline);
-      window.addEventListener('storage', readAnew);
-      follow();
-      void takeOver();
+      const unsubscribe = engine.subscribe(updateConnection);
+      window.addEventListener('online', onOnlineChange);
+      window.addEventListener('offline', onOnlineChange);
+      window.addEventListener('storage', onStorageEvent);
+      updateConnection();
+      void recoverMessages();
       return () => {
         isStarted = false;
         clearTimeout(timer);
-        stopFollowing();
-        window.removeEventListener('online', readOnline);
-        window.removeEventListener('offline', readOnline);
-        window.removeEventListener('storage', readAnew);
-        waiting.closeIdle();
+        unsubscribe();
+        window.removeEventListener('online', onOnlineChange);
+        window.removeEventListener('offline', onOnlineChange);
+        window.removeEventListener('storage', onStorageEvent);
+        outboxStorage.closeIdle();
       };
     },
 
-    async hideFromOthers() {
+    async hideAfterSignOut() {
       account = null;
       await refresh();
     },

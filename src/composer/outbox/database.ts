@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { OutboxItem } from './types';
 
 export interface StoredDraft {
-  /** Account scope and thread id, joined by two colons. */
+  /** The account scope and the thread id, joined by two colons. */
   key: string;
   accountScope: string;
   threadId: string;
@@ -22,7 +22,7 @@ export interface StoredText {
   lastErrorCode?: string;
 }
 
-/** `drafts` and `queue` belong to the phone app, which opens the same database. */
+/** The phone app opens the same database. It uses `drafts` and `queue`. */
 interface OutboxSchema extends DBSchema {
   outbox: { key: number; value: OutboxItem; indexes: { sendId: string } };
   drafts: { key: string; value: StoredDraft };
@@ -33,16 +33,19 @@ export type OutboxDatabase = IDBPDatabase<OutboxSchema>;
 
 export const OUTBOX_DB = 'tolva-outbox-v1';
 
-/** Some browsers never answer to the first open after a start. */
-const openingTime = 5000;
+/** Some browsers never answer the first request after a start. */
+const openTimeoutMs = 5000;
 
-/** Whoever opens the database first creates the stores of all. */
+/**
+ * Creates all object stores, because the client and the phone app share the database and either
+ * may open it first.
+ */
 export function openOutboxDatabase(name = OUTBOX_DB): Promise<OutboxDatabase> {
   if (typeof indexedDB === 'undefined') {
     return Promise.reject(new Error('IndexedDB is not available'));
   }
   return new Promise((resolve, reject) => {
-    setTimeout(() => reject(new Error('IndexedDB open timed out')), openingTime);
+    setTimeout(() => reject(new Error('IndexedDB open timed out')), openTimeoutMs);
     openDB<OutboxSchema>(name, 1, {
       upgrade(database) {
         const outbox = database.createObjectStore('outbox', { keyPath: 'id', autoIncrement: true });
@@ -52,7 +55,7 @@ export function openOutboxDatabase(name = OUTBOX_DB): Promise<OutboxDatabase> {
         queue.createIndex('by_account', 'accountScope');
       },
       blocked: () => reject(new Error('IndexedDB open blocked')),
-      // An open page never holds up the next version.
+      // Closes the connection, so that another page can upgrade the database.
       blocking: (_current, _next, event) => (event.target as IDBDatabase).close(),
     }).then(resolve, reject);
   });

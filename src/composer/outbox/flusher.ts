@@ -2,7 +2,7 @@ import { isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
 import { getRetryDelay } from '../../shell/engineState/sending/followUpQueue';
 import type { OutboxStore } from './OutboxStore';
-import { isTemporaryFailure } from './sendFailures';
+import { isTemporaryFailure } from './isTemporaryFailure';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';
 
 export interface FlusherOptions {
@@ -12,21 +12,23 @@ export interface FlusherOptions {
   isOnline: () => boolean;
   now: () => number;
   describeError: (error: unknown) => string;
-  /** Called after each change of an item. */
   onChange: () => void;
-  /** Runs a pass while no other page runs one. */
+  /** Runs the work while no other page of the same browser sends messages. */
   lock: <Result>(work: () => Promise<Result>) => Promise<Result>;
 }
 
 const isWaiting = (item: OutboxItem) => item.status !== 'failed';
 
-/** Delivers the waiting messages one after another, in the order in which they were written. */
+/** Sends the waiting messages one after another, in the order in which they were written. */
 export function createOutboxFlusher(options: FlusherOptions) {
   const { store, upload, send, isOnline, now, describeError, onChange, lock } = options;
   let running: Promise<OutboxFlushReport> | null = null;
-  let isWantedAgain = false;
+  let needsAnotherPass = false;
 
-  /** Uploads what the engine lacks, and notes each file at once: no later attempt repeats it. */
+  /**
+   * Uploads the missing attachments. Each upload is saved immediately, so that a retry does not
+   * repeat it.
+   */
   async function uploadFiles(item: OutboxItem): Promise<OutboxItem | null> {
     for (const attachment of item.attachments) {
       if (attachment.uploaded) continue;
@@ -41,7 +43,10 @@ export function createOutboxFlusher(options: FlusherOptions) {
     return store.get(item.id);
   }
 
-  /** False when the item is gone: another page has delivered it, or the user took it back. */
+  /**
+   * Returns false if the message no longer exists: another page has sent it, or the user has
+   * cancelled it.
+   */
   async function sendStored(item: OutboxItem): Promise<boolean> {
     const ready = await uploadFiles(item);
     if (!ready) return false;
@@ -55,7 +60,7 @@ export function createOutboxFlusher(options: FlusherOptions) {
     return true;
   }
 
-  async function pass(isForced: boolean): Promise<OutboxFlushReport> {
+  async function runPass(isForced: boolean): Promise<OutboxFlushReport> {
     const items = await store.list();
     const report: OutboxFlushReport = {
       sent: [],
@@ -75,7 +80,7 @@ export function createOutboxFlusher(options: FlusherOptions) {
         report.failed += 1;
         continue;
       }
-      // The later ones wait behind it: nothing overtakes.
+      // Later messages wait too, so that the order is kept.
       if (!isForced && item.nextAttemptAt > now()) {
         return { ...report, deferred: countFrom(at), nextAttemptAt: item.nextAttemptAt };
       }
@@ -100,28 +105,28 @@ export function createOutboxFlusher(options: FlusherOptions) {
     return report;
   }
 
-  async function run(isForced: boolean): Promise<OutboxFlushReport> {
-    let report = await lock(() => pass(isForced));
-    // After a temporary failure the planned attempt takes the place of another pass.
-    while (isWantedAgain && !report.temporaryFailure) {
-      isWantedAgain = false;
+  async function runPasses(isForced: boolean): Promise<OutboxFlushReport> {
+    let report = await lock(() => runPass(isForced));
+    // After a temporary failure the scheduled retry replaces another pass.
+    while (needsAnotherPass && !report.temporaryFailure) {
+      needsAnotherPass = false;
       const { sent } = report;
-      report = await lock(() => pass(false));
+      report = await lock(() => runPass(false));
       report.sent.unshift(...sent);
     }
     return report;
   }
 
   return {
-    /** A call during a running flush joins it and makes it look once more. */
+    /** Sends the waiting messages. A call during a running flush joins it and adds another pass. */
     flush(isForced = false): Promise<OutboxFlushReport> {
       if (running) {
-        isWantedAgain = true;
+        needsAnotherPass = true;
         return running;
       }
-      running = run(isForced).finally(() => {
+      running = runPasses(isForced).finally(() => {
         running = null;
-        isWantedAgain = false;
+        needsAnotherPass = false;
       });
       return running;
     },

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { isReachable, isSeenAsOffline, type Surroundings } from './outboxRules';
+import { isReachable, isTreatedAsOffline, type ConnectionState } from './outboxRules';
 
-const calm: Surroundings = {
+const calm: ConnectionState = {
   authPhase: 'connected',
   livePhase: 'open',
   liveRetry: 0,
@@ -11,7 +11,7 @@ const calm: Surroundings = {
 };
 const here = { isLoopback: true };
 
-it.each<[string, Partial<Surroundings>, boolean, boolean]>([
+it.each<[string, Partial<ConnectionState>, boolean, boolean]>([
   ['all is well', {}, false, true],
   ['no network', { browserOnline: false }, true, false],
   ['no network, engine on this machine', { ...here, browserOnline: false }, false, true],
@@ -22,5 +22,5 @@ it.each<[string, Partial<Surroundings>, boolean, boolean]>([
   ['no session was found', { ...here, authPhase: 'offline' }, true, false],
 ])('%s', (_name, change, offline, reachable) => {
   const around = { ...calm, ...change };
-  expect([isSeenAsOffline(around), isReachable(around)]).toEqual([offline, reachable]);
+  expect([isTreatedAsOffline(around), isReachable(around)]).toEqual([offline, reachable]);
 });

@@ -1,7 +1,6 @@
 import { createStore } from '../../engine/store';
 import type { OutboxValues } from './types';
 
-/** The outbox before the device's storage has been read. */
 export const createOutboxState = (browserOnline: boolean) =>
   createStore<OutboxValues>({
     items: [],

@@ -6,14 +6,14 @@ export interface OutboxAttachment {
   type: string;
   size: number;
   lastModified: number;
-  /** Empty once the engine has the file. */
+  /** Empty once the file is uploaded. */
   blob: Blob;
   uploaded?: Attachment;
 }
 
-/** A message that waits on this device until the engine can be reached. */
+/** A message that waits on this device until the engine is reachable. */
 export interface OutboxItem {
-  /** Ascending ids are the order of delivery. */
+  /** Messages are sent in ascending order of their ids. */
   id: number;
   sendId: string;
   botId: string;
@@ -25,9 +25,9 @@ export interface OutboxItem {
   nextAttemptAt: number;
   lastError: string | null;
   attachments: OutboxAttachment[];
-  /** The message this one answers, taken when it was written. */
+  /** The id of the message that this one replies to. */
   replyToId?: string;
-  /** Whose message it is, where the session tells it. */
+  /** The author's account, if the session has one. */
   accountId?: string;
 }
 
@@ -45,7 +45,7 @@ export interface OutboxValues {
   items: OutboxItem[];
   ready: boolean;
   storeError: boolean;
-  /** The chat behaves as offline. */
+  /** The chat behaves as if it were offline. */
   offline: boolean;
   localReconnecting: boolean;
   browserOnline: boolean;
@@ -58,14 +58,16 @@ export interface OutboxValues {
 export interface Outbox {
   get(): OutboxValues;
   subscribe(listener: () => void): () => void;
-  /** Holds a message that is being sent past the outbox, so that a page that ends meanwhile does
-   * not take it along. Answers whether the device has it. */
-  keep(input: OutboxInput & { sendId: string }): boolean;
-  /** `onStored` is called in the moment in which the device has the message. */
+  /**
+   * Saves a copy of a message that is sent directly, so that it is not lost if the page closes
+   * before the engine has answered. Returns false if the device could not store it.
+   */
+  saveInFlight(input: OutboxInput & { sendId: string }): boolean;
+  /** `onStored` is called as soon as the message is stored on this device. */
   enqueue(input: OutboxInput, onStored?: () => void): Promise<OutboxItem>;
   retry(id: number): Promise<void>;
   cancel(id: number): Promise<void>;
-  /** These messages need no delivery any more. */
+  /** Removes messages that need no delivery any more. */
   acknowledge(sendIds: string[]): Promise<void>;
   flush(force?: boolean): Promise<OutboxFlushReport | null>;
   markNetworkError(): void;

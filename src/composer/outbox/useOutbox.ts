@@ -5,31 +5,30 @@ import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { addLazyMethods, createLazyPart, type LazyPart } from '../../engine/loading/lazyPart';
 import { onUserSignOut } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
-import { laterParts } from '../laterParts';
-import type { OwnedOutbox } from './createOutbox';
+import { lazyComposerModule } from '../lazyComposerModule';
+import type { OutboxController } from './createOutbox';
 import { createOutboxState } from './outboxState';
 import type { Outbox } from './types';
 
-let latest: LazyPart<OwnedOutbox> | null = null;
+let latestOutbox: LazyPart<OutboxController> | null = null;
 
-function hideFromOthers(): void {
-  void latest?.load().then((outbox) => outbox.hideFromOthers().catch(() => {}));
+function hideAfterSignOut(): void {
+  void latestOutbox?.load().then((outbox) => outbox.hideAfterSignOut().catch(() => {}));
 }
 
-/** The messages that are nowhere but on this device. */
-export const countUnsent = async (): Promise<number> =>
-  latest ? (await latest.load()).get().queuedCount : 0;
+export const countUnsentMessages = async (): Promise<number> =>
+  latestOutbox ? (await latestOutbox.load()).get().queuedCount : 0;
 
-/** Two pages never deliver at the same time. Plain http offers no locks. */
+/** Prevents two pages from sending at the same time. The lock API is missing on plain HTTP. */
 const lock = <Result>(work: () => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request('tolva-outbox-flush', work) : work();
 
-/** The outbox of this device for as long as the chat is on screen. */
+/** Provides the outbox of this device while the chat is mounted. */
 export function useOutbox(engine: EngineState): Outbox {
   const [{ outbox, part }] = useState(() => {
     const isBrowserOnline = () => navigator.onLine !== false;
     const state = createOutboxState(isBrowserOnline());
-    const outside = {
+    const environment = {
       engine,
       openStore: async () => (await import('./OutboxStore')).OutboxStore.open(),
       storage: deviceStorage,
@@ -38,14 +37,15 @@ export function useOutbox(engine: EngineState): Outbox {
       now: Date.now,
       lock,
     };
-    const part = createLazyPart(laterParts, ({ createOutbox }) => createOutbox(outside, state));
+    const part = createLazyPart(lazyComposerModule, ({ createOutbox }) => createOutbox(environment, state));
     const { get, subscribe } = state;
     return { part, outbox: addLazyMethods({ get, subscribe }, part) };
   });
   useEffect(() => {
-    // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
-    if (!latest) onUserSignOut(hideFromOthers);
-    latest = part;
+    // Registered once and never removed, because another screen may have replaced the chat when
+    // the user signs out.
+    if (!latestOutbox) onUserSignOut(hideAfterSignOut);
+    latestOutbox = part;
     return startAfterFirstScreen(async () => (await part.load()).start());
   }, [part]);
   return outbox;

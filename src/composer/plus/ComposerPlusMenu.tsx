@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useOutsideClick } from '../../shell/kit/useOutsideClick';
-import { useLatePart } from '../popup/useLatePart';
+import { useLazyComponent } from '../popup/useLazyComponent';
 import './ComposerPlusMenu.css';
 
 const loadEntries = async () => (await import('./PlusMenuEntries')).PlusMenuEntries;
@@ -24,22 +24,22 @@ export interface ComposerPlusMenuProps {
   quota?: ReactNode;
 }
 
-/** Everything that can be added to a message or begun from the composer, behind one button. */
+/** The menu behind the plus button: attachments, apps, skills and options for the next message. */
 export function ComposerPlusMenu({ disabled, uploadBusy, ...entries }: ComposerPlusMenuProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
-  const block = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
-  const Entries = useLatePart(loadEntries, isOpen);
+  const Entries = useLazyComponent(loadEntries, isOpen);
 
   const close = () => {
-    if (block.current?.contains(document.activeElement)) button.current?.focus();
+    if (container.current?.contains(document.activeElement)) button.current?.focus();
     setIsOpen(false);
   };
-  useOutsideClick(isOpen, block, close);
+  useOutsideClick(isOpen, container, close);
 
   return (
-    <div ref={block} className="composer-plus">
+    <div ref={container} className="composer-plus">
       <button
         ref={button}
         type="button"

@@ -16,7 +16,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { handleMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
-import { hasToolLibrary } from './myTools';
+import { hasToolLibrary } from './toolLibrary';
 import './PlusMenuEntries.css';
 
 interface EntryProps {
@@ -25,7 +25,7 @@ interface EntryProps {
   note: string;
   onChoose: () => void;
   className?: string;
-  /** Makes it an entry that is switched on and off. */
+  /** Makes the entry a checkbox. */
   isOn?: boolean;
   'data-composer-library-seq78'?: string;
 }
@@ -56,7 +56,10 @@ type PlusMenuEntriesProps = Omit<ComposerPlusMenuProps, 'disabled' | 'uploadBusy
   onClose: () => void;
 };
 
-/** The open plus menu. Wide layouts leave out what is nearer at hand there. */
+/**
+ * The entries of the open plus menu. Wide layouts hide those that are available elsewhere on the
+ * screen.
+ */
 export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesProps) {
   const { t } = useI18n();
   const menu = useRef<HTMLDivElement>(null);
@@ -64,11 +67,11 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
     if (menu.current) listMenuEntries(menu.current)[0]?.focus({ preventScroll: true });
   }, []);
 
-  const closeThen = (act: () => void) => () => {
+  const closeAndRun = (action: () => void) => () => {
     onClose();
-    act();
+    action();
   };
-  const phone = 'composer-plus__mobile-action';
+  const mobileClass = 'composer-plus__mobile-action';
   return (
     <div className="composer-plus__menu">
       {quota && (
@@ -93,45 +96,45 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
             </>
           }
           note={t('Файлы, папки или снимок из буфера')}
-          onChoose={closeThen(props.onAttach)}
+          onChoose={closeAndRun(props.onAttach)}
         />
         <Entry
-          className={phone}
+          className={mobileClass}
           Icon={Camera}
           title={t('Камера')}
           note={t('Снять фото на телефон')}
-          onChoose={closeThen(props.onCamera)}
+          onChoose={closeAndRun(props.onCamera)}
         />
         <Entry
-          className={phone}
+          className={mobileClass}
           Icon={Images}
           title={t('Фото')}
           note={t('Выбрать изображения из медиатеки')}
-          onChoose={closeThen(props.onPhotos)}
+          onChoose={closeAndRun(props.onPhotos)}
         />
         <Entry
-          className={phone}
+          className={mobileClass}
           Icon={ClipboardPaste}
           title={t('Вставить')}
           note={t('Текст или изображение из буфера обмена')}
-          onChoose={closeThen(props.onPaste)}
+          onChoose={closeAndRun(props.onPaste)}
         />
         {props.onApps && (
           <Entry
-            className={phone}
+            className={mobileClass}
             Icon={Blocks}
             title={t('Приложения')}
             note={t('Опубликованные приложения')}
-            onChoose={closeThen(props.onApps)}
+            onChoose={closeAndRun(props.onApps)}
           />
         )}
         {props.onSkills && (
           <Entry
-            className={phone}
+            className={mobileClass}
             Icon={Sparkles}
             title={t('Навыки')}
             note={t('Готовые сценарии')}
-            onChoose={closeThen(props.onSkills)}
+            onChoose={closeAndRun(props.onSkills)}
           />
         )}
         <Entry
@@ -139,13 +142,13 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
           title={t('Работать до результата')}
           note={t('Не останавливаться на плане')}
           isOn={props.workUntilDone}
-          onChoose={closeThen(props.onToggleWork)}
+          onChoose={closeAndRun(props.onToggleWork)}
         />
         <Entry
           Icon={GraduationCap}
           title={t('Научить задаче')}
           note={t('Сохранить навык для бота')}
-          onChoose={closeThen(props.onTeach)}
+          onChoose={closeAndRun(props.onTeach)}
         />
         {hasToolLibrary && (
           <Entry
@@ -153,7 +156,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
             Icon={Library}
             title={t('Мои инструменты')}
             note={t('Сохранённые приложения и шаблоны')}
-            onChoose={closeThen(() => emitPageEvent('tolva:canvas-library-seq78', {}))}
+            onChoose={closeAndRun(() => emitPageEvent('tolva:canvas-library-seq78', {}))}
           />
         )}
       </div>

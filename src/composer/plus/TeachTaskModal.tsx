@@ -21,25 +21,25 @@ export interface TeachTaskModalProps {
   onSaved: () => void;
 }
 
-const explain = (failure: unknown) =>
+const formatSaveError = (failure: unknown) =>
   failure instanceof EngineError && failure.code === 'skill_exists'
     ? translate('У этого бота уже есть навык с таким названием. Выберите другое.')
     : engineErrorText(failure);
 
-/** The user describes a task once, and the bot keeps it as a skill. */
+/** Lets the user describe a task, which the bot saves as a skill. */
 export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskModalProps) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
   const nameField = useRef<HTMLInputElement>(null);
   const [name, setName] = useState('');
   const [steps, setSteps] = useState('');
-  const { running, run, error } = useAction(explain);
+  const { running, run, error } = useAction(formatSaveError);
   const isSaving = running !== null;
   const saveButton = useRef<HTMLButtonElement>(null);
   const isComplete = name.trim() !== '' && steps.trim() !== '';
-  // The window has given the focus to its first button.
+  // The modal focuses its first button when it opens. The name field is more useful.
   useEffect(() => nameField.current?.focus(), []);
-  // It was disabled while it saved, and had to let the focus go.
+  // The save button lost the focus while it was disabled.
   useEffect(() => {
     if (error && document.activeElement === document.body) saveButton.current?.focus();
   }, [error]);

@@ -1,47 +1,47 @@
 import { type RefObject, useLayoutEffect } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import { mentionSuggestions, type SlashWays, slashSuggestions } from '../suggestions';
+import { mentionSuggestions, type SlashCommands, getSlashSuggestions } from '../suggestions';
 import type { ComposerParts } from '../types';
 import { type ComposerPopover, useComposerPopover } from './useComposerPopover';
 
-export interface OpenSuggestions {
+export interface SuggestionAria {
   'aria-controls': string | undefined;
   'aria-activedescendant': string | undefined;
 }
 
 interface ComposerSuggestionsProps {
   parts: ComposerParts;
-  ways: SlashWays;
+  slashCommands: SlashCommands;
   field: RefObject<HTMLTextAreaElement | null>;
   text: string;
-  write: (text: string) => void;
-  /** Where the field finds out whether the suggestions take a key. */
-  keys: RefObject<ComposerPopover['onKeyDown'] | null>;
-  /** Hears what the field has to say about the open list. */
-  onChange: (open: OpenSuggestions) => void;
+  setText: (text: string) => void;
+  /** Receives the key handler, which the text field calls before its own. */
+  keyHandler: RefObject<ComposerPopover['onKeyDown'] | null>;
+  /** Called with the ARIA attributes that the text field needs for the open list. */
+  onChange: (open: SuggestionAria) => void;
 }
 
-/** What "/" and "@" offer in the text field. */
+/** The suggestions for "/" and "@" in the text field. */
 export function ComposerSuggestions({
   parts: { engine, workspaceStore },
-  ways,
+  slashCommands,
   field,
   text,
-  write,
-  keys,
+  setText,
+  keyHandler,
   onChange,
 }: ComposerSuggestionsProps) {
   const hasThread = useStore(engine, (state) => state.selection !== null);
-  // The open suggestions grow when the skills arrive.
+  // Re-renders the open suggestions when the skills have loaded.
   useStore(workspaceStore, (state) => state.skills);
   const { element, open, listId, activeId, onKeyDown } = useComposerPopover({
     textareaRef: field,
     value: text,
-    setValue: write,
+    setValue: setText,
     items(kind) {
       const { bots, selectedBot, selectedMessages } = engine.get();
       return kind === '/'
-        ? slashSuggestions(workspaceStore.get().skills, ways)
+        ? getSlashSuggestions(workspaceStore.get().skills, slashCommands)
         : mentionSuggestions(bots, selectedBot?.id, selectedMessages);
     },
     onOpenKind(kind) {
@@ -52,7 +52,7 @@ export function ComposerSuggestions({
     disabled: !hasThread,
   });
   useLayoutEffect(() => {
-    keys.current = onKeyDown;
+    keyHandler.current = onKeyDown;
   });
   const controls = open ? listId : undefined;
   useLayoutEffect(

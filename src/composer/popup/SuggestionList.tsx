@@ -12,7 +12,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { SuggestionItem, SuggestionKind } from './types';
 import './SuggestionList.css';
 
-const kinds: Record<SuggestionKind, { title: string; Icon: LucideIcon }> = {
+const headings: Record<SuggestionKind, { title: string; Icon: LucideIcon }> = {
   '/': { title: 'Команды и навыки', Icon: SquareSlash },
   '@': { title: 'Боты и файлы', Icon: AtSign },
 };
@@ -31,7 +31,7 @@ const groupIcons: Record<SuggestionItem['group'], LucideIcon> = {
   file: File,
 };
 
-const signs = { command: '/', skill: '/', bot: '@', file: '' };
+const prefixes = { command: '/', skill: '/', bot: '@', file: '' };
 
 interface SuggestionListProps {
   id: string;
@@ -39,36 +39,40 @@ interface SuggestionListProps {
   items: SuggestionItem[];
   activeIndex: number;
   onActivate: (index: number) => void;
-  onTake: (item: SuggestionItem) => void;
+  onSelect: (item: SuggestionItem) => void;
 }
 
-/** The suggestions above the text field. The focus stays in the field, which names the active one. */
+/**
+ * The list of suggestions above the text field. The focus stays in the field, which refers to the
+ * active option with `aria-activedescendant`.
+ */
 export function SuggestionList({
   id,
   kind,
   items,
   activeIndex,
   onActivate,
-  onTake,
+  onSelect,
 }: SuggestionListProps) {
   const { t } = useI18n();
-  const popUp = useRef<HTMLDivElement>(null);
-  const { Icon: KindIcon, title } = kinds[kind];
+  const popover = useRef<HTMLDivElement>(null);
+  const { Icon: KindIcon, title } = headings[kind];
 
   useLayoutEffect(() => {
-    const element = popUp.current;
+    const element = popover.current;
     if (!element) return;
-    // The field below grows with its text, and a phone's keyboard leaves little above it. The name of
-    // the chat and the ways out of it stay in reach.
+    // Limits the height to the space below the chat header. The space shrinks when the text field
+    // grows or the on-screen keyboard opens.
     const measure = () => {
       const heading = document.querySelector('.chat-heading--floating')?.getBoundingClientRect();
       const top = Math.max(window.visualViewport?.offsetTop ?? 0, heading?.bottom ?? 0);
-      const room = element.getBoundingClientRect().bottom - top;
-      element.style.setProperty('--room', `${Math.round(room)}px`);
+      const availableHeight = element.getBoundingClientRect().bottom - top;
+      element.style.setProperty('--room', `${Math.round(availableHeight)}px`);
     };
     measure();
     element.querySelector('[aria-selected="true"]')?.scrollIntoView?.({ block: 'nearest' });
-    // What is suggested above the field leaves with the first letter.
+    // The elements above the text field, such as prompt suggestions, disappear when the user
+    // types. That changes the available height.
     const composer = element.closest('.composer-wrap');
     if (!composer) return;
     const observer = new ResizeObserver(measure);
@@ -79,7 +83,7 @@ export function SuggestionList({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the suggestions keeps the focus in the field, too
     <div
-      ref={popUp}
+      ref={popover}
       className="composer-pop-seq62"
       data-composer-pop-seq62={kind}
       onMouseDown={(event) => event.preventDefault()}
@@ -111,13 +115,14 @@ export function SuggestionList({
                 tabIndex={-1}
                 aria-selected={isActive}
                 data-composer-pop-item-seq62={group}
-                // Only a pointer that moves: the list may open under one that lies still.
+                // `mouseenter` would also fire when the list opens under a pointer that does not
+                // move.
                 onMouseMove={() => !isActive && onActivate(index)}
-                onClick={() => onTake(item)}
+                onClick={() => onSelect(item)}
               >
                 <GroupIcon className="composer-pop-seq62__icon" aria-hidden="true" />
                 <span className="composer-pop-seq62__label">
-                  {signs[group]}
+                  {prefixes[group]}
                   {label}
                 </span>
                 {hint && <span className="composer-pop-seq62__hint">{hint}</span>}

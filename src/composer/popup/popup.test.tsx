@@ -94,7 +94,7 @@ function openField() {
   const field = screen.getByRole<HTMLTextAreaElement>('textbox');
   field.focus();
   const write = (value: string) => fireEvent.change(field, { target: { value } });
-  /** Answers whether the field was left to deal with the key. */
+  /** Returns false if the popover has handled the key. */
   const press = (key: string, more = {}) => fireEvent.keyDown(field, { key, ...more });
   return { field, write, press, onOpenKind };
 }
@@ -138,7 +138,7 @@ it('goes round with the arrow keys and writes the bot that it stops at', async (
   press('Tab');
   expect(field.value).toBe('@Mira now');
   expect(field.selectionStart).toBe(5);
-  // The name is a trigger again, but an answered one.
+  // The name matches a trigger again, but the user has already selected it.
   fireEvent.keyUp(field);
   expect(screen.queryByRole('listbox')).toBeNull();
 });

@@ -2,7 +2,7 @@ import type { SuggestionItem } from './types';
 
 const noMatch = 4;
 
-function scoreOf({ label, hint = '' }: SuggestionItem, query: string): number {
+function getMatchScore({ label, hint = '' }: SuggestionItem, query: string): number {
   const name = label.toLocaleLowerCase();
   if (name.startsWith(query)) return 0;
   if (name.split(/[\s\-_.]+/).some((word) => word.startsWith(query))) return 1;
@@ -10,7 +10,7 @@ function scoreOf({ label, hint = '' }: SuggestionItem, query: string): number {
   return hint.toLocaleLowerCase().includes(query) ? 3 : noMatch;
 }
 
-/** The best matches first; equal ones keep their order. */
+/** Sorts the suggestions by how well they match. Equal matches keep their order. */
 export function rankSuggestions(
   items: SuggestionItem[],
   query: string,
@@ -19,7 +19,7 @@ export function rankSuggestions(
   const wanted = query.trim().toLocaleLowerCase();
   if (!wanted) return items.slice(0, limit);
   return items
-    .map((item) => ({ item, score: scoreOf(item, wanted) }))
+    .map((item) => ({ item, score: getMatchScore(item, wanted) }))
     .filter(({ score }) => score < noMatch)
     .sort((a, b) => a.score - b.score)
     .slice(0, limit)

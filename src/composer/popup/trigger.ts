@@ -1,14 +1,18 @@
 import type { SuggestionKind, Trigger } from './types';
 
-const longestQuery = 40;
-const typedTrigger = new RegExp(`(?:^|[\\s(])([/@])([^\\s/@]{0,${longestQuery}})$`);
+const maxQueryLength = 40;
+const triggerPattern = new RegExp(`(?:^|[\\s(])([/@])([^\\s/@]{0,${maxQueryLength}})$`);
 
-/** "/" counts at the start of a line, "@" at the start of a word. */
+/**
+ * Finds the trigger before the caret. "/" counts at the start of a line, "@" at the start of a
+ * word.
+ */
 export function composerTriggerAt(text: string, caret: number): Trigger | null {
   if (caret < 1 || caret > text.length) return null;
-  // The longest query, its sign and what stands before it: a long text is not searched for each key.
-  const nearby = text.slice(Math.max(0, caret - longestQuery - 2), caret);
-  const [, kind, query = ''] = typedTrigger.exec(nearby) ?? [];
+  // Searches only the characters that a trigger can cover, because this runs on each keystroke.
+  // The extra two are the trigger character and the one before it.
+  const nearby = text.slice(Math.max(0, caret - maxQueryLength - 2), caret);
+  const [, kind, query = ''] = triggerPattern.exec(nearby) ?? [];
   if (!kind) return null;
   const start = caret - query.length - 1;
   const lineStart = text.lastIndexOf('\n', start) + 1;
@@ -16,7 +20,7 @@ export function composerTriggerAt(text: string, caret: number): Trigger | null {
   return { kind: kind as SuggestionKind, query, start, end: caret };
 }
 
-/** Puts a text in place of the trigger, and a space behind it unless one follows or none is needed. */
+/** Replaces the trigger with a text, and adds a space unless one follows. */
 export function insertSuggestion(
   text: string,
   { start, end }: Pick<Trigger, 'start' | 'end'>,

@@ -5,17 +5,17 @@ export interface SuggestionItem {
   group: 'command' | 'skill' | 'bot' | 'file';
   label: string;
   hint?: string;
-  /** What replaces the typed trigger. */
+  /** The text that replaces the trigger. Defaults to the label. */
   insert?: string;
-  /** What happens instead of inserting a text. */
+  /** Runs instead of inserting a text. */
   run?: () => void;
 }
 
-/** The sign that asks for suggestions, and what was typed behind it. */
+/** A typed "/" or "@" and the query after it. */
 export interface Trigger {
   kind: SuggestionKind;
   query: string;
   start: number;
-  /** The caret. */
+  /** The position of the caret. */
   end: number;
 }

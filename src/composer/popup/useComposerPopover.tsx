@@ -3,7 +3,7 @@ import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { rankSuggestions } from './rankSuggestions';
 import { insertSuggestion } from './trigger';
 import type { SuggestionItem, SuggestionKind } from './types';
-import { useLatePart } from './useLatePart';
+import { useLazyComponent } from './useLazyComponent';
 import { useTrigger } from './useTrigger';
 
 export type { SuggestionItem, SuggestionKind } from './types';
@@ -15,14 +15,14 @@ export interface ComposerPopoverOptions {
   value: string;
   setValue: (text: string) => void;
   items: (kind: SuggestionKind) => SuggestionItem[];
-  /** Called once for each kind, when its trigger is first recognised. */
+  /** Called when a trigger of this kind is typed for the first time. */
   onOpenKind?: (kind: SuggestionKind) => void;
   disabled?: boolean;
 }
 
 export interface ComposerPopover {
   open: boolean;
-  /** Answers whether the pop-up took the key. */
+  /** Returns true if the popover has handled the key. */
   onKeyDown: (event: KeyboardEvent<HTMLTextAreaElement>) => boolean;
   element: ReactNode;
   activeId: string | undefined;
@@ -30,21 +30,20 @@ export interface ComposerPopover {
   kind: SuggestionKind | null;
 }
 
-/** Suggestions for what is typed behind "/" and "@" in the composer. */
 export function useComposerPopover(options: ComposerPopoverOptions): ComposerPopover {
   const { textareaRef, value, setValue, items } = options;
   const listId = useId();
   const { trigger, dismiss, placeCaret } = useTrigger(options);
-  const List = useLatePart(loadList, trigger !== null);
-  const topic = trigger && trigger.kind + trigger.query;
-  const [chosen, setChosen] = useState<{ topic: string | null; index: number } | null>(null);
+  const List = useLazyComponent(loadList, trigger !== null);
+  const triggerKey = trigger && trigger.kind + trigger.query;
+  const [activeItem, setActiveItem] = useState<{ topic: string | null; index: number } | null>(null);
 
-  const offered = trigger && List ? rankSuggestions(items(trigger.kind), trigger.query) : [];
-  const isOpen = offered.length > 0;
-  // Another query begins at its first suggestion.
-  const index = Math.min(chosen?.topic === topic ? (chosen?.index ?? 0) : 0, offered.length - 1);
+  const suggestions = trigger && List ? rankSuggestions(items(trigger.kind), trigger.query) : [];
+  const isOpen = suggestions.length > 0;
+  // The selection starts at the first suggestion again when the query changes.
+  const index = Math.min(activeItem?.topic === triggerKey ? (activeItem?.index ?? 0) : 0, suggestions.length - 1);
 
-  function take(item: SuggestionItem | undefined) {
+  function select(item: SuggestionItem | undefined) {
     if (!item || !trigger) return;
     const next = insertSuggestion(value, trigger, item.run ? '' : (item.insert ?? item.label));
     if (item.run && next.value === ' ') next.value = '';
@@ -53,16 +52,16 @@ export function useComposerPopover(options: ComposerPopoverOptions): ComposerPop
     placeCaret(next);
     textareaRef.current?.focus();
     setValue(next.value);
-    // Last, because it may take the focus.
+    // Runs last, because the command may move the focus.
     item.run?.();
   }
 
-  function pressKey({ key, shiftKey }: KeyboardEvent): boolean {
+  function handleKey({ key, shiftKey }: KeyboardEvent): boolean {
     const move = (to: number) =>
-      setChosen({ topic, index: (to + offered.length) % offered.length });
+      setActiveItem({ topic: triggerKey, index: (to + suggestions.length) % suggestions.length });
     if (key === 'ArrowDown') move(index + 1);
     else if (key === 'ArrowUp') move(index - 1);
-    else if ((key === 'Enter' || key === 'Tab') && !shiftKey) take(offered[index]);
+    else if ((key === 'Enter' || key === 'Tab') && !shiftKey) select(suggestions[index]);
     else if (key === 'Escape') dismiss();
     else return false;
     return true;
@@ -71,7 +70,7 @@ export function useComposerPopover(options: ComposerPopoverOptions): ComposerPop
   return {
     open: isOpen,
     onKeyDown(event) {
-      if (!isOpen || isComposingKey(event.nativeEvent) || !pressKey(event)) return false;
+      if (!isOpen || isComposingKey(event.nativeEvent) || !handleKey(event)) return false;
       event.preventDefault();
       if (event.key === 'Escape') event.stopPropagation();
       return true;
@@ -80,10 +79,10 @@ export function useComposerPopover(options: ComposerPopoverOptions): ComposerPop
       <List
         id={listId}
         kind={trigger.kind}
-        items={offered}
+        items={suggestions}
         activeIndex={index}
-        onActivate={(at) => setChosen({ topic, index: at })}
-        onTake={take}
+        onActivate={(at) => setActiveItem({ topic: triggerKey, index: at })}
+        onSelect={select}
       />
     ),
     activeId: isOpen ? `${listId}-opt-${index}` : undefined,

@@ -3,14 +3,14 @@ import { composerTriggerAt } from './trigger';
 import type { SuggestionKind, Trigger } from './types';
 import type { ComposerPopoverOptions } from './useComposerPopover';
 
-/** Long enough for the focus to come back, as after a press on a control of the composer. */
-const blurPauseMs = 120;
+/** The focus returns within this time after a press on a control of the composer. */
+const blurDelayMs = 120;
 const caretEvents = ['select', 'click', 'keyup', 'focus'];
 
-const isSame = (one: Trigger, other: Trigger | null) =>
+const isSameTrigger = (one: Trigger, other: Trigger | null) =>
   one.kind === other?.kind && one.start === other.start;
 
-/** The trigger behind which the caret of the field stands, unless the user has dismissed it. */
+/** Returns the trigger before the caret, unless the user has dismissed it. */
 export function useTrigger({
   textareaRef,
   value,
@@ -19,43 +19,44 @@ export function useTrigger({
 }: Pick<ComposerPopoverOptions, 'textareaRef' | 'value' | 'onOpenKind' | 'disabled'>) {
   const [trigger, setTrigger] = useState<Trigger | null>(null);
   const dismissed = useRef<Trigger | null>(null);
-  const announced = useRef(new Set<SuggestionKind>());
-  const placed = useRef<{ value: string; caret: number } | null>(null);
+  const openedKinds = useRef(new Set<SuggestionKind>());
+  const nextCaret = useRef<{ value: string; caret: number } | null>(null);
 
-  const follow = useEffectEvent((text: string, isOff: boolean) => {
+  const updateTrigger = useEffectEvent((text: string, isDisabled: boolean) => {
     const field = textareaRef.current;
     const hasCaret =
       field === document.activeElement && field?.selectionStart === field?.selectionEnd;
     const found =
-      field && hasCaret && !isOff ? composerTriggerAt(text, field.selectionStart) : null;
+      field && hasCaret && !isDisabled ? composerTriggerAt(text, field.selectionStart) : null;
     if (!found) dismissed.current = null;
-    if (found && !announced.current.has(found.kind)) {
-      announced.current.add(found.kind);
+    if (found && !openedKinds.current.has(found.kind)) {
+      openedKinds.current.add(found.kind);
       onOpenKind?.(found.kind);
     }
-    setTrigger(found && isSame(found, dismissed.current) ? null : found);
+    setTrigger(found && isSameTrigger(found, dismissed.current) ? null : found);
   });
 
   useLayoutEffect(() => {
-    if (placed.current?.value === value) {
-      const { caret } = placed.current;
+    if (nextCaret.current?.value === value) {
+      const { caret } = nextCaret.current;
       textareaRef.current?.setSelectionRange(caret, caret);
     }
-    placed.current = null;
-    follow(value, disabled);
+    nextCaret.current = null;
+    updateTrigger(value, disabled);
   }, [value, disabled, textareaRef]);
 
-  const followCaret = useEffectEvent(() => follow(value, disabled));
+  const updateFromCaret = useEffectEvent(() => updateTrigger(value, disabled));
   useEffect(() => {
     const field = textareaRef.current;
     if (!field) return;
     let timer = 0;
-    const onCaret = () => followCaret();
-    // A window that closes gives the focus back without the caret, and no key would write.
+    const onCaret = () => updateFromCaret();
+    // A closing dialog restores the focus without the caret, and typing then has no effect.
+    // Setting the selection restores the caret.
     const onFocus = () => field.setSelectionRange(field.selectionStart, field.selectionEnd);
     const onBlur = () => {
       window.clearTimeout(timer);
-      timer = window.setTimeout(() => followCaret(), blurPauseMs);
+      timer = window.setTimeout(() => updateFromCaret(), blurDelayMs);
     };
     for (const name of caretEvents) field.addEventListener(name, onCaret);
     field.addEventListener('focus', onFocus);
@@ -74,9 +75,9 @@ export function useTrigger({
       dismissed.current = trigger;
       setTrigger(null);
     },
-    /** Where the caret goes with the next text. */
+    /** Sets the caret position for the next text. */
     placeCaret(next: { value: string; caret: number }) {
-      placed.current = next;
+      nextCaret.current = next;
     },
   };
 }

@@ -19,7 +19,7 @@ export interface FollowUpQueueListProps {
   showSteer?: boolean;
 }
 
-/** The messages that go out when the bot has finished its turn. */
+/** The messages that are sent when the bot has finished its turn. */
 export function FollowUpQueueList({
   items,
   engineSteers,
@@ -30,7 +30,7 @@ export function FollowUpQueueList({
 }: FollowUpQueueListProps) {
   const { t } = useI18n();
   const [busyId, setBusyId] = useState<string | null>(null);
-  /** Two presses can come before the buttons are drawn as disabled. */
+  /** Ignores a second press that comes before the buttons are rendered as disabled. */
   const isRunning = useRef(false);
   const list = useListFocus<HTMLUListElement>(busyId !== null);
   if (items.length === 0) return null;
@@ -39,17 +39,18 @@ export function FollowUpQueueList({
     if (isRunning.current) return;
     isRunning.current = true;
     setBusyId(item.queueId);
-    const end = () => {
+    const finish = () => {
       isRunning.current = false;
       setBusyId(null);
     };
-    action(item).then(end, end);
+    action(item).then(finish, finish);
   };
 
   const remove = async (item: QueuedFollowUp) => {
-    const isGone = await onRemove(item);
-    // The list goes with its last row, and the focus with it. A phone would open its keyboard.
-    if (isGone && items.length === 1 && !mediaMatches('(pointer: coarse)')) focusComposer();
+    const isRemoved = await onRemove(item);
+    // Removing the last row removes the list and its focus. On phones a focused field would open
+    // the on-screen keyboard.
+    if (isRemoved && items.length === 1 && !mediaMatches('(pointer: coarse)')) focusComposer();
   };
 
   return (

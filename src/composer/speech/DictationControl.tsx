@@ -9,10 +9,10 @@ import type { Attachments, ComposerParts } from '../types';
 import type { Dictation } from './createDictation';
 import { DictationPanel } from './DictationPanel';
 import { DictationStatus } from './DictationStatus';
-import type { DictationState } from './desk';
-import { leaveDictation, takeDictation } from './keptDictations';
-import { LanguageMark } from './LanguageChoice';
-import { getSttService, noticeSettings } from './sttStatus';
+import type { DictationState } from './DictationSession';
+import { detachDictation, getDictation } from './dictations';
+import { CompactLanguageChoice } from './LanguageChoice';
+import { getSttService, resetSttServiceOnChange } from './sttService';
 import './DictationControl.css';
 
 interface DictationControlProps {
@@ -20,41 +20,44 @@ interface DictationControlProps {
   attachments: Attachments;
 }
 
-/** Finds out ahead who listens. A recording that had to wait for a service becomes text. */
+/**
+ * Looks up the speech service before the first dictation. Also transcribes a recording that has
+ * waited for a service.
+ */
 function useSttService(dictation: Dictation): void {
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
   useEffect(() => {
-    noticeSettings(config);
-    void getSttService().then(({ listener }) => listener && dictation.serve());
+    resetSttServiceOnChange(config);
+    void getSttService().then(({ serviceName }) => serviceName && dictation.transcribeWaiting());
   }, [config, dictation]);
 }
 
-/** No recording goes on unseen. */
-function useEndings(dictation: Dictation): void {
+/** Stops the recording when the page is hidden, so that nothing is recorded unnoticed. */
+function useStopWhenHidden(dictation: Dictation): void {
   useEffect(() => {
-    const end = new AbortController();
+    const controller = new AbortController();
     const hide = () => dictation.hide();
     const onVisibility = () => document.visibilityState === 'hidden' && hide();
-    document.addEventListener('visibilitychange', onVisibility, end);
-    window.addEventListener('pagehide', hide, end);
-    return () => end.abort();
+    document.addEventListener('visibilitychange', onVisibility, controller);
+    window.addEventListener('pagehide', hide, controller);
+    return () => controller.abort();
   }, [dictation]);
 }
 
-/** The buttons come and go with the recording. Whoever uses them by keyboard keeps a place. */
-function useSteadyPlace(phase: DictationState['phase']): RefObject<HTMLDivElement | null> {
-  const root = useRef<HTMLDivElement>(null);
-  const last = useRef(phase);
+/** Keeps the keyboard focus in the control when a new phase replaces its buttons. */
+function useStableFocus(phase: DictationState['phase']): RefObject<HTMLDivElement | null> {
+  const container = useRef<HTMLDivElement>(null);
+  const previousPhase = useRef(phase);
   useLayoutEffect(() => {
-    if (last.current === phase) return;
-    last.current = phase;
+    if (previousPhase.current === phase) return;
+    previousPhase.current = phase;
     if (document.activeElement !== document.body) return;
-    const next = root.current?.querySelector<HTMLElement>('.dictation-474__panel button');
+    const next = container.current?.querySelector<HTMLElement>('.dictation-474__panel button');
     if (next) next.focus();
     else focusComposer();
   }, [phase]);
-  return root;
+  return container;
 }
 
 function ThreadDictation({
@@ -63,25 +66,25 @@ function ThreadDictation({
   threadId,
 }: DictationControlProps & { threadId: string }) {
   const { t } = useI18n();
-  const [dictation] = useState(() => takeDictation(parts, attachments, threadId));
+  const [dictation] = useState(() => getDictation(parts, attachments, threadId));
   const phase = useStore(dictation.state, (state) => state.phase);
   const isLive = useStore(dictation.state, (state) => state.isLive);
-  const isAtWork = phase === 'recording' || phase === 'transcribing';
-  const root = useSteadyPlace(phase);
+  const isActive = phase === 'recording' || phase === 'transcribing';
+  const container = useStableFocus(phase);
   useSttService(dictation);
-  useEndings(dictation);
-  useEffect(() => () => leaveDictation(parts, threadId), [parts, threadId]);
+  useStopWhenHidden(dictation);
+  useEffect(() => () => detachDictation(parts, threadId), [parts, threadId]);
 
   return (
     <div
       className={`dictation-474 is-${phase}`}
       data-r19k-dictation={isLive ? 'live' : undefined}
-      ref={root}
+      ref={container}
     >
       {isLive && phase === 'recording' && (
         <span className="visually-hidden">{t('идёт живая диктовка')}</span>
       )}
-      {isAtWork ? (
+      {isActive ? (
         <DictationPanel dictation={dictation} />
       ) : (
         <>
@@ -96,7 +99,7 @@ function ThreadDictation({
           >
             <Mic aria-hidden="true" />
           </button>
-          <LanguageMark />
+          <CompactLanguageChoice />
         </>
       )}
       <DictationStatus dictation={dictation} />
@@ -104,7 +107,7 @@ function ThreadDictation({
   );
 }
 
-/** Speaks into the message that is being written. Each thread has its own. */
+/** Dictates into the draft. Each thread has its own dictation. */
 export function DictationControl({ parts, attachments }: DictationControlProps) {
   const botId = useStore(parts.engine, (state) => state.selection?.botId);
   const threadId = useStore(parts.engine, (state) => state.selection?.threadId) ?? '';

@@ -9,13 +9,13 @@ import type { Dictation } from './createDictation';
 import { ElapsedTime } from './ElapsedTime';
 import { LanguageChoice } from './LanguageChoice';
 
-/** Stands in the composer while somebody speaks, and until the text is there. */
+/** Replaces the dictation button during the recording and the transcription. */
 export function DictationPanel({ dictation }: { dictation: Dictation }) {
   const { t } = useI18n();
   const isRecording = useStore(dictation.state, (state) => state.phase === 'recording');
   const startedAt = useStore(dictation.state, (state) => state.startedAt);
-  const listener = useStore(dictation.state, (state) => state.listener);
-  const hasText = listener !== null;
+  const serviceName = useStore(dictation.state, (state) => state.serviceName);
+  const canTranscribe = serviceName !== null;
   return (
     <div className="dictation-474__panel" role="status">
       {isRecording ? (
@@ -32,10 +32,10 @@ export function DictationPanel({ dictation }: { dictation: Dictation }) {
         </>
       )}
       <span className="dictation-474__listener">
-        {!hasText && t('Только запись, без текста')}
-        {listener && t('Слушает {value0}', { value0: listener })}
+        {!canTranscribe && t('Только запись, без текста')}
+        {serviceName && t('Слушает {value0}', { value0: serviceName })}
       </span>
-      {hasText && <LanguageChoice disabled={!isRecording} />}
+      {canTranscribe && <LanguageChoice disabled={!isRecording} />}
       {isRecording && (
         <Button
           size="sm"
@@ -43,7 +43,7 @@ export function DictationPanel({ dictation }: { dictation: Dictation }) {
           onMouseDown={preventFocusLoss}
           onClick={dictation.finish}
         >
-          {hasText ? t('Стоп / Вставить') : t('r20a.stop')}
+          {canTranscribe ? t('Стоп / Вставить') : t('r20a.stop')}
         </Button>
       )}
       <IconButton

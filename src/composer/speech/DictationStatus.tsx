@@ -6,7 +6,6 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import type { Dictation } from './createDictation';
 
-/** What has come of it, and what helps when that was nothing. */
 export function DictationStatus({ dictation }: { dictation: Dictation }) {
   const { t } = useI18n();
   const { phase, note, failure, retry, audio } = useStore(dictation.state, (state) => state);

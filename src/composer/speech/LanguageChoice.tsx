@@ -24,8 +24,8 @@ export function LanguageChoice({ disabled }: { disabled?: boolean }) {
   );
 }
 
-/** The same choice in the little room beside the microphone. */
-export function LanguageMark() {
+/** The language selection as a small label beside the microphone button. */
+export function CompactLanguageChoice() {
   const code = useStore(dictationLanguage, (value) => value);
   return (
     <div className="dictation-474__meta">

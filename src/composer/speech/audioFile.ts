@@ -2,20 +2,24 @@ import { encodeWav, SAMPLE_RATE } from './wav';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** What a recording really is; browsers name their own recordings in many ways. */
+/**
+ * Detects the audio format from the file signature, because browsers label their recordings
+ * differently.
+ */
 export function sniffAudioMime(bytes: Uint8Array, declared: string): string {
-  const letters = (from: number, to: number) =>
+  const readAscii = (from: number, to: number) =>
     String.fromCharCode(...bytes.subarray(Math.min(from, bytes.length), to));
-  if (letters(0, 4) === 'RIFF' && letters(8, 12) === 'WAVE') return 'audio/wav';
-  if (letters(0, 4) === 'OggS') return 'audio/ogg';
-  if (letters(0, 4) === '\x1a\x45\xdf\xa3') return 'audio/webm';
-  if (letters(4, 8) === 'ftyp') return 'audio/mp4';
+  if (readAscii(0, 4) === 'RIFF' && readAscii(8, 12) === 'WAVE') return 'audio/wav';
+  if (readAscii(0, 4) === 'OggS') return 'audio/ogg';
+  if (readAscii(0, 4) === '\x1a\x45\xdf\xa3') return 'audio/webm';
+  if (readAscii(4, 8) === 'ftyp') return 'audio/mp4';
   return declared.split(';')[0]?.trim().toLowerCase() || 'application/octet-stream';
 }
 
 export function toBase64(bytes: Bytes): string {
   const parts: string[] = [];
-  // Spread arguments would take many times longer, and more of them are too many for one call.
+  // `apply` is many times faster than spreading the bytes. The chunks stay below the maximum
+  // number of arguments of a call.
   for (let at = 0; at < bytes.length; at += 0x8000) {
     const part = bytes.subarray(at, at + 0x8000) as unknown as number[];
     parts.push(String.fromCharCode.apply(null, part));
@@ -28,7 +32,7 @@ export const readBytes = async (file: Blob): Promise<Bytes> =>
 
 export const blobToBase64 = async (file: Blob): Promise<string> => toBase64(await readBytes(file));
 
-/** A recording as the WAV file that every service takes. */
+/** Converts a recording to WAV, which every speech service accepts. */
 export async function audioToWav16k(audio: Blob): Promise<Blob> {
   if (audio.type === 'audio/wav') return audio;
   if (/^audio\/(x-wav|wave?)/i.test(audio.type)) return new Blob([audio], { type: 'audio/wav' });

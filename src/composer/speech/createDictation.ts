@@ -1,165 +1,171 @@
 import type { Store } from '../../engine/store';
-import { startBrowserSpeech } from './browserSpeech';
-import { Desk, type DictatedMessage, type DictationState, NO_MICROPHONE } from './desk';
+import { startBrowserDictation } from './browserDictation';
+import { DictationSession, type DictatedMessage, type DictationState, NO_MICROPHONE } from './DictationSession';
 import { canCaptureMic } from './micCapture';
-import { startLive } from './startLive';
+import { startLiveDictation } from './startLiveDictation';
 import { startRecording } from './startRecording';
-import { getSttService } from './sttStatus';
+import { getSttService } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
 
 export interface Dictation {
   state: Store<DictationState>;
   start(): Promise<void>;
-  /** Ends the recording; its text goes into the message. */
+  /** Stops the recording and inserts its text into the draft. */
   finish(): void;
   cancel(): void;
   retry(): void;
-  /** A service is there: what had to wait for one becomes text. */
-  serve(): void;
+  /** Transcribes a recording that has waited for a speech service. */
+  transcribeWaiting(): void;
   attachAudio(): void;
   dismiss(): void;
   hide(): void;
-  /** The control is gone. Answers whether something was said that is no text yet. */
-  leave(): boolean;
-  /** Its person signs out. Answers whether something that is no text yet waits for them. */
-  setAside(): boolean;
-  forget(): void;
+  /** Called when the control is unmounted. Returns true if a recording is not transcribed yet. */
+  detach(): boolean;
+  /** Called when the user signs out. Returns true if a recording is kept for them. */
+  suspend(): boolean;
+  dispose(): void;
 }
 
-/** A working microphone is there sooner than anybody reads this. */
-const SLOW_START_MS = 400;
+/** The note "Connecting…" appears only if the microphone takes longer to start. */
+const CONNECTING_NOTE_DELAY_MS = 400;
 
-/** Speech for one message, whichever way it is heard. */
+/**
+ * Manages the dictation into one draft: live, with a recording, or with the browser's speech
+ * recognition.
+ */
 export function createDictation(message: DictatedMessage): Dictation {
-  const desk = new Desk(message);
-  const { state } = desk;
+  const session = new DictationSession(message);
+  const { state } = session;
   let attempt = new AbortController();
-  /** The user has pressed the button, and the microphone is not there yet. */
+  /** The user has pressed the button, but the microphone does not record yet. */
   let isStarting = false;
 
   let wasEmpty = message.isEmpty();
   let lastSent = message.lastSent();
-  const unfollow = message.subscribe(() => {
+  const unsubscribe = message.subscribe(() => {
     const isEmpty = message.isEmpty();
     const { phase, isLive } = state.get();
-    // The message has gone out, and what was told about it with it.
-    if (isEmpty && !wasEmpty && phase === 'idle') desk.clear();
+    // The message has been sent, so the note about its dictation is outdated.
+    if (isEmpty && !wasEmpty && phase === 'idle') session.clear();
     wasEmpty = isEmpty;
     const sent = message.lastSent();
     if (!sent || sent === lastSent) return;
     lastSent = sent;
-    // What was said meanwhile begins the next message. Live words stood in the one that went out.
-    if (phase === 'recording' && !isLive) desk.run?.finish();
+    // After the message has been sent, the recording becomes the start of the next one. Live text
+    // was already in the sent message.
+    if (phase === 'recording' && !isLive) session.recording?.finish();
   });
 
-  function begin(): AbortSignal {
+  function startAttempt(): AbortSignal {
     attempt.abort();
     attempt = new AbortController();
     isStarting = false;
     return attempt.signal;
   }
 
-  async function listen(signal: AbortSignal): Promise<void> {
-    const { isLive, listener } = await getSttService();
+  async function startRecognition(signal: AbortSignal): Promise<void> {
+    const { isLive, serviceName } = await getSttService();
     if (signal.aborted) return;
-    // Nobody would turn a recording into text.
-    if (listener === null && (await startBrowserSpeech(desk, signal, start))) return;
+    // No service is configured, so a recording could not be transcribed.
+    if (serviceName === null && (await startBrowserDictation(session, signal, start))) return;
     if (signal.aborted) return;
     if (isLive && canCaptureMic() && typeof AudioContext !== 'undefined') {
-      return startLive(desk, signal, listener);
+      return startLiveDictation(session, signal, serviceName);
     }
     if (canCaptureMic() && typeof MediaRecorder !== 'undefined') {
-      return startRecording(desk, signal, listener);
+      return startRecording(session, signal, serviceName);
     }
-    if (await startBrowserSpeech(desk, signal)) return;
+    if (await startBrowserDictation(session, signal)) return;
     const text = 'Запись и распознавание речи здесь недоступны. Прикрепите аудиофайл через «Плюс».';
-    if (!signal.aborted) desk.fail({ text });
+    if (!signal.aborted) session.fail({ text });
   }
 
   async function start(): Promise<void> {
     const { phase } = state.get();
     if (isStarting || phase === 'recording' || phase === 'transcribing') return;
-    const signal = begin();
-    desk.clear();
+    const signal = startAttempt();
+    session.clear();
     isStarting = true;
-    const slow = setTimeout(() => {
+    const noteTimer = setTimeout(() => {
       if (!signal.aborted) state.set({ note: { text: 'Подключаем…' } });
-    }, SLOW_START_MS);
+    }, CONNECTING_NOTE_DELAY_MS);
     try {
-      await listen(signal);
+      await startRecognition(signal);
     } catch {
-      if (!signal.aborted) desk.fail({ text: NO_MICROPHONE });
+      if (!signal.aborted) session.fail({ text: NO_MICROPHONE });
     }
-    clearTimeout(slow);
+    clearTimeout(noteTimer);
     if (!signal.aborted) isStarting = false;
   }
 
   return {
     state,
     start,
-    finish: () => desk.run?.finish(),
+    finish: () => session.recording?.finish(),
     cancel() {
-      const { run } = desk;
+      const { recording } = session;
       const { phase } = state.get();
       if (phase !== 'recording' && phase !== 'transcribing') return;
-      begin();
-      run?.undo?.();
-      desk.clear();
-      desk.rest('Запись отменена. Текст и аудио не добавлены.');
+      startAttempt();
+      recording?.undo?.();
+      session.clear();
+      session.setIdle('Запись отменена. Текст и аудио не добавлены.');
     },
-    retry: () => state.get().retry?.run(begin()),
-    serve() {
+    retry: () => state.get().retry?.run(startAttempt()),
+    transcribeWaiting() {
       const { failure, retry } = state.get();
-      if (failure === 'not-configured') retry?.run(begin());
+      if (failure === 'not-configured') retry?.run(startAttempt());
     },
-    attachAudio: () => desk.attachAudio(),
+    attachAudio: () => session.attachAudio(),
     dismiss() {
-      if (isStarting) begin();
-      desk.clear();
+      if (isStarting) startAttempt();
+      session.clear();
     },
     hide() {
       if (isStarting) {
-        begin();
-        desk.rest('Запуск микрофона отменён: приложение ушло в фон.');
+        startAttempt();
+        session.setIdle('Запуск микрофона отменён: приложение ушло в фон.');
       } else if (state.get().phase === 'recording') {
-        desk.run?.hide();
+        session.recording?.hide();
       }
     },
-    leave() {
+    detach() {
       if (isStarting) {
-        begin();
-        desk.clear();
+        startAttempt();
+        session.clear();
       }
-      desk.run?.finish();
+      session.recording?.finish();
       return state.get().phase !== 'idle';
     },
-    setAside() {
-      if (isStarting || desk.run?.keepsNoSound) return false;
-      const before = state.get();
-      if (before.phase === 'idle') return false;
-      if (before.phase === 'error') return before.audio !== null;
-      const retry = desk.run?.retry;
-      // At its usual end live speech is heard once more, by then for whoever comes next.
-      desk.run?.hide();
-      // The recorder gives its sound a moment later.
-      const keep = () => {
+    suspend() {
+      if (isStarting || session.recording?.hasNoAudio) return false;
+      const current = state.get();
+      if (current.phase === 'idle') return false;
+      if (current.phase === 'error') return current.audio !== null;
+      const retry = session.recording?.retry;
+      // `finish` would send the audio for a final transcription, possibly with the session of the
+      // next user. `hide` only saves it.
+      session.recording?.hide();
+      // The recorder delivers its data asynchronously.
+      const saveForLater = () => {
         const { phase, audio } = state.get();
         if (phase === 'recording' || !audio) return;
-        unwatch();
-        // Nobody else's service hears it.
-        begin();
-        const run = (again: AbortSignal) => void transcribeRecording(desk, again, audio);
+        stopWaiting();
+        // Aborts the running transcription, so that the next user's speech service does not get
+        // the recording.
+        startAttempt();
+        const run = (again: AbortSignal) => void transcribeRecording(session, again, audio);
         const text = 'Запись ждала вас здесь. Аудио сохранено.';
-        desk.fail({ text }, { failure: 'not-configured', retry: retry ?? { isLive: false, run } });
+        session.fail({ text }, { failure: 'not-configured', retry: retry ?? { isLive: false, run } });
       };
-      const unwatch = state.subscribe(keep);
-      keep();
+      const stopWaiting = state.subscribe(saveForLater);
+      saveForLater();
       return true;
     },
-    forget() {
-      begin();
-      unfollow();
-      desk.clear();
+    dispose() {
+      startAttempt();
+      unsubscribe();
+      session.clear();
     },
   };
 }

@@ -5,16 +5,19 @@ import { blobToBase64 } from './audioFile';
 export const hasDesktopDictation = (): boolean =>
   Boolean(findDesktopBridge('tolvaDesktop')?.dictation?.transcribe);
 
-/** The desktop app may hear without any service; whatever keeps it from that is passed over. */
-export async function askDesktopApp(recording: Blob, language: string): Promise<string | null> {
+/**
+ * Transcribes a recording with the desktop app, which needs no speech service. Returns null if
+ * that fails for any reason.
+ */
+export async function transcribeInDesktopApp(recording: Blob, language: string): Promise<string | null> {
   try {
     const audioBase64 = await blobToBase64(recording);
-    const answer = await findDesktopBridge('tolvaDesktop')?.dictation?.transcribe?.({
+    const response = await findDesktopBridge('tolvaDesktop')?.dictation?.transcribe?.({
       audioBase64,
       mimeType: recording.type,
       language,
     });
-    const { text } = asRecord(answer);
+    const { text } = asRecord(response);
     return isNonBlankText(text) ? text.trim() : null;
   } catch {
     return null;

@@ -1,72 +1,70 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { composerStateOf, setDraft } from '../composerState';
-import { readWritten, takeWritten } from '../written';
-import { joinHeard } from './browserEar';
+import { getComposerState, setDraft } from '../composerState';
+import { readComposedMessage, clearComposedMessage } from '../composedMessage';
+import { joinTranscripts } from './browserRecognition';
 import type { Dictation } from './createDictation';
-import { leaveDictation, takeDictation } from './keptDictations';
+import { detachDictation, getDictation } from './dictations';
 import { dictationLanguage } from './languages';
-import { forgetSttService } from './sttStatus';
+import { resetSttService } from './sttService';
 import { FakeRecogniser } from './testing/FakeRecogniser';
 import { FakeSound } from './testing/fakeSound';
 
 let sound: FakeSound;
 let dictation: Dictation;
 let attached: File[];
-let composer: ReturnType<typeof composerStateOf>;
+let composer: ReturnType<typeof getComposerState>;
 let answer: (path: string, signal: AbortSignal) => Response | Promise<Response>;
 let service: object;
 
 const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
 const written = () => composer.get().drafts.main ?? '';
 const write = (text: string) => setDraft(composer, 'main', text);
-const told = () => {
+const getStatus = () => {
   const { phase, note } = dictation.state.get();
   return `${phase}: ${note?.text ?? ''}`;
 };
-const isTold = (words: string) => vi.waitFor(() => expect(told()).toContain(words));
+const waitForStatus = (words: string) => vi.waitFor(() => expect(getStatus()).toContain(words));
 
-/** Opens the thread. */
-function open() {
+function openThread() {
   const engine = { get: () => ({ selection: null }) } as never;
   const attach = async ([file]: Iterable<File>) => {
     if (file) attached.push(file);
     return true;
   };
-  dictation = takeDictation({ engine, composer }, { attach }, 'main');
+  dictation = getDictation({ engine, composer }, { attach }, 'main');
 }
-const leave = () => leaveDictation({ composer }, 'main');
+const leaveThread = () => detachDictation({ composer }, 'main');
 const signIn = (person: string) => {
   localStorage.setItem('tolva.person', person);
-  open();
+  openThread();
 };
 const signOut = () => {
   localStorage.removeItem('tolva.person');
   window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
 };
-/** Sends what is written. */
-const send = () => takeWritten(composer, readWritten(composer, 'main'));
+const sendDraft = () => clearComposedMessage(composer, readComposedMessage(composer, 'main'));
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   sound = new FakeSound();
   attached = [];
-  composer = composerStateOf({});
+  composer = getComposerState({});
   service = { streamingChunks: true, service: 'OpenAI' };
   answer = () => json({ text: 'hello' });
-  forgetSttService();
+  resetSttService();
   window.fetch = async (path, init) =>
     String(path).endsWith('/status')
       ? json(service)
       : answer(String(path), init?.signal as AbortSignal);
-  open();
+  openThread();
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-/** Speaks until the first words stand in the message. */
+/** Dictates until the first text is in the draft. */
 async function dictateLive() {
   write('Dear Ann,');
   await dictation.start();
@@ -80,18 +78,18 @@ test('writes while one speaks, and in the end all of it at its best', async () =
   await dictateLive();
   answer = () => json({ text: 'hello, um, it is me' });
   dictation.finish();
-  await isTold('idle: Готово');
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('Dear Ann, Hello, it is me.');
   write('');
-  expect(told()).toBe('idle: ');
-  expect(sound.isFree()).toBe(true);
+  expect(getStatus()).toBe('idle: ');
+  expect(sound.isMicReleased()).toBe(true);
 });
 
 test('whoever types in the meantime keeps what was typed', async () => {
   await dictateLive();
   write('Dear Anna, hello');
-  expect(told()).toContain('изменён вручную');
-  expect(sound.isFree()).toBe(true);
+  expect(getStatus()).toContain('изменён вручную');
+  expect(sound.isMicReleased()).toBe(true);
 
   await dictation.start();
   sound.speak();
@@ -103,13 +101,13 @@ test('whoever types in the meantime keeps what was typed', async () => {
   dictation.finish();
   write('Dear Anna, hello!');
   reply(json({ text: 'late' }));
-  await isTold('idle');
+  await waitForStatus('idle');
   expect(written()).toBe('Dear Anna, hello!');
 });
 
 test('what is typed while the browser asks for the microphone stays', async () => {
   write('Dear');
-  sound.permit = async () => write('Dear Ann,');
+  sound.requestPermission = async () => write('Dear Ann,');
   await dictation.start();
   sound.speak();
   vi.advanceTimersByTime(2500);
@@ -121,7 +119,7 @@ test('what is typed while the browser asks for the microphone stays', async () =
 test('gives the message back as it was', async () => {
   await dictateLive();
   dictation.cancel();
-  expect([written(), told(), sound.isFree()]).toEqual([
+  expect([written(), getStatus(), sound.isMicReleased()]).toEqual([
     'Dear Ann,',
     'idle: Запись отменена. Текст и аудио не добавлены.',
     true,
@@ -133,32 +131,32 @@ test('a lost microphone ends the recording, and nothing said is lost', async () 
   sound.speak(120, 0);
   expect(dictation.state.get().phase).toBe('recording');
   sound.unplug();
-  await isTold('Микрофон отключился');
-  expect([written(), sound.isFree()]).toEqual(['Dear Ann, Hello.', true]);
+  await waitForStatus('Микрофон отключился');
+  expect([written(), sound.isMicReleased()]).toEqual(['Dear Ann, Hello.', true]);
 });
 
 test('keeps the draft and the sound when the last answer fails', async () => {
   await dictateLive();
   answer = () => json({}, 500);
   dictation.finish();
-  await isTold('error: Не удалось уточнить');
+  await waitForStatus('error: Не удалось уточнить');
   expect(written()).toBe('Dear Ann, hello');
   expect(dictation.state.get().audio?.name).toMatch(/^dictation-\d+\.wav$/);
   write('Dear Ann, hello you');
   answer = () => json({ text: 'hello again' });
   dictation.retry();
-  await isTold('idle: Готово');
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('Dear Ann, hello you Hello again.');
 });
 
 test('a page in the background does not record', async () => {
   await dictateLive();
   dictation.hide();
-  expect(told()).toContain('error: Запись на паузе');
-  expect([written(), sound.isFree()]).toEqual(['Dear Ann, hello', true]);
+  expect(getStatus()).toContain('error: Запись на паузе');
+  expect([written(), sound.isMicReleased()]).toEqual(['Dear Ann, hello', true]);
 
   let permit = () => {};
-  sound.permit = () =>
+  sound.requestPermission = () =>
     new Promise((resolve) => {
       permit = resolve;
     });
@@ -167,17 +165,17 @@ test('a page in the background does not record', async () => {
   dictation.hide();
   permit();
   await starting;
-  expect(told()).toContain('idle: Запуск микрофона отменён');
-  expect(sound.isFree()).toBe(true);
+  expect(getStatus()).toContain('idle: Запуск микрофона отменён');
+  expect(sound.isMicReleased()).toBe(true);
 });
 
 test('says so when the microphone is refused', async () => {
-  sound.permit = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
+  sound.requestPermission = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
   await dictation.start();
-  expect(told()).toContain('error: Микрофон недоступен');
+  expect(getStatus()).toContain('error: Микрофон недоступен');
 });
 
-/** Records where no text can come while one speaks. */
+/** Records without live text. */
 async function record() {
   service = {};
   await dictation.start();
@@ -193,12 +191,12 @@ test.each([
   await record();
   answer = () => json({}, status);
   dictation.finish();
-  await isTold(words);
+  await waitForStatus(words);
   expect(dictation.state.get()).toMatchObject({ phase: 'error', failure });
   answer = () => json({ text: 'hello' });
   dictation.retry();
-  await isTold('idle: Готово');
-  expect([written(), sound.isFree()]).toEqual(['Hello.', true]);
+  await waitForStatus('idle: Готово');
+  expect([written(), sound.isMicReleased()]).toEqual(['Hello.', true]);
 });
 
 test('waits only so long for a service', async () => {
@@ -206,11 +204,11 @@ test('waits only so long for a service', async () => {
   await record();
   answer = () => new Promise(() => {});
   dictation.finish();
-  await isTold('error: Распознавание не ответило');
+  await waitForStatus('error: Распознавание не ответило');
   expect(dictation.state.get()).toMatchObject({ failure: 'timeout', retry: { isLive: false } });
 });
 
-/** Makes half a second of silence out of everything. */
+/** Decodes any audio to half a second of silence. */
 class FakeMixer {
   decodeAudioData = async () => ({ duration: 0.5 });
   createBufferSource = () => ({ connect() {}, start() {} });
@@ -221,11 +219,11 @@ test('attaches a recording that nobody can turn into text', async () => {
   await record();
   answer = () => json({}, 404);
   dictation.finish();
-  await isTold('error: Не удалось подготовить');
+  await waitForStatus('error: Не удалось подготовить');
   vi.stubGlobal('OfflineAudioContext', FakeMixer);
   await record();
   dictation.finish();
-  await isTold('idle: Аудио прикреплено');
+  await waitForStatus('idle: Аудио прикреплено');
   expect(attached.map(({ type }) => type)).toEqual(['audio/webm;codecs=opus']);
 });
 
@@ -235,26 +233,26 @@ test('the desktop app hears where no service does', async () => {
   await record();
   answer = () => json({}, 409);
   dictation.finish();
-  await isTold('idle: Готово через диктовку Tolva.app');
+  await waitForStatus('idle: Готово через диктовку Tolva.app');
   expect(written()).toBe('From the app.');
 });
 
 test('whoever comes back to a thread finds the text, or the sound that becomes text', async () => {
   await record();
-  leave();
+  leaveThread();
   await vi.waitFor(() => expect(written()).toBe('Hello.'));
-  open();
+  openThread();
   await record();
   answer = () => json({}, 409);
-  leave();
-  await isTold('error: Ключ OpenAI не задан');
-  expect(sound.isFree()).toBe(true);
+  leaveThread();
+  await waitForStatus('error: Ключ OpenAI не задан');
+  expect(sound.isMicReleased()).toBe(true);
 
-  open();
-  expect(told()).toContain('error: Ключ OpenAI не задан');
+  openThread();
+  expect(getStatus()).toContain('error: Ключ OpenAI не задан');
   answer = () => json({ text: 'at last' });
-  dictation.serve();
-  await isTold('idle: Готово');
+  dictation.transcribeWaiting();
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('Hello. At last.');
 });
 
@@ -266,7 +264,7 @@ test.each([
     async () => {
       answer = () => json({}, 409);
       dictation.finish();
-      await isTold('error');
+      await waitForStatus('error');
     },
   ],
 ])('a recording waits for its person who signs out %s', async (_, happen) => {
@@ -278,14 +276,14 @@ test.each([
   signOut();
   answer = heard;
   signIn('boris');
-  dictation.serve();
-  await vi.waitFor(() => expect(sound.isFree()).toBe(true));
-  expect([told(), written(), heard.mock.calls]).toEqual(['idle: ', '', []]);
+  dictation.transcribeWaiting();
+  await vi.waitFor(() => expect(sound.isMicReleased()).toBe(true));
+  expect([getStatus(), written(), heard.mock.calls]).toEqual(['idle: ', '', []]);
 
   signIn('anna');
-  await isTold('error');
-  dictation.serve();
-  await isTold('idle: Готово');
+  await waitForStatus('error');
+  dictation.transcribeWaiting();
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('Hello.');
   localStorage.clear();
 });
@@ -314,13 +312,13 @@ test.each([
   write('');
   reply?.(json({ text: 'hello' }));
   await vi.waitFor(() => expect(state.get().phase).toBe('error'));
-  expect([sound.isFree(), told(), written(), heard.mock.calls]).toEqual([true, 'idle: ', '', []]);
+  expect([sound.isMicReleased(), getStatus(), written(), heard.mock.calls]).toEqual([true, 'idle: ', '', []]);
 
   signIn('anna');
-  // Her draft is back, with the words that she had seen in it.
+  // After the sign-in the user's draft is back, with the text that had been dictated live.
   write('Dear Ann, hello');
-  dictation.serve();
-  await isTold('idle: Готово');
+  dictation.transcribeWaiting();
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('Dear Ann, Hello.');
   localStorage.clear();
 });
@@ -330,30 +328,30 @@ test('what the browser hears after its person has signed out reaches nobody', as
   service = { streamingChunks: false, service: null };
   await dictation.start();
   const { last } = FakeRecogniser;
-  last.hear('my secret');
+  last.recognise('my secret');
   signOut();
   last.onend?.();
-  expect([written(), told()]).toEqual(['', 'idle: ']);
+  expect([written(), getStatus()]).toEqual(['', 'idle: ']);
 });
 
 test('what is said while a message goes out begins the next one', async () => {
   write('Dear Ann,');
   await record();
-  send();
-  await isTold('idle: Готово');
-  expect([written(), sound.isFree()]).toEqual(['Hello.', true]);
+  sendDraft();
+  await waitForStatus('idle: Готово');
+  expect([written(), sound.isMicReleased()]).toEqual(['Hello.', true]);
 
   write('');
   service = { streamingChunks: true, service: 'OpenAI' };
-  forgetSttService();
+  resetSttService();
   await dictateLive();
-  send();
-  expect([told(), sound.isFree()]).toEqual(['idle: ', true]);
+  sendDraft();
+  expect([getStatus(), sound.isMicReleased()]).toEqual(['idle: ', true]);
   await dictateLive();
   sound.speak();
   answer = () => json({ text: 'and goodbye' });
-  send();
-  await isTold('idle: Готово');
+  sendDraft();
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('And goodbye.');
 });
 
@@ -361,22 +359,22 @@ test('the browser hears where no service is connected, also after a pause', asyn
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };
   await dictation.start();
-  expect(told()).toBe('recording: Идёт диктовка браузера ({value0}).');
+  expect(getStatus()).toBe('recording: Идёт диктовка браузера ({value0}).');
   const { last } = FakeRecogniser;
-  last.hear('we could', 'go');
+  last.recognise('we could', 'go');
   last.onend?.();
-  last.hear('tomorrow');
+  last.recognise('tomorrow');
   expect([last.lang, last.starts]).toEqual(['en-US', 2]);
   dictationLanguage.set('de');
   expect([last.lang, last.starts]).toEqual(['de-DE', 3]);
   dictationLanguage.set('auto');
   dictation.finish();
-  await isTold('idle: Готово');
+  await waitForStatus('idle: Готово');
   expect(written()).toBe('We could go tomorrow.');
 });
 
 test('takes a phrase that grows from result to result once', () => {
-  expect(joinHeard(['Hello', 'hello how', 'hello how are you', ' and Ann'])).toBe(
+  expect(joinTranscripts(['Hello', 'hello how', 'hello how are you', ' and Ann'])).toBe(
     'hello how are you and Ann',
   );
 });
@@ -384,15 +382,15 @@ test('takes a phrase that grows from result to result once', () => {
 test('records at once where the browser has nobody who listens', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };
-  sound.permit = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
+  sound.requestPermission = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
   FakeRecogniser.failure = 'not-allowed';
   await dictation.start();
-  expect(told()).toContain('error: Микрофон недоступен');
+  expect(getStatus()).toContain('error: Микрофон недоступен');
 
-  sound.permit = async () => {};
+  sound.requestPermission = async () => {};
   FakeRecogniser.failure = '';
   await dictation.start();
   FakeRecogniser.last.fail('network');
-  await vi.waitFor(() => expect(dictation.state.get().listener).toBe(null));
+  await vi.waitFor(() => expect(dictation.state.get().serviceName).toBe(null));
   expect([dictation.state.get().phase, sound.streams.length]).toEqual(['recording', 1]);
 });

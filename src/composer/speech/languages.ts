@@ -1,6 +1,9 @@
 import { storedValue } from '../../engine/storedValue';
 
-/** The languages to dictate in, each under its own name, with the locale of the browser's recogniser. */
+/**
+ * The dictation languages, each under its own name, with the locale for the browser's speech
+ * recognition.
+ */
 export const DICTATION_LANGUAGES = [
   { code: 'auto', label: 'Auto', locale: '' },
   { code: 'ru', label: 'Русский', locale: 'ru-RU' },
@@ -16,15 +19,15 @@ export const DICTATION_LANGUAGES = [
   { code: 'fi', label: 'Suomi', locale: 'fi-FI' },
 ] as const;
 
-const isKnown = (code: string) => DICTATION_LANGUAGES.some((one) => one.code === code);
+const isLanguageCode = (code: string) => DICTATION_LANGUAGES.some((one) => one.code === code);
 
 export const dictationLanguage = storedValue({
   key: 'tolva.dictation.language.v1',
   initial: 'auto',
-  read: (text) => (isKnown(text) ? text : undefined),
+  read: (text) => (isLanguageCode(text) ? text : undefined),
 });
 
-/** The locale for a language; without one, that of the interface. */
+/** Returns the locale of a language. "auto" uses the language of the interface. */
 export function dictationLocale(code: string, interfaceLocale: string): string {
   const wanted = code === 'auto' ? interfaceLocale.split('-')[0] : code;
   return DICTATION_LANGUAGES.find((one) => one.code === wanted)?.locale || interfaceLocale;

@@ -3,14 +3,14 @@ import { SAMPLE_RATE } from './wav';
 
 type RequestStream = (constraints: MediaStreamConstraints) => Promise<MediaStream>;
 
-/** Missing on pages with an insecure address, and in some browsers inside of apps. */
+/** The API is missing on insecure pages and in the built-in browsers of some apps. */
 export const canCaptureMic = (): boolean => Boolean(navigator.mediaDevices?.getUserMedia);
 
-export const askForStream: RequestStream = (constraints) =>
+export const requestStream: RequestStream = (constraints) =>
   navigator.mediaDevices.getUserMedia(constraints);
 
-/** The microphone that the user has chosen in the settings. One that is unplugged is passed over. */
-export function chosenMic(): MediaTrackConstraints {
+/** Selects the microphone from the settings. Browsers use another one if it is unplugged. */
+export function getMicConstraints(): MediaTrackConstraints {
   const deviceId = deviceStorage.read('tolva.general.microphone');
   return deviceId ? { deviceId } : {};
 }
@@ -20,15 +20,15 @@ const isOverconstrained = (error: unknown): boolean =>
   ('constraint' in error ||
     ['OverconstrainedError', 'ConstraintNotSatisfiedError'].includes((error as Error).name));
 
-/** The microphone with its noise taken away, as far as the device can do that. */
+/** Opens the microphone with noise suppression if the device supports it. */
 export async function getMicStream(
-  request: RequestStream = askForStream,
+  request: RequestStream = requestStream,
 ): Promise<{ stream: MediaStream; enhanced: boolean }> {
   const audio = {
     echoCancellation: true,
     noiseSuppression: true,
     autoGainControl: true,
-    ...chosenMic(),
+    ...getMicConstraints(),
   };
   try {
     return { stream: await request({ audio, video: false }), enhanced: true };
@@ -42,7 +42,9 @@ export function stopStream(stream: MediaStream | null | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
-/** Each block is taken by itself: what fills no whole sample at its end is dropped. */
+/**
+ * Each block is resampled separately. Samples that do not fill a whole output sample are dropped.
+ */
 export function resampleTo16k(block: Float32Array, rate?: number): Float32Array {
   if (!rate || rate === SAMPLE_RATE) return block;
   const ratio = rate / SAMPLE_RATE;
@@ -61,7 +63,7 @@ const BLOCK_FRAMES = 1024;
 export interface MicCapture {
   stream: MediaStream;
   sampleRate: number;
-  /** Also frees the microphone. */
+  /** Also releases the microphone. */
   stop(): void;
 }
 
@@ -69,12 +71,12 @@ function openContext(): AudioContext {
   try {
     return new AudioContext({ sampleRate: SAMPLE_RATE });
   } catch {
-    // Some browsers keep to the rate of the device.
+    // Some browsers support only the sample rate of the device.
     return new AudioContext();
   }
 }
 
-/** Hands on what the microphone hears as small blocks of samples at 16 kHz. */
+/** Records the microphone as small blocks of samples at 16 kHz. */
 export async function captureMic16k(
   onBlock: (block: Float32Array) => void,
   getStream: () => Promise<MediaStream> = async () => (await getMicStream()).stream,
@@ -84,30 +86,31 @@ export async function captureMic16k(
     stopStream(stream);
     throw new Error('no-audio-context');
   }
-  let context: AudioContext | undefined;
+  let audioContext: AudioContext | undefined;
   try {
-    context = openContext();
-    return capture(context, stream, onBlock);
+    audioContext = openContext();
+    return captureBlocks(audioContext, stream, onBlock);
   } catch (error) {
     stopStream(stream);
-    context?.close().catch(() => {});
+    audioContext?.close().catch(() => {});
     throw error;
   }
 }
 
-function capture(
+function captureBlocks(
   context: AudioContext,
   stream: MediaStream,
   onBlock: (block: Float32Array) => void,
 ): MicCapture {
   if (context.state === 'suspended') context.resume().catch(() => {});
   const source = context.createMediaStreamSource(stream);
-  const blocks = context.createScriptProcessor(BLOCK_FRAMES, 1, 1);
-  // Blocks come only while the way leads to the loudspeaker, which must not play them.
+  const processor = context.createScriptProcessor(BLOCK_FRAMES, 1, 1);
+  // Browsers call the processor only while it is connected to the speakers. The muted gain node
+  // prevents an echo.
   const silence = context.createGain();
   silence.gain.value = 0;
-  source.connect(blocks).connect(silence).connect(context.destination);
-  blocks.onaudioprocess = ({ inputBuffer }) => {
+  source.connect(processor).connect(silence).connect(context.destination);
+  processor.onaudioprocess = ({ inputBuffer }) => {
     onBlock(resampleTo16k(inputBuffer.getChannelData(0).slice(), context.sampleRate));
   };
   let isStopped = false;
@@ -117,8 +120,8 @@ function capture(
     stop() {
       if (isStopped) return;
       isStopped = true;
-      blocks.onaudioprocess = null;
-      for (const node of [source, blocks, silence]) node.disconnect();
+      processor.onaudioprocess = null;
+      for (const node of [source, processor, silence]) node.disconnect();
       stopStream(stream);
       context.close().catch(() => {});
     },

@@ -7,18 +7,21 @@ const COMMIT_OVERLAP = SAMPLE_RATE;
 const BLOCK = 1024;
 export const FINAL_TIMEOUT_MS = 25_000;
 
-/** Puts a piece of dictated text behind what is written. */
+/** Appends dictated text to the text before it. */
 export function appendDictation(base: string, piece: string): string {
   return [base.trimEnd(), piece.trim()].filter(Boolean).join(' ');
 }
 
-export type FinalText =
+export type FinalTranscript =
   | { kind: 'ok'; text: string }
   | { kind: 'empty' }
   | { kind: 'cancelled' }
   | { kind: 'failed'; result: SttFailure; draft: string };
 
-/** Turns speech into text while it goes on: the newest seconds are heard again and again. */
+/**
+ * Transcribes speech while the user speaks. The last seconds are transcribed repeatedly, which
+ * improves their text.
+ */
 export class SlidingDictation {
   readonly clip = new SpeechClip();
   closed = false;
@@ -27,11 +30,11 @@ export class SlidingDictation {
   chunksDisabled = false;
   private committed = '';
   private windowText = '';
-  /** Up to where the text of the window goes. */
-  private heardUpTo = 0;
+  /** The number of samples that the text covers. */
+  private transcribedUpTo = 0;
   private windowStart = 0;
   private chunk: AbortController | null = null;
-  private isFollowingCutChunk = false;
+  private hasReplacedChunk = false;
   private final: AbortController | null = null;
 
   constructor(private readonly onDraft: (draft: string) => void) {}
@@ -44,14 +47,14 @@ export class SlidingDictation {
     if (!this.closed) this.clip.push(block);
   }
 
-  /** Sends what is new. Called every few seconds. */
+  /** Sends new speech to the service. Called every few seconds. */
   async tick(): Promise<void> {
     if (this.closed || this.chunksDisabled || !this.clip.started) return;
-    // A slow service would never come to answer if each request ended the one before.
-    if (this.chunk && this.isFollowingCutChunk) return;
+    // Does not abort two requests in a row. A slow service would otherwise never finish one.
+    if (this.chunk && this.hasReplacedChunk) return;
     if (!this.clip.takeSpeechMark()) return;
     this.commitLongWindow();
-    this.isFollowingCutChunk = this.chunk !== null;
+    this.hasReplacedChunk = this.chunk !== null;
     this.chunk?.abort();
     const chunk = new AbortController();
     this.chunk = chunk;
@@ -69,7 +72,7 @@ export class SlidingDictation {
     if (result.kind !== 'ok' || result.seq < this.lastOkSeq) return;
     this.lastOkSeq = result.seq;
     this.windowText = result.text;
-    this.heardUpTo = samples;
+    this.transcribedUpTo = samples;
     this.onDraft(this.draft);
   }
 
@@ -77,16 +80,16 @@ export class SlidingDictation {
     return wavBlob(this.clip.all());
   }
 
-  /** What was said since the draft was last heard, if anything. */
-  unheard(): Blob | null {
-    const rest = new SpeechClip();
-    const samples = this.clip.all().subarray(this.heardUpTo);
-    for (let at = 0; at < samples.length; at += BLOCK) rest.push(samples.subarray(at, at + BLOCK));
-    return rest.started ? wavBlob(rest.all()) : null;
+  /** Returns the speech that the draft does not contain yet, or null if there is none. */
+  getUntranscribedAudio(): Blob | null {
+    const clip = new SpeechClip();
+    const samples = this.clip.all().subarray(this.transcribedUpTo);
+    for (let at = 0; at < samples.length; at += BLOCK) clip.push(samples.subarray(at, at + BLOCK));
+    return clip.started ? wavBlob(clip.all()) : null;
   }
 
-  /** Hears the whole recording once more, which gives the best text. */
-  async finalize(timeoutMs = FINAL_TIMEOUT_MS): Promise<FinalText> {
+  /** Transcribes the whole recording again, which gives the best text. */
+  async finalize(timeoutMs = FINAL_TIMEOUT_MS): Promise<FinalTranscript> {
     this.close();
     if (!this.clip.started) return { kind: 'empty' };
     this.final = new AbortController();
@@ -113,13 +116,13 @@ export class SlidingDictation {
     this.chunk?.abort();
   }
 
-  /** The text of a window that has grown long stays as it is, and a new one begins where it ends. */
+  /** Keeps the text of a long window and starts a new window at its end. */
   private commitLongWindow(): void {
     const { samples } = this.clip;
-    const longest = (COMMIT_AFTER_MS / 1000) * SAMPLE_RATE;
-    if (samples - this.windowStart <= longest || !this.windowText) return;
+    const maxSamples = (COMMIT_AFTER_MS / 1000) * SAMPLE_RATE;
+    if (samples - this.windowStart <= maxSamples || !this.windowText) return;
     this.committed = this.draft;
     this.windowText = '';
-    this.windowStart = Math.max(0, this.heardUpTo - COMMIT_OVERLAP);
+    this.windowStart = Math.max(0, this.transcribedUpTo - COMMIT_OVERLAP);
   }
 }

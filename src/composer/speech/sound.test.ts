@@ -35,7 +35,7 @@ test('a clip begins a moment before somebody speaks', () => {
   for (const level of [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0.1, 0.1, 0]) clip.push(block(level));
   expect([clip.started, clip.samples, clip.silenceMs]).toEqual([false, 0, 0]);
   for (const level of [0.1, 0.1, 0.1]) clip.push(block(level));
-  // Three loud blocks, and at least 400 ms before them.
+  // Three loud blocks and at least 400 ms before them.
   expect(clip.samples).toBe(10 * 1024);
   expect(clip.takeSpeechMark()).toBe(true);
   clip.push(block(0));
@@ -93,7 +93,7 @@ test.each([
   ['en', 'like my photo', 'Like my photo.'],
   ['auto', 'um, hello.Then  the end,', 'Hello. Then the end.'],
   ['ru', 'ну, э, привет привет, как бы, всем', 'Привет, всем.'],
-  // What is a sound in one language is a word in another.
+  // A filler sound in one language can be a word in another.
   ['auto', 'kommt er um acht', 'Kommt er um acht.'],
   ['de', 'kommt er?', 'Kommt er?'],
   [

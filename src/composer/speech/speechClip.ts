@@ -1,6 +1,6 @@
 import { SAMPLE_RATE, wavBlob } from './wav';
 
-const LOUD = 0.015;
+const LOUD_LEVEL = 0.015;
 const LOUD_BLOCKS_TO_START = 3;
 const PRE_ROLL_SECONDS = 0.4;
 const WINDOW_MS = 14_000;
@@ -8,10 +8,10 @@ const WINDOW_MS = 14_000;
 export function isLoud(block: Float32Array): boolean {
   let sum = 0;
   for (const sample of block) sum += sample * sample;
-  return block.length > 0 && Math.sqrt(sum / block.length) >= LOUD;
+  return block.length > 0 && Math.sqrt(sum / block.length) >= LOUD_LEVEL;
 }
 
-function join(blocks: readonly Float32Array[], length: number): Float32Array {
+function joinBlocks(blocks: readonly Float32Array[], length: number): Float32Array {
   const all = new Float32Array(length);
   let at = 0;
   for (const block of blocks) {
@@ -21,70 +21,70 @@ function join(blocks: readonly Float32Array[], length: number): Float32Array {
   return all;
 }
 
-/** A recording that begins by itself, a moment before somebody speaks. */
+/** Collects audio blocks. The clip starts when the user speaks, and includes the moment before. */
 export class SpeechClip {
-  /** Before the start only what was heard last. */
+  /** Before the start this contains only the last blocks. */
   private blocks: Float32Array[] = [];
-  private held = 0;
-  private loudInARow = 0;
+  private sampleCount = 0;
+  private consecutiveLoudBlocks = 0;
   private lastLoudAt = 0;
-  private hasSpeechMark = false;
+  private hasNewSpeech = false;
   started = false;
 
   constructor(private readonly rate = SAMPLE_RATE) {}
 
   get samples(): number {
-    return this.started ? this.held : 0;
+    return this.started ? this.sampleCount : 0;
   }
 
   get ms(): number {
     return this.toMs(this.samples);
   }
 
-  /** How long nobody has spoken; 0 before the start. */
+  /** The time since the last loud block, or 0 before the start. */
   get silenceMs(): number {
     return this.toMs(this.samples - this.lastLoudAt);
   }
 
   push(block: Float32Array): boolean {
     const loud = isLoud(block);
-    this.loudInARow = loud ? this.loudInARow + 1 : 0;
+    this.consecutiveLoudBlocks = loud ? this.consecutiveLoudBlocks + 1 : 0;
     this.blocks.push(block);
-    this.held += block.length;
+    this.sampleCount += block.length;
     if (!this.started) {
-      this.forgetOldest(block.length);
-      this.started = this.loudInARow >= LOUD_BLOCKS_TO_START;
+      this.dropOldBlocks(block.length);
+      this.started = this.consecutiveLoudBlocks >= LOUD_BLOCKS_TO_START;
     }
     if (this.started && loud) {
-      this.hasSpeechMark = true;
-      this.lastLoudAt = this.held;
+      this.hasNewSpeech = true;
+      this.lastLoudAt = this.sampleCount;
     }
     return this.started;
   }
 
-  /** Whether somebody has spoken since the last time this was asked. */
+  /** Returns true if the user has spoken since the last call. */
   takeSpeechMark(): boolean {
-    const had = this.hasSpeechMark;
-    this.hasSpeechMark = false;
+    const had = this.hasNewSpeech;
+    this.hasNewSpeech = false;
     return had;
   }
 
   all(): Float32Array {
-    return this.started ? join(this.blocks, this.held) : new Float32Array();
+    return this.started ? joinBlocks(this.blocks, this.sampleCount) : new Float32Array();
   }
 
-  /** The end of the clip, from a position on, but no longer than a time. */
+  /** Returns the samples from a position on, but at most the last `ms` milliseconds. */
   window(from: number, ms = WINDOW_MS): Float32Array {
-    const longest = Math.floor((ms / 1000) * this.rate);
-    return this.all().subarray(Math.max(from, this.samples - longest, 0));
+    const maxSamples = Math.floor((ms / 1000) * this.rate);
+    return this.all().subarray(Math.max(from, this.samples - maxSamples, 0));
   }
 
   reset(): void {
     this.blocks = [];
-    this.held = 0;
-    this.loudInARow = 0;
+    this.sampleCount = 0;
+    this.consecutiveLoudBlocks = 0;
     this.lastLoudAt = 0;
-    this.hasSpeechMark = false;
+    this.hasNewSpeech = false;
     this.started = false;
   }
 
@@ -92,19 +92,22 @@ export class SpeechClip {
     return Math.round((samples / this.rate) * 1000);
   }
 
-  /** The loud blocks that begin a clip come on top of what is kept before them. */
-  private forgetOldest(newest: number): void {
-    const kept = PRE_ROLL_SECONDS * this.rate + LOUD_BLOCKS_TO_START * newest;
+  /**
+   * Drops old blocks before the start. The loud blocks that start a clip are kept in addition to
+   * the pre-roll.
+   */
+  private dropOldBlocks(newest: number): void {
+    const minSamples = PRE_ROLL_SECONDS * this.rate + LOUD_BLOCKS_TO_START * newest;
     for (let oldest = this.blocks[0]; oldest; oldest = this.blocks[0]) {
-      if (this.blocks.length === 1 || this.held - oldest.length < kept) return;
+      if (this.blocks.length === 1 || this.sampleCount - oldest.length < minSamples) return;
       this.blocks.shift();
-      this.held -= oldest.length;
+      this.sampleCount -= oldest.length;
     }
   }
 }
 
 export const PHRASE_END_SILENCE_MS = 1700;
-const LONGEST_PHRASE_MS = 60_000;
+const MAX_PHRASE_MS = 60_000;
 
 export interface TurnRecorder {
   clip: SpeechClip;
@@ -113,7 +116,7 @@ export interface TurnRecorder {
   reset(): void;
 }
 
-/** Records one phrase, up to the silence after it. */
+/** Records one phrase and detects the silence after it. */
 export function createTurnRecorder(
   rate = SAMPLE_RATE,
   silenceMs = PHRASE_END_SILENCE_MS,
@@ -123,7 +126,7 @@ export function createTurnRecorder(
     clip,
     push(block) {
       if (!clip.push(block)) return 'idle';
-      return clip.silenceMs >= silenceMs || clip.ms >= LONGEST_PHRASE_MS ? 'end' : 'speech';
+      return clip.silenceMs >= silenceMs || clip.ms >= MAX_PHRASE_MS ? 'end' : 'speech';
     },
     wav: () => wavBlob(clip.all(), rate),
     reset: () => clip.reset(),

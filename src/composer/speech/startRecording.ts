@@ -1,7 +1,7 @@
-import type { Desk } from './desk';
-import { askForStream, chosenMic, stopStream } from './micCapture';
-import { type EndReason, watchMic } from './micWatch';
-import type { Listener } from './sttStatus';
+import type { DictationSession } from './DictationSession';
+import { requestStream, getMicConstraints, stopStream } from './micCapture';
+import { type EndReason, watchMic } from './watchMic';
+import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
 
 const RECORDER_MIME_PREFERENCE = [
@@ -23,30 +23,32 @@ function pickRecorderMime(): string | undefined {
   });
 }
 
-/** What a recording is announced as: some browsers name the sound in it instead of the file. */
+/**
+ * Returns the MIME type for the upload. Some browsers report the codec instead of the container.
+ */
 function uploadMimeOf(recorded: string, picked = ''): string {
   const type = recorded || picked || 'audio/webm';
   return /^audio\/(x-)?aac/i.test(type) ? 'audio/mp4' : type;
 }
 
-/** Records first and turns all of it into text afterwards. */
+/** Records first, and transcribes the whole recording afterwards. */
 export async function startRecording(
-  desk: Desk,
+  session: DictationSession,
   attempt: AbortSignal,
-  listener: Listener,
+  serviceName: SttServiceName,
 ): Promise<void> {
-  const { deviceId } = chosenMic();
-  const stream = await askForStream({ audio: deviceId ? { deviceId } : true, video: false });
+  const { deviceId } = getMicConstraints();
+  const stream = await requestStream({ audio: deviceId ? { deviceId } : true, video: false });
   try {
     attempt.throwIfAborted();
-    record(desk, attempt, stream, listener);
+    record(session, attempt, stream, serviceName);
   } catch (error) {
     stopStream(stream);
     throw error;
   }
 }
 
-function record(desk: Desk, attempt: AbortSignal, stream: MediaStream, listener: Listener): void {
+function record(session: DictationSession, attempt: AbortSignal, stream: MediaStream, serviceName: SttServiceName): void {
   const mimeType = pickRecorderMime();
   const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {});
   const slices: Blob[] = [];
@@ -58,20 +60,20 @@ function record(desk: Desk, attempt: AbortSignal, stream: MediaStream, listener:
     release();
     if (attempt.aborted) return;
     const type = uploadMimeOf(recorder.mimeType, mimeType);
-    void transcribeRecording(desk, attempt, new Blob(slices, { type }), reason);
+    void transcribeRecording(session, attempt, new Blob(slices, { type }), reason);
   };
   recorder.start(SLICE_MS);
 
-  const unwatch = watchMic(stream, finish);
+  const stopWatching = watchMic(stream, finish);
   function release() {
-    unwatch();
+    stopWatching();
     stopStream(stream);
   }
-  function finish(why?: EndReason) {
-    // A lost microphone has stopped the recorder already, or is about to.
-    reason = why;
+  function finish(endReason?: EndReason) {
+    // After a disconnect the recorder may already be inactive.
+    reason = endReason;
     if (recorder.state !== 'inactive') recorder.stop();
   }
   attempt.addEventListener('abort', () => finish());
-  desk.listen({ finish, hide: finish }, { listener });
+  session.startRecording({ finish, hide: finish }, { serviceName });
 }

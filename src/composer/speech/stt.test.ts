@@ -6,7 +6,7 @@ import {
   transcribeWavFallback,
   transcribeWithFallback,
 } from './sttClient';
-import { forgetSttService, getSttService, knownListener } from './sttStatus';
+import { resetSttService, getSttService, cachedSttServiceName } from './sttService';
 
 type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
 let answer: Answer;
@@ -21,7 +21,7 @@ beforeEach(() => {
   };
   vi.stubGlobal('fetch', fetch);
   vi.stubGlobal('window', {});
-  forgetSttService();
+  resetSttService();
 });
 afterEach(() => vi.useRealTimers());
 
@@ -104,14 +104,14 @@ test('sends a piece with the end of what was said before', async () => {
 test('asks once a minute who hears, also when nobody answers', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   answer = () => json({ streamingChunks: 'true' });
-  expect(await getSttService()).toEqual({ isLive: false, listener: undefined });
+  expect(await getSttService()).toEqual({ isLive: false, serviceName: undefined });
   answer = () => json({ streamingChunks: true, service: 'OpenAI' });
   expect(await getSttService()).toMatchObject({ isLive: false });
   vi.setSystemTime(Date.now() + 60_000);
-  expect(await getSttService()).toEqual({ isLive: true, listener: 'OpenAI' });
+  expect(await getSttService()).toEqual({ isLive: true, serviceName: 'OpenAI' });
   answer = () => json({ streamingChunks: false, service: null });
-  forgetSttService();
-  expect(await getSttService()).toEqual({ isLive: false, listener: null });
+  resetSttService();
+  expect(await getSttService()).toEqual({ isLive: false, serviceName: null });
 });
 
 test('waits two seconds for who hears, and learns it all the same', async () => {
@@ -123,10 +123,10 @@ test('waits two seconds for who hears, and learns it all the same', async () => 
   answer = () => late;
   const service = getSttService();
   await vi.advanceTimersByTimeAsync(2000);
-  expect(await service).toEqual({ isLive: false, listener: undefined });
+  expect(await service).toEqual({ isLive: false, serviceName: undefined });
   tell(json({ streamingChunks: true, service: 'OpenAI' }));
-  await vi.waitFor(() => expect(knownListener.get()).toBe('OpenAI'));
-  expect(await getSttService()).toEqual({ isLive: true, listener: 'OpenAI' });
+  await vi.waitFor(() => expect(cachedSttServiceName.get()).toBe('OpenAI'));
+  expect(await getSttService()).toEqual({ isLive: true, serviceName: 'OpenAI' });
 });
 
 function dictate() {
@@ -147,7 +147,7 @@ test('keeps the text of a window that has grown long', async () => {
   await dictation.tick();
   speak(11);
   await dictation.tick();
-  // Nobody speaks: nothing is sent.
+  // Silence is not sent.
   speak(3, 0);
   await dictation.tick();
   speak(1);
@@ -155,7 +155,7 @@ test('keeps the text of a window that has grown long', async () => {
   expect(drafts).toEqual(['one', 'one two', 'one two three']);
   const secondsIn = (base64: unknown) => Math.floor((String(base64).length * 3) / 4 / 32_000);
   const sent = asked.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
-  // Each window begins a second before the end of what the text covers.
+  // Each window starts one second before the end of the committed text.
   expect(sent).toEqual([
     ['', 2],
     ['one', 12],

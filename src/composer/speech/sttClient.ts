@@ -3,21 +3,24 @@ import { engineFetch } from '../../engine/client/engineFetch';
 import { isNonBlankText, parseRecord } from '../../engine/records/coerce';
 import { readBytes, sniffAudioMime, toBase64 } from './audioFile';
 
-/** One record for each kind, so that a look at the kind tells its other fields. */
-type Each<Kind, Fields = unknown> = Kind extends string ? { kind: Kind } & Fields : never;
+/**
+ * Creates one type for each kind, so that TypeScript knows the other fields after a check of
+ * `kind`.
+ */
+type ResultOf<Kind, Fields = unknown> = Kind extends string ? { kind: Kind } & Fields : never;
 
 export type SttResult =
-  | Each<'ok', { text: string }>
-  | Each<'empty' | 'too-large' | 'timeout' | 'network' | 'aborted'>
-  | Each<
+  | ResultOf<'ok', { text: string }>
+  | ResultOf<'empty' | 'too-large' | 'timeout' | 'network' | 'aborted'>
+  | ResultOf<
       'not-configured' | 'missing-route' | 'server' | 'fallback-unavailable',
       { status: number }
     >;
 
-/** Nothing came of it, and nobody wanted it so. */
+/** All results without a text, except those that the user has cancelled. */
 export type SttFailure = Exclude<SttResult, { kind: 'ok' | 'aborted' }>;
 
-/** The result with the road that gave it. */
+/** The result, and the endpoint that returned it. */
 export type RoutedSttResult = SttResult & { route: 'tolva-stt' | 'tts' };
 
 interface SttOptions {
@@ -28,74 +31,73 @@ interface SttOptions {
 const STT_PATH = '/api/tts/transcribe';
 const PRIMARY_TIMEOUT_MS = 45_000;
 const FALLBACK_TIMEOUT_MS = 20_000;
-const MOST_BYTES = 10 * 1024 * 1024;
+const MAX_BYTES = 10 * 1024 * 1024;
 
-const isMissing = (status: number) => status === 404 || status === 501;
+const isMissingRoute = (status: number) => status === 404 || status === 501;
 
-/** A number that tests and hosts set on the page. */
-const setTimeoutMs = (): number | undefined => {
+/** Tests and host pages can set this timeout on the window. */
+const getCustomTimeoutMs = (): number | undefined => {
   const ms = (window as { __r13SttTimeoutMs?: unknown }).__r13SttTimeoutMs;
   return typeof ms === 'number' && Number.isFinite(ms) && ms > 0 ? ms : undefined;
 };
 
-export const sttTimeoutMs = (): number => setTimeoutMs() ?? FALLBACK_TIMEOUT_MS;
-export const primaryTimeoutMs = (): number => setTimeoutMs() ?? PRIMARY_TIMEOUT_MS;
+export const sttTimeoutMs = (): number => getCustomTimeoutMs() ?? FALLBACK_TIMEOUT_MS;
+export const primaryTimeoutMs = (): number => getCustomTimeoutMs() ?? PRIMARY_TIMEOUT_MS;
 
-/** The outcome of a promise, or "timeout" when it takes longer. */
+/** Resolves to "timeout" if the promise takes longer. */
 export const raceTimeout = <Value>(promise: Promise<Value>, ms: number) =>
   Promise.race([
     promise,
     new Promise<'timeout'>((resolve) => setTimeout(() => resolve('timeout'), ms)),
   ]);
 
-// These calls work without the engine client: its offline mode must not stop them.
+// These requests do not use the engine client, because its offline mode would block them.
 const postJson = (path: string, body: object, signal: AbortSignal) =>
   engineFetch(path, { ...jsonInit('POST', body), signal });
 
-async function readText(answer: Response): Promise<string | null> {
-  const { text } = parseRecord(await answer.text());
+async function readTranscript(response: Response): Promise<string | null> {
+  const { text } = parseRecord(await response.text());
   return isNonBlankText(text) ? text.trim() : null;
 }
 
-async function readResult(answer: Response): Promise<SttResult> {
-  const { status } = answer;
-  if (isMissing(status)) return { kind: 'missing-route', status };
+async function readResult(response: Response): Promise<SttResult> {
+  const { status } = response;
+  if (isMissingRoute(status)) return { kind: 'missing-route', status };
   if (status === 409) return { kind: 'not-configured', status };
-  if (!answer.ok) return { kind: 'server', status };
-  const text = await readText(answer);
+  if (!response.ok) return { kind: 'server', status };
+  const text = await readTranscript(response);
   return text ? { kind: 'ok', text } : { kind: 'empty' };
 }
 
-/** Ends a call with the reason why nothing came of it. */
+/** Sends a request and converts every failure into a result. */
 async function transcribe(
-  call: (signal: AbortSignal) => Promise<Response>,
+  request: (signal: AbortSignal) => Promise<Response>,
   { signal, timeoutMs = 0 }: SttOptions,
 ): Promise<SttResult> {
   if (signal?.aborted) return { kind: 'aborted' };
-  const end = new AbortController();
+  const controller = new AbortController();
   return new Promise((resolve) => {
     const finish = (result: SttResult) => {
       clearTimeout(timer);
       signal?.removeEventListener('abort', cancel);
       resolve(result);
-      end.abort();
+      controller.abort();
     };
     const cancel = () => finish({ kind: 'aborted' });
     const timer = setTimeout(() => finish({ kind: 'timeout' }), timeoutMs);
     signal?.addEventListener('abort', cancel);
-    call(end.signal)
+    request(controller.signal)
       .then(readResult)
       .then(finish, () => finish({ kind: 'network' }));
   });
 }
 
-/** The text of a whole recording. */
 export async function transcribeAudio(
   audio: Blob,
   { signal, timeoutMs = PRIMARY_TIMEOUT_MS, language = 'auto' }: SttOptions & { language?: string },
 ): Promise<SttResult> {
   if (signal?.aborted) return { kind: 'aborted' };
-  if (audio.size > MOST_BYTES) return { kind: 'too-large' };
+  if (audio.size > MAX_BYTES) return { kind: 'too-large' };
   const bytes = await readBytes(audio);
   const mimeType = sniffAudioMime(bytes, audio.type);
   const body = { audioBase64: toBase64(bytes), mimeType, language };
@@ -104,7 +106,7 @@ export async function transcribeAudio(
   return result.kind === 'server' && result.status === 413 ? { kind: 'too-large' } : result;
 }
 
-/** The older way, which takes nothing but WAV. */
+/** Transcribes with the older endpoint, which accepts only WAV. */
 export const transcribeWavFallback = (
   wav: Blob,
   { signal, timeoutMs = FALLBACK_TIMEOUT_MS }: SttOptions,
@@ -117,7 +119,7 @@ export const transcribeWavFallback = (
     { signal, timeoutMs },
   );
 
-interface BothOptions {
+interface FallbackOptions {
   signal?: AbortSignal;
   language?: string;
   primaryTimeoutMs?: number;
@@ -127,7 +129,7 @@ interface BothOptions {
 export async function transcribeWithFallback(
   audio: Blob,
   getWav: () => Promise<Blob>,
-  { signal, language, primaryTimeoutMs, fallbackTimeoutMs }: BothOptions,
+  { signal, language, primaryTimeoutMs, fallbackTimeoutMs }: FallbackOptions,
 ): Promise<RoutedSttResult> {
   const result = await transcribeAudio(audio, {
     signal,
@@ -141,8 +143,8 @@ export async function transcribeWithFallback(
   } catch {
     return { kind: 'fallback-unavailable', status: result.status, route: 'tolva-stt' };
   }
-  const older = await transcribeWavFallback(wav, { signal, timeoutMs: fallbackTimeoutMs });
-  return { ...older, route: 'tts' };
+  const fallback = await transcribeWavFallback(wav, { signal, timeoutMs: fallbackTimeoutMs });
+  return { ...fallback, route: 'tts' };
 }
 
 export type SttChunkResult =
@@ -155,14 +157,16 @@ export type SttChunkResult =
 const PROMPT_LENGTH = 200;
 
 interface ChunkOptions {
-  /** Counts the pieces of one recording. */
+  /** The number of the chunk within its recording. */
   seq: number;
-  /** The text before this piece. */
+  /** The text before this chunk. */
   committed: string;
   signal: AbortSignal;
 }
 
-/** The text of a piece of a recording that still goes on. Whoever asks also ends the call. */
+/**
+ * Transcribes a part of a running recording. The caller cancels the request if it takes too long.
+ */
 export async function transcribeChunk(
   wav: ArrayBuffer,
   { seq, committed, signal }: ChunkOptions,
@@ -175,11 +179,11 @@ export async function transcribeChunk(
     seq,
   };
   try {
-    const answer = await postJson('/api/tolva-stt/chunk', body, signal);
-    const { status } = answer;
-    if (isMissing(status)) return { kind: 'missing-route', status };
-    if (!answer.ok) return { kind: 'error', status };
-    const text = await readText(answer);
+    const response = await postJson('/api/tolva-stt/chunk', body, signal);
+    const { status } = response;
+    if (isMissingRoute(status)) return { kind: 'missing-route', status };
+    if (!response.ok) return { kind: 'error', status };
+    const text = await readTranscript(response);
     return text ? { kind: 'ok', text, seq } : { kind: 'empty', seq };
   } catch {
     return { kind: signal.aborted ? 'aborted' : 'error' };

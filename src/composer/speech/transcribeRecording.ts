@@ -1,9 +1,9 @@
 import { audioToWav16k } from './audioFile';
-import { startBrowserSpeech } from './browserSpeech';
-import type { Desk } from './desk';
-import { askDesktopApp } from './desktopDictation';
-import { explainFailure } from './explainFailure';
-import type { EndReason } from './micWatch';
+import { startBrowserDictation } from './browserDictation';
+import type { DictationSession } from './DictationSession';
+import { transcribeInDesktopApp } from './desktopDictation';
+import { describeSttFailure } from './describeSttFailure';
+import type { EndReason } from './watchMic';
 import {
   primaryTimeoutMs,
   raceTimeout,
@@ -12,19 +12,22 @@ import {
   transcribeWithFallback,
 } from './sttClient';
 
-/** Nobody is there, or nobody has a key. */
-const isUnserved = ({ kind }: SttResult) => kind === 'missing-route' || kind === 'not-configured';
+/** The endpoint is missing, or no key is configured. */
+const hasNoService = ({ kind }: SttResult) => kind === 'missing-route' || kind === 'not-configured';
 
-/** Turns a recording into text with whatever there is. */
+/**
+ * Transcribes a recording with the configured service, the desktop app or the browser, in this
+ * order.
+ */
 export async function transcribeRecording(
-  desk: Desk,
+  session: DictationSession,
   attempt: AbortSignal,
   recording: Blob,
   reason?: EndReason,
 ): Promise<void> {
-  const { language } = desk;
-  desk.keep(recording);
-  desk.work('Распознаём речь. Текст появится в поле ввода, без автоматической отправки.');
+  const { language } = session;
+  session.saveRecording(recording);
+  session.showProgress('Распознаём речь. Текст появится в поле ввода, без автоматической отправки.');
   const fallbackTimeoutMs = sttTimeoutMs();
   const prepared = await raceTimeout(
     audioToWav16k(recording).catch(() => null),
@@ -38,20 +41,20 @@ export async function transcribeRecording(
     { signal: attempt, language, primaryTimeoutMs: primaryTimeoutMs(), fallbackTimeoutMs },
   );
   if (attempt.aborted || result.kind === 'aborted') return;
-  if (result.kind === 'ok') return desk.insert(result.text, desk.finished(reason));
-  const text = isUnserved(result) && (await askDesktopApp(recording, language));
+  if (result.kind === 'ok') return session.insert(result.text, session.getDoneText(reason));
+  const text = hasNoService(result) && (await transcribeInDesktopApp(recording, language));
   if (attempt.aborted) return;
   if (text) {
     const note = 'Готово через диктовку Tolva.app. Проверьте текст перед отправкой.';
-    return desk.insert(text, note);
+    return session.insert(text, note);
   }
   if (result.kind === 'missing-route') {
-    const isHeard = await startBrowserSpeech(desk, attempt).catch(() => false);
-    if (!isHeard && !attempt.aborted) desk.attachAudio();
+    const isStarted = await startBrowserDictation(session, attempt).catch(() => false);
+    if (!isStarted && !attempt.aborted) session.attachAudio();
     return;
   }
-  const { failure, ...note } = explainFailure(result);
-  const run = (again: AbortSignal) => void transcribeRecording(desk, again, recording, reason);
+  const { failure, ...note } = describeSttFailure(result);
+  const run = (again: AbortSignal) => void transcribeRecording(session, again, recording, reason);
   const canRetry = failure && failure !== 'prepare';
-  desk.fail(note, { failure, retry: canRetry ? { isLive: false, run } : null });
+  session.fail(note, { failure, retry: canRetry ? { isLive: false, run } : null });
 }

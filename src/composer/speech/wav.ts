@@ -1,4 +1,4 @@
-/** What every speech service takes. */
+/** The sample rate that every speech service accepts. */
 export const SAMPLE_RATE = 16_000;
 
 export const toInt16 = (sample: number): number => {
@@ -6,7 +6,7 @@ export const toInt16 = (sample: number): number => {
   return value < 0 ? value * 32_768 : value * 32_767;
 };
 
-/** A WAV file of one channel with 16 bits. */
+/** Encodes samples as a WAV file with one channel and 16 bits. */
 export function encodeWav(samples: Float32Array, rate = SAMPLE_RATE): ArrayBuffer {
   const size = samples.length * 2;
   const file = new DataView(new ArrayBuffer(44 + size));

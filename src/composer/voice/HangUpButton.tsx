@@ -3,7 +3,6 @@ import type { ComponentProps } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-/** Ends a call of either kind. */
 export function HangUpButton({ children, ...rest }: ComponentProps<typeof Button>) {
   const { t } = useI18n();
   return (

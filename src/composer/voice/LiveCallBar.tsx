@@ -6,17 +6,16 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ElapsedTime } from '../speech/ElapsedTime';
-import type { Calls } from './callState';
+import type { CallStore } from './callStore';
 import { HangUpButton } from './HangUpButton';
 import { LiveCallStatusLine } from './turns/LiveCallStatusLine';
 
 interface LiveCallBarProps {
-  calls: Calls;
+  calls: CallStore;
   call: LiveCall;
   onSettings: () => void;
 }
 
-/** What is said in a call, and the way to end it. */
 export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -47,7 +46,7 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
         </Button>
       )}
       {transcript.caption && (
-        // The voice itself says it to those who hear.
+        // Screen readers do not announce the captions, because their users hear the voice itself.
         <p className="r19j-live-caption" data-r19j-live-caption="" aria-live="off">
           {transcript.caption}
         </p>

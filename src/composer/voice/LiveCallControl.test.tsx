@@ -6,7 +6,7 @@ import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
-import { callsOf } from './callState';
+import { getCallStore } from './callStore';
 import { LiveCallControl } from './LiveCallControl';
 
 afterEach(cleanup);
@@ -18,10 +18,10 @@ it('a voice that is connected in the settings speaks in calls at once', async ()
   const engine = { ...fakeEngine({ surfaceStatus }).state, api } as never;
   const settingsStore = createSettingsStore(engine, api);
   render(inWorkspace(<LiveCallControl />, { engine, settingsStore }));
-  expect(callsOf(engine).get().config).toBe(before);
+  expect(getCallStore(engine).get().config).toBe(before);
   method('getConfig').mockResolvedValue(normalizeConfig({ tts: { provider: 'fish' } }));
   await act(() => settingsStore.loadConfig());
-  expect(callsOf(engine).get().config?.tts.provider).toBe('fish');
+  expect(getCallStore(engine).get().config?.tts.provider).toBe('fish');
 });
 
 it('starts nothing without a service, and leads to where one is set up', async () => {
@@ -48,7 +48,7 @@ it('starts nothing without a service, and leads to where one is set up', async (
   const stop = onPageEvent('tolva:open-settings', opened);
   fireEvent.change(await openSettings(), { target: { value: 'sk-typed' } });
   fireEvent.click(screen.getByText('Close'));
-  // Not saved yet, and not lost either.
+  // A key that is not saved survives closing the settings.
   expect((await openSettings()).value).toBe('sk-typed');
   fireEvent.click(await screen.findByText('Set up voice'));
   expect(opened.mock.calls[0]?.[0]).toEqual({ tab: 'voice' });

@@ -9,7 +9,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { callMode } from './callMode';
-import { callsOf } from './callState';
+import { getCallStore } from './callStore';
 import { LiveCallBar } from './LiveCallBar';
 import { useCallFocus } from './useCallFocus';
 import './LiveCallControl.css';
@@ -21,42 +21,42 @@ const LiveVoiceSettings = lazyNamed(
 
 const TurnsCallBar = lazyNamed(() => import('./turns/TurnsCallBar'), 'TurnsCallBar');
 
-/** Calls the selected bot, and shows the call while it runs. */
+/** The call button, and the bar of the running call. */
 export function LiveCallControl() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
-  const calls = callsOf(engine);
+  const calls = getCallStore(engine);
   const call = useStore(calls, (state) => state.call);
   const hasSound = useStore(calls, (state) => state.hasSound);
   const isBusy = useStore(calls, (state) => state.isBusy);
   const error = useStore(calls, (state) => state.error);
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
-  const known = useStore(engine, (state) => state.surfaceStatus?.config);
-  const saved = useStore(settingsStore, (state) => state.config);
-  /** The thread in which a call phrase by phrase has begun. */
-  const [turnsIn, setTurnsIn] = useState<Selection | null>(null);
+  const statusConfig = useStore(engine, (state) => state.surfaceStatus?.config);
+  const savedConfig = useStore(settingsStore, (state) => state.config);
+  /** The thread of the running turns call. */
+  const [turnsTarget, setTurnsTarget] = useState<Selection | null>(null);
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
   const control = useCallFocus(isBusy);
   const audio = useRef<HTMLAudioElement>(null);
-  /** Outlives the window of the settings, but no page. */
-  const typedKey = useRef('');
+  /** Keeps a typed key when the settings are closed, but only until the page is closed. */
+  const unsavedKey = useRef('');
 
-  useEffect(() => (audio.current ? calls.attach(audio.current) : undefined), [calls]);
+  useEffect(() => (audio.current ? calls.attachAudio(audio.current) : undefined), [calls]);
   useEffect(() => {
-    if (isConnected) void calls.adopt();
+    if (isConnected) void calls.loadRunningCall();
   }, [calls, isConnected]);
   useEffect(() => {
-    if (known) calls.setConfig(known);
-  }, [calls, known]);
-  // A voice that was just connected in the settings speaks at once.
+    if (statusConfig) calls.setConfig(statusConfig);
+  }, [calls, statusConfig]);
+  // A voice service that was connected in the settings works immediately.
   useEffect(() => {
-    if (saved) calls.setConfig(saved);
-  }, [calls, saved]);
+    if (savedConfig) calls.setConfig(savedConfig);
+  }, [calls, savedConfig]);
 
-  const takeTurns = () => {
+  const startTurnsCall = () => {
     calls.clearError();
-    setTurnsIn(engine.get().selection);
+    setTurnsTarget(engine.get().selection);
   };
   const openSettings = () => {
     calls.clearError();
@@ -65,7 +65,7 @@ export function LiveCallControl() {
   const start = async () => {
     openWritableThread(engine);
     if (callMode.get() === 'turns') {
-      takeTurns();
+      startTurnsCall();
       return;
     }
     const outcome = await calls.start();
@@ -84,11 +84,11 @@ export function LiveCallControl() {
         autoPlay
         playsInline
       />
-      {call && (hasSound || !turnsIn) ? (
+      {call && (hasSound || !turnsTarget) ? (
         <LiveCallBar calls={calls} call={call} onSettings={openSettings} />
-      ) : turnsIn ? (
+      ) : turnsTarget ? (
         <Suspense fallback={null}>
-          <TurnsCallBar target={turnsIn} onSettings={openSettings} onEnd={() => setTurnsIn(null)} />
+          <TurnsCallBar target={turnsTarget} onSettings={openSettings} onEnd={() => setTurnsTarget(null)} />
         </Suspense>
       ) : (
         <button
@@ -108,8 +108,8 @@ export function LiveCallControl() {
           <LiveVoiceSettings
             calls={calls}
             isFresh={settings === 'fresh'}
-            typedKey={typedKey}
-            onTakeTurns={() => !turnsIn && takeTurns()}
+            unsavedKey={unsavedKey}
+            onStartTurnsCall={() => !turnsTarget && startTurnsCall()}
             onClose={() => setSettings(null)}
           />
         </Suspense>

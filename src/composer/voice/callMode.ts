@@ -2,7 +2,7 @@ import { storedValue } from '../../engine/storedValue';
 
 export type CallMode = 'live' | 'turns';
 
-/** Whether a call runs through a voice service, or phrase by phrase through the chat. */
+/** `live` calls use a voice service. `turns` calls send one phrase at a time to the chat. */
 export const callMode = storedValue<CallMode>({
   key: 'tolva.call.mode.v1',
   initial: 'live',

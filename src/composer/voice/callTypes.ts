@@ -2,26 +2,26 @@ import type { RequestCore } from '../../engine/client/requestCore';
 import type { RelayTransport } from '../../engine/endpoints/live';
 import type { Selection } from '../../shell/engineState/types';
 
-/** The sound of a call while it runs. */
+/** Controls the audio of a running call. */
 export interface CallSound {
   setMuted(isMuted: boolean): void;
-  /** Frees the microphone at once. It may be called twice. */
+  /** Releases the microphone immediately. Repeated calls have no effect. */
   close(): void;
 }
 
 export interface RelayCallHooks {
-  connected(): void;
-  /** What the user has said, so far. */
-  heard(text: string): void;
-  /** What the voice has answered, so far. */
-  said(text: string): void;
-  /** Something the user should know; null takes it back. */
-  notice(text: string | null): void;
-  /** The call has ended by itself. The control closes the sound then. */
-  ended(reason: string): void;
+  onConnect(): void;
+  /** The current phrase of the user, from its beginning. */
+  onUserText(text: string): void;
+  /** The current answer of the voice agent, from its beginning. */
+  onAgentText(text: string): void;
+  /** A message for the user. Null removes it. */
+  onNotice(text: string | null): void;
+  /** The call has ended by itself. The receiver closes the audio. */
+  onEnd(reason: string): void;
 }
 
-/** Connects the page with a voice agent that the engine steers. */
+/** Connects the page to a voice agent that the engine controls. */
 export type StartRelayCall = (
   api: RequestCore,
   transport: RelayTransport,
@@ -34,8 +34,8 @@ export interface CallTarget extends Selection {
 
 export interface CallStatusProps {
   target: CallTarget;
-  /** What was heard just now. */
+  /** The words that were recognised last. */
   heard: string;
-  /** The phrase that can be sent to the chat. */
+  /** The phrase that the user can send to the chat. */
   phrase: string;
 }

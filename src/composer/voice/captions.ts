@@ -1,6 +1,6 @@
 import { asRecord, isNonBlankText } from '../../engine/records/coerce';
 
-/** What the channel of a call tells. */
+/** An event of the call's data channel. */
 export interface LiveChannelEvent {
   type: string;
   delta?: unknown;
@@ -9,13 +9,13 @@ export interface LiveChannelEvent {
 }
 
 export interface LiveTranscript {
-  /** The end of what the user says right now. */
+  /** The last words of the user's current phrase. */
   heard: string;
-  /** The end of what the bot says. */
+  /** The last words of the bot. */
   caption: string;
-  /** What the user is saying, from its beginning. */
+  /** The user's current phrase. */
   phrase: string;
-  /** The last thing the user has said to its end. */
+  /** The user's last complete phrase. */
   lastPhrase: string;
 }
 
@@ -30,35 +30,35 @@ const HEARD_LENGTH = 160;
 const CAPTION_LENGTH = 240;
 const PHRASE_LENGTH = 640;
 
-export const lastOfHeard = (text: string): string => text.slice(-HEARD_LENGTH);
+export const truncateHeard = (text: string): string => text.slice(-HEARD_LENGTH);
 
 export function reduceLiveCaptions(
   transcript: LiveTranscript,
   { type, delta }: LiveChannelEvent,
 ): LiveTranscript {
-  const piece = typeof delta === 'string' ? delta : '';
+  const text = typeof delta === 'string' ? delta : '';
   const { heard, caption, phrase, lastPhrase } = transcript;
   if (type === 'session.input_transcript.delta') {
     return {
       ...transcript,
-      phrase: (phrase + piece).slice(-PHRASE_LENGTH),
-      heard: lastOfHeard(heard + piece),
+      phrase: (phrase + text).slice(-PHRASE_LENGTH),
+      heard: truncateHeard(heard + text),
     };
   }
-  // The bot answers, so the user has come to an end.
+  // The user's phrase is complete when the bot answers.
   if (type === 'session.output_transcript.delta') {
     const gap = phrase && caption && !caption.endsWith(' ') ? ' ' : '';
     return {
       heard: '',
       phrase: '',
       lastPhrase: phrase.trim() || lastPhrase,
-      caption: (caption + gap + piece).slice(-CAPTION_LENGTH),
+      caption: (caption + gap + text).slice(-CAPTION_LENGTH),
     };
   }
   return transcript;
 }
 
-/** Why a call is over, if an event ends it. */
+/** Returns the reason if an event ends the call, and null for all other events. */
 export function parseLiveChannelEvent({
   type,
   error,

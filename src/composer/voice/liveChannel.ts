@@ -3,14 +3,14 @@ import type { LiveChannelEvent } from './captions';
 
 export const LIVE_DATA_CHANNEL = 'oai-events';
 
-/** Services that answer the page themselves have names of their own for the same events. */
-const otherNames: Record<string, string | undefined> = {
+/** Voice services that the page connects to directly use other names for the same events. */
+const eventAliases: Record<string, string | undefined> = {
   'conversation.item.input_audio_transcription.delta': 'session.input_transcript.delta',
   'response.output_audio_transcript.delta': 'session.output_transcript.delta',
   'response.audio_transcript.delta': 'session.output_transcript.delta',
 };
 
-/** An event as JSON; null for what cannot be read, and for what changes nothing. */
+/** Parses a message of the data channel. Returns null if it is invalid or can be ignored. */
 export function readChannelMessage(data: unknown): LiveChannelEvent | null {
   if (typeof data !== 'string') return null;
   let event: ReturnType<typeof asRecord>;
@@ -21,12 +21,15 @@ export function readChannelMessage(data: unknown): LiveChannelEvent | null {
   }
   const { type } = event;
   if (typeof type !== 'string') return null;
-  // A service that refuses one request goes on with the call.
+  // The call continues after this error, because the service has only rejected one request.
   if (asRecord(event.error).type === 'invalid_request_error') return null;
-  return { ...event, type: otherNames[type] ?? type };
+  return { ...event, type: eventAliases[type] ?? type };
 }
 
-/** Hears what the other side tells, and also that it has gone. */
+/**
+ * Creates the data channel and reports its events. A closed channel counts as the end of the
+ * call.
+ */
 export function openLiveEventsChannel(
   peer: RTCPeerConnection,
   onEvent: (event: LiveChannelEvent) => void,

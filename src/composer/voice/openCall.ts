@@ -4,7 +4,7 @@ import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import type { Selection } from '../../shell/engineState/types';
 import { canCaptureMic } from '../speech/micCapture';
-import { fishUnavailable } from './callFailures';
+import { createFishUnavailableError } from './callErrors';
 import type { CallSound, RelayCallHooks } from './callTypes';
 import { openWebRtcCall, type WebRtcHooks } from './webRtcCall';
 
@@ -13,8 +13,8 @@ export interface OpenedCall {
   sound: CallSound;
 }
 
-/** These voices speak with the page through an agent that the engine steers. */
-const isRelayed = (provider: string): boolean => provider === 'gemini' || provider === 'elevenlabs';
+/** With these providers the page connects to a voice agent that the engine controls. */
+const usesRelay = (provider: string): boolean => provider === 'gemini' || provider === 'elevenlabs';
 
 async function openRelayCall(
   api: RequestCore,
@@ -32,7 +32,10 @@ async function openRelayCall(
   }
 }
 
-/** Connects the microphone with the voice service that is set. A call that fails leaves nothing. */
+/**
+ * Connects the microphone to the configured voice service. A failed start releases everything it
+ * has opened.
+ */
 export async function openCall(
   api: RequestCore,
   config: EngineConfig,
@@ -43,8 +46,8 @@ export async function openCall(
   if (provider === 'codex') {
     throw new EngineError('Desktop only', 403, 'live_codex_desktop_only');
   }
-  if (provider === 'fish') throw fishUnavailable();
-  return isRelayed(provider)
+  if (provider === 'fish') throw createFishUnavailableError();
+  return usesRelay(provider)
     ? openRelayCall(api, target, hooks)
     : openWebRtcCall(api, config, target, hooks);
 }

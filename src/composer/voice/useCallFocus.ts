@@ -1,7 +1,10 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { findFocusedControl } from '../../shell/kit/findFocusedControl';
 
-/** The button that was pressed gives way to the running call, and later the other way round. */
+/**
+ * Moves the keyboard focus between the call button and the bar of the running call when they
+ * replace each other.
+ */
 export function useCallFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
   const control = useRef<HTMLDivElement>(null);
   const hadFocus = useRef(false);

@@ -7,46 +7,49 @@ import { canCaptureMic, getMicStream, stopStream } from '../speech/micCapture';
 import type { CallSound } from './callTypes';
 import type { LiveChannelEvent } from './captions';
 import { openLiveEventsChannel } from './liveChannel';
-import { sleepInSilence } from './sleepInSilence';
+import { pauseOnSilence } from './pauseOnSilence';
 
-/** The other side can be found with what is known by then. */
-const GATHERING_MS = 1800;
+/** The candidates that are known by then are enough for a connection. */
+const GATHERING_TIMEOUT_MS = 1800;
 
 function waitForCandidates(peer: RTCPeerConnection): Promise<void> {
   return new Promise((resolve) => {
-    const end = () => {
+    const finish = () => {
       clearTimeout(timer);
       peer.onicegatheringstatechange = null;
       resolve();
     };
-    const timer = setTimeout(end, GATHERING_MS);
-    const look = () => peer.iceGatheringState === 'complete' && end();
-    peer.onicegatheringstatechange = look;
-    look();
+    const timer = setTimeout(finish, GATHERING_TIMEOUT_MS);
+    const checkState = () => peer.iceGatheringState === 'complete' && finish();
+    peer.onicegatheringstatechange = checkState;
+    checkState();
   });
 }
 
 export interface WebRtcHooks {
   onEvent: (event: LiveChannelEvent) => void;
-  /** The bot can be heard. */
+  /** Called with the stream of the bot's voice. */
   onVoice: (voice: MediaStream) => void;
-  /** The connection is gone and does not come back. */
+  /** The connection is lost permanently. */
   onLost: () => void;
 }
 
-/** The user's wish to pay for no silence. */
-function sleepWhenWanted(config: EngineConfig, stream: MediaStream, sender?: RTCRtpSender) {
+/** Starts the standby mode if the user has enabled it. It saves money by not sending silence. */
+function startStandby(config: EngineConfig, stream: MediaStream, sender?: RTCRtpSender) {
   const { standby, standbyIdleSeconds } = config.parity656.live;
   if (config.live.provider !== 'openai' || !standby || !sender) return undefined;
   try {
-    return sleepInSilence(stream, sender, (standbyIdleSeconds ?? 15) * 1000);
+    return pauseOnSilence(stream, sender, (standbyIdleSeconds ?? 15) * 1000);
   } catch {
-    // The call then stays awake.
+    // The call continues without standby.
     return undefined;
   }
 }
 
-/** Sends the microphone straight to the voice service, whose answer the engine fetches. */
+/**
+ * Connects the microphone directly to the voice service. The engine exchanges the connection
+ * data.
+ */
 export async function openWebRtcCall(
   api: RequestCore,
   config: EngineConfig,
@@ -59,10 +62,10 @@ export async function openWebRtcCall(
   const { stream } = await getMicStream();
   let peer: RTCPeerConnection | undefined;
   let channel: RTCDataChannel | undefined;
-  let endSleep: (() => void) | undefined;
+  let stopStandby: (() => void) | undefined;
   const close = () => {
-    endSleep?.();
-    endSleep = undefined;
+    stopStandby?.();
+    stopStandby = undefined;
     stopStream(stream);
     if (channel) channel.onclose = null;
     if (peer) peer.onconnectionstatechange = null;
@@ -71,27 +74,27 @@ export async function openWebRtcCall(
   let callId: string | null = null;
   try {
     peer = new RTCPeerConnection();
-    const own = peer;
-    const senders = stream.getTracks().map((track) => own.addTrack(track, stream));
-    own.ontrack = ({ streams: [voice], track }) => hooks.onVoice(voice ?? new MediaStream([track]));
-    own.onconnectionstatechange = () => {
-      if (['failed', 'closed'].includes(own.connectionState)) hooks.onLost();
+    const connection = peer;
+    const senders = stream.getTracks().map((track) => connection.addTrack(track, stream));
+    connection.ontrack = ({ streams: [voice], track }) => hooks.onVoice(voice ?? new MediaStream([track]));
+    connection.onconnectionstatechange = () => {
+      if (['failed', 'closed'].includes(connection.connectionState)) hooks.onLost();
     };
     try {
-      channel = openLiveEventsChannel(own, hooks.onEvent);
+      channel = openLiveEventsChannel(connection, hooks.onEvent);
     } catch {
-      // The call then runs without captions.
+      // The call continues without captions.
     }
-    await own.setLocalDescription(await own.createOffer());
-    await waitForCandidates(own);
-    const offer = own.localDescription?.sdp ?? '';
+    await connection.setLocalDescription(await connection.createOffer());
+    await waitForCandidates(connection);
+    const offer = connection.localDescription?.sdp ?? '';
     const session = await startLiveSession(api, botId, threadId, offer);
     callId = session.callId;
-    await own.setRemoteDescription({ type: 'answer', sdp: session.sdp });
+    await connection.setRemoteDescription({ type: 'answer', sdp: session.sdp });
     const setMuted = (isMuted: boolean) => {
       for (const track of stream.getAudioTracks()) track.enabled = !isMuted;
     };
-    endSleep = sleepWhenWanted(config, stream, senders[0]);
+    stopStandby = startStandby(config, stream, senders[0]);
     return { callId, sound: { setMuted, close } };
   } catch (error) {
     close();

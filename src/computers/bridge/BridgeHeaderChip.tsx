@@ -1,12 +1,12 @@
 import { Pause, Play } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
-import { switchPause } from './bridgeActions';
+import { pauseOrResume } from './bridgeActions';
 import { bridgeChipLabel, bridgeChipState } from './bridgeStatus';
 import { useDesktopBridge } from './useDesktopBridge';
 import './BridgeHeaderChip.css';
 
-/** What bots do with this computer now, and the one press that stops them. */
+/** The bridge state of this computer, with a button that pauses all bot access. */
 export function BridgeHeaderChip({ onOpenSettings }: { onOpenSettings: () => void }) {
   const { t } = useI18n();
   const hook = useDesktopBridge();
@@ -17,7 +17,7 @@ export function BridgeHeaderChip({ onOpenSettings }: { onOpenSettings: () => voi
   const isPaused = state === 'paused';
   const PauseIcon = isPaused ? Play : Pause;
   const toggle = async () => {
-    const ms = await switchPause(hook, isPaused);
+    const ms = await pauseOrResume(hook, isPaused);
     document.documentElement.dataset.ub19fPauseMs = String(Math.round(ms));
   };
   return (

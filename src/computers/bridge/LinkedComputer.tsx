@@ -7,19 +7,19 @@ import { BridgeToggle } from './BridgeToggle';
 import type { DesktopBridgeStatus } from './bridgeStatus';
 import type { BridgeCard } from './useBridgeCard';
 
-function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
+function UnlinkButton({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
   const { t } = useI18n();
-  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
+  const [confirmation, setConfirmation] = useState<'open' | 'closed' | null>(null);
   const isBusy = card.busy !== null;
-  if (question !== 'open') {
+  if (confirmation !== 'open') {
     return (
       <Button
         variant="danger"
         size="sm"
-        autoFocus={question === 'closed'}
+        autoFocus={confirmation === 'closed'}
         disabled={isBusy || !canUnlink}
         data-ub19f-unlink=""
-        onClick={() => setQuestion('open')}
+        onClick={() => setConfirmation('open')}
       >
         {t('Отвязать')}
       </Button>
@@ -42,7 +42,7 @@ function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
           size="sm"
           autoFocus
           disabled={isBusy}
-          onClick={() => setQuestion('closed')}
+          onClick={() => setConfirmation('closed')}
         >
           {t('Отмена')}
         </Button>
@@ -51,7 +51,7 @@ function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
   );
 }
 
-/** What bots may do with this computer, once it is linked. */
+/** The settings of a linked computer: what bots may do with it, pause and unlink. */
 export function LinkedComputer({
   card,
   status,
@@ -116,7 +116,7 @@ export function LinkedComputer({
           )}
         </p>
       )}
-      <Unlink card={card} canUnlink={status.deviceId !== null} />
+      <UnlinkButton card={card} canUnlink={status.deviceId !== null} />
     </>
   );
 }

@@ -6,29 +6,29 @@ import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { StandalonePage } from '../../shell/kit/StandalonePage';
-import { fetchDeviceJson } from '../macs/devicesClient';
-import { askLocalBridge } from '../macs/finder/detectBridge';
+import { fetchDeviceJson } from '../macs/macDevicesApi';
+import { fetchLocalBridgeStatus } from '../macs/finder/detectBridge';
 import { findInstallers } from '../macs/finder/installers';
-import { bridgeHostName } from './cloudAddress';
-import { bridgeConnectLink } from './deepLinks';
+import { bridgeHostName } from './bridgeUrls';
+import { bridgeConnectLink } from './bridgeDeepLinks';
 import './PairMacPage.css';
 
-const PROBE_MS = 1500;
+const PROBE_TIMEOUT_MS = 1500;
 
 type BridgeOwner = 'checking' | 'tolva_app' | 'standalone' | 'none';
 
-type Approval =
+type ApprovalState =
   { phase: 'idle' | 'busy' | 'signin' | 'done' } | { phase: 'error'; message: string };
 
-/** Which bridge holds the computer that this page is open on. */
+/** Detects which bridge app runs on the computer that shows this page. */
 function useBridgeOwner(): BridgeOwner {
   const [owner, setOwner] = useState<BridgeOwner>('checking');
   useEffect(() => {
     let isShown = true;
-    askLocalBridge(PROBE_MS).then((answer) => {
+    fetchLocalBridgeStatus(PROBE_TIMEOUT_MS).then((response) => {
       if (!isShown) return;
-      const isOurs = asRecord(answer).owner === 'tolva_app';
-      setOwner(isOurs ? 'tolva_app' : isRecord(answer) ? 'standalone' : 'none');
+      const isTolvaApp = asRecord(response).owner === 'tolva_app';
+      setOwner(isTolvaApp ? 'tolva_app' : isRecord(response) ? 'standalone' : 'none');
     });
     return () => {
       isShown = false;
@@ -37,13 +37,13 @@ function useBridgeOwner(): BridgeOwner {
   return owner;
 }
 
-async function approve(userCode: string): Promise<Approval> {
-  const fail = (message: string): Approval => ({ phase: 'error', message });
-  const answer = await fetchDeviceJson('/api/cloud-auth/mac-bridge/device-approve', {
+async function approve(userCode: string): Promise<ApprovalState> {
+  const fail = (message: string): ApprovalState => ({ phase: 'error', message });
+  const response = await fetchDeviceJson('/api/cloud-auth/mac-bridge/device-approve', {
     userCode,
   }).catch(() => null);
-  if (!answer) return fail(translate('Не удалось подтвердить. Проверьте связь.'));
-  const { status } = answer;
+  if (!response) return fail(translate('Не удалось подтвердить. Проверьте связь.'));
+  const { status } = response;
   if (status >= 200 && status <= 299) return { phase: 'done' };
   if (status === 401 || status === 403) return { phase: 'signin' };
   return status === 404 || status === 410
@@ -53,7 +53,7 @@ async function approve(userCode: string): Promise<Approval> {
 
 function Confirmation({ userCode }: { userCode: string }) {
   const { t } = useI18n();
-  const [approval, setApproval] = useState<Approval>({ phase: 'idle' });
+  const [approval, setApproval] = useState<ApprovalState>({ phase: 'idle' });
   const isBusy = approval.phase === 'busy';
   const confirm = async () => {
     setApproval({ phase: 'busy' });
@@ -97,8 +97,8 @@ function Confirmation({ userCode }: { userCode: string }) {
   );
 }
 
-/** The ways to the app, as far as there is one to open or to get. */
-function AppWays({ userCode, owner }: { userCode: string | null; owner: BridgeOwner }) {
+/** Links that open or download the app, if this deployment offers it. */
+function AppLinks({ userCode, owner }: { userCode: string | null; owner: BridgeOwner }) {
   const { t } = useI18n();
   const [cloud] = cloudOrigins();
   const { protocol, origin } = window.location;
@@ -127,7 +127,7 @@ function AppWays({ userCode, owner }: { userCode: string | null; owner: BridgeOw
   );
 }
 
-/** The signed-in user confirms here that the computer with this code is theirs. */
+/** The page on which the signed-in user confirms the pairing code of a computer. */
 export function PairMacPage({ userCode }: { userCode: string | null }) {
   const { t } = useI18n();
   const owner = useBridgeOwner();
@@ -158,7 +158,7 @@ export function PairMacPage({ userCode }: { userCode: string | null }) {
                 )}
           </p>
         )}
-        <AppWays userCode={userCode} owner={owner} />
+        <AppLinks userCode={userCode} owner={owner} />
       </main>
     </StandalonePage>
   );

@@ -6,7 +6,9 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { canOpenPermissionPanes, openPermissionPane } from '../host/macPermissions';
 import type { TccState } from './bridgeStatus';
 
-/** The two permissions of macOS, each with the way to grant it. */
+/**
+ * The two macOS permissions that the app needs, each with a button that opens its settings pane.
+ */
 export function TccChecklist({ tcc }: { tcc: TccState }) {
   const { t } = useI18n();
   const canOpen = canOpenPermissionPanes();

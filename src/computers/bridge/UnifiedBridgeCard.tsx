@@ -11,28 +11,28 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Pill } from '../../shell/kit/Pill';
 import { bridgeChipLabel, bridgeChipState } from './bridgeStatus';
-import { bridgeHostName } from './cloudAddress';
-import { takePendingBridgeCode } from './deepLinks';
+import { bridgeHostName } from './bridgeUrls';
+import { takePendingBridgeCode } from './bridgeDeepLinks';
 import { LinkedComputer } from './LinkedComputer';
 import {
   CodeStep,
   ConnectStep,
-  LinkProblem,
+  BridgeError,
   PermissionsStep,
   SwitchingStep,
   TakeOverStep,
-} from './LinkSteps';
+} from './BridgeSetupSteps';
 import { type BridgeCard, useBridgeCard } from './useBridgeCard';
 import '../../settings/frame/settings.css';
 import './BridgeHeaderChip.css';
 import './UnifiedBridgeCard.css';
 
-const MARKED_FOR = 2400;
-/** The settings lay themselves out first. */
-const SHOWN_AFTER = 80;
+const HIGHLIGHT_MS = 2400;
+/** The settings page needs this time to render before the card can be scrolled into view. */
+const SCROLL_DELAY_MS = 80;
 
-/** Brings the card into view when a link has led to it, and marks it for a moment. */
-function useDeepLinked() {
+/** Scrolls the card into view after a deep link and highlights it for a moment. */
+function useDeepLinkHighlight() {
   const frame = useRef<HTMLElement>(null);
   const [links, setLinks] = useState(0);
   useEffect(() => {
@@ -41,7 +41,7 @@ function useDeepLinked() {
       frame.current?.scrollIntoView?.({ block: 'start', behavior: 'smooth' });
       setLinks((count) => count + 1);
     };
-    const timer = takePendingBridgeCode() ? setTimeout(show, SHOWN_AFTER) : undefined;
+    const timer = takePendingBridgeCode() ? setTimeout(show, SCROLL_DELAY_MS) : undefined;
     const stop = onPageEvent('tolva:r19f-focus-bridge', show);
     return () => {
       clearTimeout(timer);
@@ -50,18 +50,18 @@ function useDeepLinked() {
   }, []);
   useEffect(() => {
     if (links === 0) return;
-    const timer = setTimeout(() => setLinks(0), MARKED_FOR);
+    const timer = setTimeout(() => setLinks(0), HIGHLIGHT_MS);
     return () => clearTimeout(timer);
   }, [links]);
   return { frame, isMarked: links > 0 };
 }
 
-/** Each step takes the pressed control away with it; the keyboard then goes on at the card. */
-function useFocusThroughSteps(frame: RefObject<HTMLElement | null>) {
+/** Moves the focus to the card when a step disappears together with its focused button. */
+function useKeepFocus(frame: RefObject<HTMLElement | null>) {
   const hasFocus = useRef(false);
   useLayoutEffect(() => {
     const { activeElement, body } = document;
-    // Who has gone on to another place stays there.
+    // Does nothing if the user has focused something else.
     if (activeElement !== body) hasFocus.current = !!frame.current?.contains(activeElement);
     else if (hasFocus.current) frame.current?.focus({ preventScroll: true });
   });
@@ -124,16 +124,16 @@ function Body({ card }: { card: BridgeCard }) {
   }
 }
 
-/** Links the computer that the desktop app runs on; nothing in an ordinary browser. */
+/** The card that links this computer. Renders nothing outside the desktop app. */
 export function UnifiedBridgeCard() {
   const card = useBridgeCard();
-  const { frame, isMarked } = useDeepLinked();
-  const focusing = useFocusThroughSteps(frame);
+  const { frame, isMarked } = useDeepLinkHighlight();
+  const focusHandlers = useKeepFocus(frame);
   if (!card.bridge) return null;
   return (
     <section
       ref={frame}
-      {...focusing}
+      {...focusHandlers}
       tabIndex={-1}
       id="settings-unified-bridge-r19f"
       className={isMarked ? 'settings-card ub19f is-deeplinked' : 'settings-card ub19f'}
@@ -142,7 +142,7 @@ export function UnifiedBridgeCard() {
     >
       <Head card={card} />
       <Body card={card} />
-      <LinkProblem card={card} />
+      <BridgeError card={card} />
     </section>
   );
 }

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { onPageEvent } from '../../engine/pageEvents';
 import { bridgeChipState, bridgePhase, normalizeBridgeStatus } from './bridgeStatus';
-import { openBridgeLink, parseBridgeDeepLink, takePendingBridgeCode } from './deepLinks';
-import { parseDeviceStart } from './deviceCode';
+import { openBridgeLink, parseBridgeDeepLink, takePendingBridgeCode } from './bridgeDeepLinks';
+import { parseDeviceStart } from './pairingResponses';
 import type { MacBridge } from './macBridge';
 import { runBridgePairing } from './runBridgePairing';
 

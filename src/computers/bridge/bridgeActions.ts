@@ -2,7 +2,7 @@ import { normalizeBridgeStatus } from './bridgeStatus';
 import type { MacBridge } from './macBridge';
 import type { DesktopBridgeHook } from './useDesktopBridge';
 
-/** Lets bots see and use a computer that was just linked. */
+/** Enables all bot permissions on a newly linked computer. */
 export async function enableBridgeFully(bridge: MacBridge): Promise<void> {
   await bridge.setPermissions({ viewEnabled: true, controlEnabled: true });
   await bridge.setKeepAwake(true);
@@ -22,15 +22,18 @@ export async function toggleBridgePause(
   }
 }
 
-/** Pauses or resumes with the new state shown at once. Resolves to how long the app took. */
-export async function switchPause(
+/**
+ * Pauses or resumes the bridge and shows the new state at once. Resolves to the response time of
+ * the app in ms.
+ */
+export async function pauseOrResume(
   { bridge, refresh, setOptimistic }: DesktopBridgeHook,
   isPaused: boolean,
 ): Promise<number> {
   if (!bridge) return 0;
   setOptimistic({ paused: !isPaused, status: isPaused ? 'connected' : 'paused' });
   const { ok, ms } = await toggleBridgePause(bridge, isPaused);
-  // An app that reports no changes would never replace the new state by its own.
+  // An app without status events would never replace the optimistic state.
   if (ok && !bridge.onStatusChange) await refresh();
   if (!ok || !bridge.onStatusChange) setOptimistic(null);
   return ms;

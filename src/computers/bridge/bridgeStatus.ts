@@ -13,7 +13,7 @@ const BRIDGE_STATUSES = [
   'revoked',
 ] as const;
 
-/** Another bridge app that holds this computer. */
+/** Another bridge app that controls this computer. */
 export interface BridgeConflict {
   conflict: boolean;
   owner: string | null;
@@ -31,12 +31,12 @@ interface Permissions {
 export interface DesktopBridgeStatus {
   status: (typeof BRIDGE_STATUSES)[number] | 'unknown';
   liveMode: string | null;
-  /** How many people watch the screen now. */
+  /** The number of people who are watching the screen. */
   liveViewers: number;
   paused: boolean;
   welcomeReceived: boolean;
   relinkRequired: boolean;
-  /** The link is lost with the app's next start. */
+  /** The credential is kept in memory only, so the link is lost when the app restarts. */
   memoryOnlyCredential: boolean;
   viewEnabled: boolean;
   controlEnabled: boolean;
@@ -99,7 +99,7 @@ export function normalizeBridgeStatus(value: unknown): DesktopBridgeStatus {
   };
 }
 
-/** The two permissions of macOS, and whether it has confirmed them. */
+/** The two macOS permissions, and whether macOS has confirmed them. */
 export interface TccState extends Permissions {
   valid: boolean;
 }
@@ -141,7 +141,7 @@ export function bridgeChipState(bridge: DesktopBridgeStatus): BridgeChipState | 
   return bridge.liveViewers > 0 ? 'live' : 'cloud';
 }
 
-/** Three of them are names, the same in every language. */
+/** The first three labels are product terms and are not translated. */
 export const bridgeChipLabel = (state: BridgeChipState): string =>
   ({
     live: 'Live View',

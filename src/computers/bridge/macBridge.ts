@@ -1,7 +1,7 @@
 import { findDesktopBridge } from '../../engine/desktopBridge';
 import { asRecord } from '../../engine/records/coerce';
 
-/** What the desktop app is given to connect this computer. */
+/** The credential that the desktop app needs to connect this computer. */
 export interface BridgeHostCredential {
   hostToken: string;
   deviceId: string | null;
@@ -9,20 +9,20 @@ export interface BridgeHostCredential {
   wsUrl: string | null;
 }
 
-interface NewPairing {
+interface PairingRequest {
   label: string;
   appVersion: string | null;
   platform: string;
 }
 
-interface PairingLook {
+interface PairingPoll {
   deviceCode: string;
   mode: 'connect' | 'handoff';
   disableStandaloneAutostart?: boolean;
   label: string;
 }
 
-/** The part of the desktop app that links this computer to the cloud. */
+/** The API of the desktop app that links this computer to the cloud. */
 export interface MacBridge {
   getStatus(): unknown;
   saveCredential(credential: BridgeHostCredential): unknown;
@@ -31,17 +31,17 @@ export interface MacBridge {
   pause(reason: 'user_kill_switch' | 'user_unlink'): unknown;
   resume(): unknown;
   checkTcc(): unknown;
-  // Not every version has the rest.
+  // Older versions of the app lack the following methods.
   getConflictStatus?(): unknown;
   onStatusChange?(listener: (status: unknown) => void): unknown;
-  startDevicePairing?(computer: NewPairing): unknown;
-  pollDevicePairing?(look: PairingLook): unknown;
+  startDevicePairing?(computer: PairingRequest): unknown;
+  pollDevicePairing?(options: PairingPoll): unknown;
   handoffFromStandalone?(
-    wanted: { disableStandaloneAutostart: boolean } & Partial<BridgeHostCredential>,
+    handoffOptions: { disableStandaloneAutostart: boolean } & Partial<BridgeHostCredential>,
   ): unknown;
 }
 
-const needed = [
+const requiredMethods = [
   'getStatus',
   'saveCredential',
   'setPermissions',
@@ -51,9 +51,9 @@ const needed = [
   'checkTcc',
 ];
 
-/** Null outside the desktop app, and in one that can do too little. */
+/** Returns null outside the desktop app, and if the app lacks a required method. */
 export function getMacBridge(page: object = window): MacBridge | null {
   const bridge = asRecord(findDesktopBridge('tolvaMacBridge', page));
-  const isWhole = needed.every((name) => typeof bridge[name] === 'function');
-  return isWhole ? (bridge as unknown as MacBridge) : null;
+  const isComplete = requiredMethods.every((name) => typeof bridge[name] === 'function');
+  return isComplete ? (bridge as unknown as MacBridge) : null;
 }

@@ -1,8 +1,8 @@
 import { abortableDelay } from '../../engine/abortableDelay';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
-import { revokeMacDevice } from '../macs/devicesClient';
-import { deviceKindName } from './deviceCode';
+import { revokeMacDevice } from '../macs/macDevicesApi';
+import { deviceKindName } from './pairingResponses';
 import type { BridgeHostCredential, MacBridge } from './macBridge';
 import {
   hasDevicePairing,
@@ -10,38 +10,38 @@ import {
   pollPairingInApp,
   startBridgeDeviceFlow,
   startPairingInApp,
-} from './pairingCalls';
+} from './pairingApi';
 
-const LONGEST_RUN_MS = 600_000;
+const MAX_PAIRING_MS = 600_000;
 
 export type PairingPurpose = 'connect' | 'handoff';
 
-export interface ShownPairing {
+export interface ActivePairing {
   userCode: string;
   url: string;
   purpose: PairingPurpose;
 }
 
-/** The credential, or the word of an app that keeps it itself. */
+/** Either the credential, or the status of an app that has stored the credential itself. */
 export type BridgePairingResult =
   | { kind: 'token'; payload: BridgeHostCredential }
   | { kind: 'ipc'; ok: boolean; code: string | null };
 
-interface PairingRun {
+interface PairingOptions {
   bridge: MacBridge;
   purpose: PairingPurpose;
   label: string | null;
   disableStandaloneAutostart: boolean;
   signal: AbortSignal;
-  onCode: (pairing: ShownPairing) => void;
+  onCode: (pairing: ActivePairing) => void;
   onError: (message: string) => void;
 }
 
-export function openVerification(url: string): void {
+export function openVerificationPage(url: string): void {
   try {
     window.open(url, '_blank', 'noopener,noreferrer');
   } catch {
-    // The card offers the same page once more.
+    // The card has a button that opens the page again.
   }
 }
 
@@ -59,21 +59,24 @@ function startErrorText(error: string): string {
   );
 }
 
-/** Nobody will use it, and its computer must not stay in the account's list. */
-export async function dropCredential({ deviceId }: BridgeHostCredential): Promise<void> {
+/** Revokes an unused credential, so that its computer does not stay in the account's list. */
+export async function revokeCredential({ deviceId }: BridgeHostCredential): Promise<void> {
   if (deviceId) await revokeMacDevice(deviceId);
 }
 
-/** Gets a code, has the user confirm it, and waits for that. Null when nothing came of it. */
+/**
+ * Requests a pairing code, opens the confirmation page and waits until the user confirms. Returns
+ * null if the pairing fails or is cancelled.
+ */
 export async function runBridgePairing({
   bridge,
   purpose,
   signal,
   onCode,
   onError,
-  ...run
-}: PairingRun): Promise<BridgePairingResult | null> {
-  const label = run.label ?? deviceKindName();
+  ...options
+}: PairingOptions): Promise<BridgePairingResult | null> {
+  const label = options.label ?? deviceKindName();
   const isInApp = hasDevicePairing(bridge);
   const start = await (isInApp ? startPairingInApp(bridge, label) : startBridgeDeviceFlow(label));
   if (signal.aborted) return null;
@@ -84,29 +87,29 @@ export async function runBridgePairing({
 
   const { deviceCode, userCode, verificationUrl: url, intervalMs, expiresAt } = start;
   onCode({ userCode, url, purpose });
-  openVerification(url);
-  const look = {
+  openVerificationPage(url);
+  const pollOptions = {
     deviceCode,
     mode: purpose,
     label,
-    ...(purpose === 'handoff' && { disableStandaloneAutostart: run.disableStandaloneAutostart }),
+    ...(purpose === 'handoff' && { disableStandaloneAutostart: options.disableStandaloneAutostart }),
   };
-  const deadline = Math.min(expiresAt, Date.now() + LONGEST_RUN_MS);
+  const deadline = Math.min(expiresAt, Date.now() + MAX_PAIRING_MS);
   while (Date.now() < deadline) {
     await abortableDelay(intervalMs, signal);
     if (signal.aborted) return null;
-    const answer = await (isInApp
-      ? pollPairingInApp(bridge, look)
+    const response = await (isInApp
+      ? pollPairingInApp(bridge, pollOptions)
       : pollBridgeDeviceFlow(deviceCode));
     if (signal.aborted) {
-      if (answer.state === 'done') void dropCredential(answer.payload);
+      if (response.state === 'done') void revokeCredential(response.payload);
       return null;
     }
-    if (answer.state === 'approved') return { kind: 'ipc', ok: answer.ok, code: answer.code };
-    if (answer.state === 'done') return { kind: 'token', payload: answer.payload };
-    if (answer.state === 'error') {
+    if (response.state === 'approved') return { kind: 'ipc', ok: response.ok, code: response.code };
+    if (response.state === 'done') return { kind: 'token', payload: response.payload };
+    if (response.state === 'error') {
       onError(
-        answer.error === 'expired_token'
+        response.error === 'expired_token'
           ? expiredText()
           : translate('Привязку не подтвердили. Попробуйте ещё раз.'),
       );

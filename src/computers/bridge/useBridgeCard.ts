@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { translate } from '../../i18n/translate';
-import { loadConnectedMacs, revokeMacDevice } from '../macs/devicesClient';
-import { enableBridgeFully, switchPause } from './bridgeActions';
+import { loadConnectedMacs, revokeMacDevice } from '../macs/macDevicesApi';
+import { enableBridgeFully, pauseOrResume } from './bridgeActions';
 import {
   bridgePhase,
   type DesktopBridgeStatus,
@@ -13,29 +13,32 @@ import {
   type BridgeCardState,
   bridgeCardPhase,
   type HandoffOutcome,
-  handoffError,
-  readOutcome,
-} from './cardState';
+  getHandoffErrorState,
+  parseHandoffOutcome,
+} from './bridgeCardState';
 import type { BridgeHostCredential, MacBridge } from './macBridge';
-import { dropCredential, type PairingPurpose, runBridgePairing } from './runBridgePairing';
-import { orNull, useDesktopBridge } from './useDesktopBridge';
+import { revokeCredential, type PairingPurpose, runBridgePairing } from './runBridgePairing';
+import { resolveOrNull, useDesktopBridge } from './useDesktopBridge';
 
-const LOOK_AT_PERMISSIONS_EVERY = 1500;
+const PERMISSION_CHECK_INTERVAL_MS = 1500;
 const idle: BridgeCardState = { kind: 'idle' };
 
-/** Goes on when the card is closed, as the page that confirms the code promises. */
-let current: AbortController | null = null;
+/**
+ * The running pairing. It continues when the card unmounts, because the confirmation page
+ * promises that.
+ */
+let currentPairing: AbortController | null = null;
 
-async function keepCredential(app: MacBridge, credential: BridgeHostCredential): Promise<void> {
+async function saveCredential(app: MacBridge, credential: BridgeHostCredential): Promise<void> {
   try {
     await app.saveCredential(credential);
   } catch (failure) {
-    await dropCredential(credential);
+    await revokeCredential(credential);
     throw failure;
   }
 }
 
-/** Links this computer, takes it over from the older app, pauses and unlinks it. */
+/** The state and actions of the bridge card: link, take over, pause and unlink this computer. */
 export function useBridgeCard() {
   const hook = useDesktopBridge();
   const { bridge, status, setOptimistic, refresh } = hook;
@@ -45,7 +48,7 @@ export function useBridgeCard() {
   const [busy, setBusy] = useState<PairingPurpose | 'unlink' | null>(null);
 
   const readTcc = useCallback(async () => {
-    const state = normalizeTcc(await orNull(() => bridge?.checkTcc()));
+    const state = normalizeTcc(await resolveOrNull(() => bridge?.checkTcc()));
     setTcc(state);
     return tccReady(state);
   }, [bridge]);
@@ -54,16 +57,16 @@ export function useBridgeCard() {
     if (bridge) void readTcc();
   }, [bridge, readTcc]);
 
-  /** Does the work and shows what came of it, unless the user has cancelled it. */
-  async function act(
+  /** Runs a pairing task and shows its result, unless the user has cancelled it. */
+  async function runPairingTask(
     name: PairingPurpose,
     failed: BridgeCardState,
     work: (app: MacBridge, signal: AbortSignal) => Promise<BridgeCardState | null>,
   ): Promise<void> {
     if (!bridge) return;
-    current?.abort();
+    currentPairing?.abort();
     const run = new AbortController();
-    current = run;
+    currentPairing = run;
     setBusy(name);
     const next = await work(bridge, run.signal).catch(() => failed);
     if (run.signal.aborted) return;
@@ -71,7 +74,7 @@ export function useBridgeCard() {
     setBusy(null);
   }
 
-  /** Null when nothing came of it; the card then says why. */
+  /** Returns null if the pairing fails. The card then shows the reason. */
   const pair = (app: MacBridge, purpose: PairingPurpose, signal: AbortSignal) =>
     runBridgePairing({
       bridge: app,
@@ -92,16 +95,16 @@ export function useBridgeCard() {
 
   const connect = () => {
     const message = translate('Не удалось подключить компьютер. Попробуйте ещё раз.');
-    return act('connect', { kind: 'error', message, retry: 'connect' }, async (app, signal) => {
+    return runPairingTask('connect', { kind: 'error', message, retry: 'connect' }, async (app, signal) => {
       if (!(await readTcc())) return { kind: 'tcc' };
       const result = await pair(app, 'connect', signal);
       if (!result) return null;
-      if (result.kind === 'token') await keepCredential(app, result.payload);
+      if (result.kind === 'token') await saveCredential(app, result.payload);
       return finish(app);
     });
   };
 
-  const connectOnceAllowed = useEffectEvent(() => {
+  const connectAfterPermissions = useEffectEvent(() => {
     setCard(idle);
     void connect();
   });
@@ -112,15 +115,18 @@ export function useBridgeCard() {
     const timer = setInterval(async () => {
       if (!(await readTcc()) || !isWaiting) return;
       isWaiting = false;
-      connectOnceAllowed();
-    }, LOOK_AT_PERMISSIONS_EVERY);
+      connectAfterPermissions();
+    }, PERMISSION_CHECK_INTERVAL_MS);
     return () => {
       isWaiting = false;
       clearInterval(timer);
     };
   }, [isWaitingForTcc, readTcc]);
 
-  /** The app has paired by itself; the older one may hold this computer all the same. */
+  /**
+   * The app reports a successful pairing, but the standalone bridge may still control this
+   * computer.
+   */
   async function checkTakeover({ ok, code }: HandoffOutcome): Promise<HandoffOutcome> {
     const now = await refresh();
     const isHeld = now !== null && bridgePhase(now) === 'conflict';
@@ -129,9 +135,9 @@ export function useBridgeCard() {
   }
 
   const takeOver = () =>
-    act('handoff', handoffError(null), async (app, signal) => {
-      const wanted = { disableStandaloneAutostart: stopsAutostart };
-      let outcome = readOutcome(await app.handoffFromStandalone?.(wanted));
+    runPairingTask('handoff', getHandoffErrorState(null), async (app, signal) => {
+      const options = { disableStandaloneAutostart: stopsAutostart };
+      let outcome = parseHandoffOutcome(await app.handoffFromStandalone?.(options));
       const needsPairing = outcome.code === 'pairing_required_before_handoff';
       const pairing = needsPairing ? await pair(app, 'handoff', signal) : null;
       if (needsPairing && !pairing) return null;
@@ -139,17 +145,17 @@ export function useBridgeCard() {
       if (pairing?.kind === 'ipc') outcome = await checkTakeover(pairing);
       if (pairing?.kind === 'token') {
         const { payload } = pairing;
-        outcome = readOutcome(await app.handoffFromStandalone?.({ ...wanted, ...payload }));
+        outcome = parseHandoffOutcome(await app.handoffFromStandalone?.({ ...options, ...payload }));
       }
       if (outcome.ok) return finish(app);
       await refresh();
-      return handoffError(outcome.code);
+      return getHandoffErrorState(outcome.code);
     });
 
-  /** Shows the new value at once, and then what the app has made of it. */
-  async function change(fields: Partial<DesktopBridgeStatus>, save: () => unknown) {
+  /** Shows the new value at once, saves it and then loads the actual status. */
+  async function saveSetting(fields: Partial<DesktopBridgeStatus>, save: () => unknown) {
     setOptimistic(fields);
-    await orNull(save);
+    await resolveOrNull(save);
     await refresh();
     setOptimistic(null);
   }
@@ -183,14 +189,14 @@ export function useBridgeCard() {
     connect,
     takeOver,
     unlink,
-    togglePause: () => switchPause(hook, status !== null && bridgePhase(status) === 'paused'),
+    togglePause: () => pauseOrResume(hook, status !== null && bridgePhase(status) === 'paused'),
     setView: (viewEnabled: boolean) =>
-      change({ viewEnabled }, () => bridge?.setPermissions({ viewEnabled })),
+      saveSetting({ viewEnabled }, () => bridge?.setPermissions({ viewEnabled })),
     setControl: (controlEnabled: boolean) =>
-      change({ controlEnabled }, () => bridge?.setPermissions({ controlEnabled })),
-    setAwake: (keepAwake: boolean) => change({ keepAwake }, () => bridge?.setKeepAwake(keepAwake)),
+      saveSetting({ controlEnabled }, () => bridge?.setPermissions({ controlEnabled })),
+    setAwake: (keepAwake: boolean) => saveSetting({ keepAwake }, () => bridge?.setKeepAwake(keepAwake)),
     cancel() {
-      current?.abort();
+      currentPairing?.abort();
       setCard(idle);
       setBusy(null);
     },

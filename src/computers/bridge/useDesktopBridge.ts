@@ -9,12 +9,12 @@ import { getMacBridge, type MacBridge } from './macBridge';
 export interface DesktopBridgeHook {
   bridge: MacBridge | null;
   status: DesktopBridgeStatus | null;
-  /** Shows what an action will bring until the app reports it; null shows the app's own words. */
+  /** Overrides status fields until the app reports its next status. Null removes the override. */
   setOptimistic: (fields: Partial<DesktopBridgeStatus> | null) => void;
   refresh: () => Promise<DesktopBridgeStatus | null>;
 }
 
-export async function orNull(call: () => unknown): Promise<unknown> {
+export async function resolveOrNull(call: () => unknown): Promise<unknown> {
   try {
     return await call();
   } catch {
@@ -23,23 +23,26 @@ export async function orNull(call: () => unknown): Promise<unknown> {
 }
 
 async function readStatus(bridge: MacBridge): Promise<DesktopBridgeStatus> {
-  const [answer, found] = await Promise.all([
+  const [response, conflictStatus] = await Promise.all([
     bridge.getStatus(),
-    orNull(() => bridge.getConflictStatus?.()),
+    resolveOrNull(() => bridge.getConflictStatus?.()),
   ]);
-  const status = normalizeBridgeStatus(answer);
-  const conflict = normalizeBridgeConflict(found);
+  const status = normalizeBridgeStatus(response);
+  const conflict = normalizeBridgeConflict(conflictStatus);
   const isSettled = status.status === 'switching' || status.status === 'connected';
   return conflict?.conflict && !isSettled ? { ...status, conflict } : status;
 }
 
-/** The app tells of the other bridge once, and afterwards only that there is one. */
-function keepConflict(next: DesktopBridgeStatus, last: DesktopBridgeStatus | null) {
-  const isSame = next.status === 'conflict' && !next.conflict && last?.conflict?.conflict;
-  return isSame ? { ...next, conflict: last.conflict } : next;
+/**
+ * The app sends the conflict details only once. Later events say only that there is a conflict,
+ * so the details are kept.
+ */
+function preserveConflict(next: DesktopBridgeStatus, last: DesktopBridgeStatus | null) {
+  const isSameConflict = next.status === 'conflict' && !next.conflict && last?.conflict?.conflict;
+  return isSameConflict ? { ...next, conflict: last.conflict } : next;
 }
 
-/** How this computer is linked to the cloud; nothing outside the desktop app. */
+/** The link status of this computer. `bridge` and `status` are null outside the desktop app. */
 export function useDesktopBridge(): DesktopBridgeHook {
   const [bridge] = useState(getMacBridge);
   const [stored, setStored] = useState<DesktopBridgeStatus | null>(null);
@@ -56,8 +59,8 @@ export function useDesktopBridge(): DesktopBridgeHook {
     if (!bridge) return;
     isMounted.current = true;
     void refresh();
-    const stop = bridge.onStatusChange?.((answer) => {
-      setStored((last) => keepConflict(normalizeBridgeStatus(answer), last));
+    const stop = bridge.onStatusChange?.((response) => {
+      setStored((last) => preserveConflict(normalizeBridgeStatus(response), last));
       setOptimistic(null);
     });
     window.addEventListener('focus', refresh);

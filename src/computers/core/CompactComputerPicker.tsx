@@ -4,19 +4,19 @@ import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { openComputersView } from './openComputersView';
-import { computersOf } from './places';
+import { filterComputersByMode } from './computerBinding';
 import { useComputerListPoll } from './useComputerListPoll';
 import './computers.css';
 
 interface CompactComputerPickerProps {
   botId: string;
-  /** What is chosen in the picker around it. */
+  /** The place that is selected in the surrounding picker. */
   surface: string;
-  /** Closes that picker before a window opens. */
+  /** Closes the surrounding picker before a computer view opens. */
   onNavigate?: () => void;
 }
 
-/** The computers of the chosen place, and the ways to more. */
+/** The computers of the selected place, with links to more options. */
 export function CompactComputerPicker({ botId, surface, onNavigate }: CompactComputerPickerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -38,7 +38,7 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
     <div className="t21-part" data-t21-picker="">
       <ComputerRows
         compact
-        list={computersOf(mode, data.computers)}
+        list={filterComputersByMode(mode, data.computers)}
         onChanged={() => {
           refresh();
           void engine.refreshSurfaceStatus();

@@ -5,17 +5,17 @@ import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import { readAudit } from './api';
-import { auditToCsv, auditToJson, type ComputerAuditRow } from './auditRows';
-import { type ComputerRecord, computerRowTitle } from './records';
+import { loadAuditLog } from './computersApi';
+import { auditToCsv, auditToJson, type ComputerAuditRow } from './auditLog';
+import { type ComputerRecord, computerRowTitle } from './computerRecord';
 import './computers.css';
 
-const files = [
+const exportFormats = [
   { type: 'json', media: 'application/json', write: auditToJson },
   { type: 'csv', media: 'text/csv', write: auditToCsv },
 ];
 
-const moment = {
+const timeFormat = {
   day: '2-digit',
   month: '2-digit',
   hour: '2-digit',
@@ -23,7 +23,7 @@ const moment = {
   second: '2-digit',
 } as const;
 
-/** What was done on a computer, step by step. */
+/** Lists the steps that were done on a computer, and exports them. */
 export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
   const { t } = useI18n();
   const { computerId } = computer;
@@ -37,13 +37,13 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
       setHasFailed(isFailure);
     };
     setRows(null);
-    readAudit({ computerId }).then(show, () => show([], true));
+    loadAuditLog({ computerId }).then(show, () => show([], true));
     return () => {
       isCurrent = false;
     };
   }, [computerId]);
 
-  const save = ({ type, media, write }: (typeof files)[number]) => {
+  const save = ({ type, media, write }: (typeof exportFormats)[number]) => {
     const name = `tolva-bot-steps-${new Date().toISOString().slice(0, 10)}.${type}`;
     saveBlob(new Blob([write(rows ?? [])], { type: media }), name);
   };
@@ -53,7 +53,7 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
         {`${computerRowTitle(computer)} · ${t('журнал только дополняется, ничего не стирается')}`}
       </p>
       <div className="t21-actions">
-        {files.map((file) => (
+        {exportFormats.map((file) => (
           <Button
             key={file.type}
             size="sm"
@@ -66,12 +66,12 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
           </Button>
         ))}
       </div>
-      {rows ? <Steps rows={rows} hasFailed={hasFailed} /> : <Skeleton label={t('Загружаем…')} />}
+      {rows ? <AuditSteps rows={rows} hasFailed={hasFailed} /> : <Skeleton label={t('Загружаем…')} />}
     </div>
   );
 }
 
-function Steps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: boolean }) {
+function AuditSteps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: boolean }) {
   const { t } = useI18n();
   if (hasFailed) return <p>{t('Журнал пока недоступен. Попробуй позже.')}</p>;
   if (rows.length === 0) {
@@ -82,7 +82,7 @@ function Steps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: boole
     <ol className="t21-log" data-t21-log="">
       {rows.map(({ id, at, actor, summary, sensitive }) => (
         <li key={id} className={`is-${actor} ${sensitive ? 'is-sensitive' : ''}`.trim()}>
-          <time dateTime={new Date(at).toISOString()}>{formatTime(at, moment)}</time>
+          <time dateTime={new Date(at).toISOString()}>{formatTime(at, timeFormat)}</time>
           <small>{names[actor]}</small>
           <span>{sensitive ? t(summary) : summary}</span>
         </li>

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { ComputerRows } from './ComputerRows';
-import { parseComputerList } from './records';
+import { parseComputerList } from './computerRecord';
 
 afterEach(() => {
   cleanup();

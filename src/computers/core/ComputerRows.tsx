@@ -8,9 +8,9 @@ import { useListFocus } from '../../shell/kit/useListFocus';
 import { loadScreen } from '../../shell/screens/Screen';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
 import { openComputersView } from './openComputersView';
-import { type ComputerRecord, type ComputerType, computerRowTitle, isOwnHardware } from './records';
-import { computerStatusBadge, computerStatusLine } from './status';
-import { useRowActions } from './useRowActions';
+import { type ComputerRecord, type ComputerType, computerRowTitle, isOwnHardware } from './computerRecord';
+import { computerStatusBadge, computerStatusLine } from './computerStatus';
+import { useComputerActions } from './useComputerActions';
 
 const icons: Record<ComputerType, LucideIcon> = {
   byo_vps: Server,
@@ -19,8 +19,8 @@ const icons: Record<ComputerType, LucideIcon> = {
   cloud_computer: Cloud,
 };
 
-/** The user says by a press which computer is meant. */
-interface Choice {
+/** Makes the rows selectable. */
+interface ComputerSelection {
   chosen: string | undefined;
   saving: string | null;
   isBusy: boolean;
@@ -29,19 +29,19 @@ interface Choice {
 
 interface ComputerRowsProps {
   list: ComputerRecord[];
-  /** Called after everything that may have changed a computer. */
+  /** Called after each action that may have changed a computer. */
   onChanged: () => void;
   compact?: boolean;
   onOpenScreen?: (computer: ComputerRecord) => void;
   onManage?: (computer: ComputerRecord) => void;
-  choice?: Choice;
+  choice?: ComputerSelection;
 }
 
-/** Computers with their state, and what can be done with each. */
-export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
-  const actions = useRowActions(onChanged);
+/** A list of computers with their status and actions. */
+export function ComputerRows({ list, onChanged, ...rowProps }: ComputerRowsProps) {
+  const actions = useComputerActions(onChanged);
   const rows = useListFocus<HTMLUListElement>(actions.running !== null);
-  const farewell = actions.farewell(list);
+  const removedNote = actions.getRemovedNote(list);
   return (
     <>
       {list.length > 0 && (
@@ -50,14 +50,14 @@ export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
             <ComputerRow
               key={computer.computerId}
               {...{ computer, actions, onChanged }}
-              {...ways}
+              {...rowProps}
             />
           ))}
         </ul>
       )}
-      {farewell && (
+      {removedNote && (
         <p className="t21-hint t21-farewell" role="status" data-t21-note="">
-          {farewell}
+          {removedNote}
         </p>
       )}
     </>
@@ -66,10 +66,10 @@ export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
 
 interface ComputerRowProps extends Omit<ComputerRowsProps, 'list'> {
   computer: ComputerRecord;
-  actions: ReturnType<typeof useRowActions>;
+  actions: ReturnType<typeof useComputerActions>;
 }
 
-function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
+function ComputerRow({ computer, actions, choice, ...actionProps }: ComputerRowProps) {
   const { t } = useI18n();
   const { computerId: id, type } = computer;
   const Icon = icons[type];
@@ -113,7 +113,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
           </span>
         )
       }
-      actions={<RowActions {...{ computer, actions, isConfirming }} {...ways} />}
+      actions={<RowActions {...{ computer, actions, isConfirming }} {...actionProps} />}
     >
       {isConfirming && (
         <p className="t21-hint">
@@ -127,7 +127,8 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
 function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' | 'actions'>) {
   const { t } = useI18n();
   const revoke = ({ currentTarget }: MouseEvent<HTMLElement>) => {
-    // This question is about to go, and the keyboard would lose its place with it.
+    // The confirmation is about to unmount. Without this, the keyboard focus would be lost with
+    // it.
     currentTarget.closest<HTMLElement>('.rows')?.focus();
     void actions.revoke(computer);
   };
@@ -160,21 +161,21 @@ function RowActions({
   const { t } = useI18n();
   const { computerId: id, status, type } = computer;
   const { action } = computerStatusBadge(computer);
-  const small = { size: 'sm', disabled: actions.running?.id === id } as const;
+  const buttonProps = { size: 'sm', disabled: actions.running?.id === id } as const;
   const isOn = status === 'online' || status === 'takeover';
-  const isRented = type === 'cloud_computer' || type === 'cloud_browser';
+  const isCloud = type === 'cloud_computer' || type === 'cloud_browser';
   const isManaged = type === 'cloud_computer' || type === 'byo_vps';
   const openScreen = onOpenScreen ?? (() => openComputersView('live', id));
 
   return (
     <>
       {(action === 'wake' || action === 'reconnect') && (
-        <Button {...small} onClick={() => actions.wake(computer)}>
+        <Button {...buttonProps} onClick={() => actions.wake(computer)}>
           {action === 'wake' ? t('Разбудить') : t('Переподключить')}
         </Button>
       )}
       {action === 'recheck' && (
-        <Button {...small} onClick={onChanged}>
+        <Button {...buttonProps} onClick={onChanged}>
           {t('Проверить снова')}
         </Button>
       )}
@@ -194,15 +195,15 @@ function RowActions({
           {t('Управление')}
         </Button>
       )}
-      {isRented && status === 'online' && (
-        <Button {...small} variant="ghost" onClick={() => actions.sleep(computer)}>
+      {isCloud && status === 'online' && (
+        <Button {...buttonProps} variant="ghost" onClick={() => actions.sleep(computer)}>
           {t('Отключить')}
         </Button>
       )}
       {isConfirming && <Confirmation {...{ computer, actions }} />}
       {!isConfirming && isOwnHardware(computer) && status !== 'quarantined' && (
         <Button
-          {...small}
+          {...buttonProps}
           variant="ghost"
           autoFocus={actions.question?.id === id}
           onClick={() => actions.setQuestion({ id, isOpen: true })}

@@ -1,16 +1,15 @@
-import type { ComputerRecord } from './records';
-import { computerStatusBadge, type StatusBadge } from './status';
+import type { ComputerRecord } from './computerRecord';
+import { computerStatusBadge, type StatusBadge } from './computerStatus';
 import './computers.css';
 
-/** A dot and a word. */
 export function StatusChip({
   text,
   tone,
   pulse,
-  ...marks
+  ...dataAttributes
 }: StatusBadge & { [mark: `data-${string}`]: string }) {
   return (
-    <span className={`t21-status t21-status--${tone} ${pulse ? 'is-pulse' : ''}`.trim()} {...marks}>
+    <span className={`t21-status t21-status--${tone} ${pulse ? 'is-pulse' : ''}`.trim()} {...dataAttributes}>
       {text}
     </span>
   );

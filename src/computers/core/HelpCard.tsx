@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { StatusChip } from './ComputerStatusPill';
-import { type ComputerRecord, computerRowTitle } from './records';
+import { type ComputerRecord, computerRowTitle } from './computerRecord';
 
 interface HelpCardProps {
   computer: ComputerRecord;
@@ -9,7 +9,7 @@ interface HelpCardProps {
   onAudit: (computer: ComputerRecord) => void;
 }
 
-/** A bot that stands until somebody helps it. */
+/** Shown while a bot waits for the user's help on a computer. */
 export function HelpCard({ computer, onScreen, onAudit }: HelpCardProps) {
   const { t } = useI18n();
   return (

@@ -17,7 +17,7 @@ const server = (computerId: string, fields: object = {}) => ({
   ...fields,
 });
 
-/** The panel as its window shows it, beside the card of another computer's screen. */
+/** Renders the panel as its dialog does, together with the desktop card. */
 function renderPanel(): void {
   const { state } = fakeEngine({ bots: [], session: null, cloudSession: null });
   const api = mockEngineCalls(new EngineClient(), { getDesktopAddress: async () => null });

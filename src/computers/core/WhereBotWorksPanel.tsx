@@ -15,17 +15,17 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
-import { PinnedPlaceNote } from './PinnedPlaceNote';
-import { computersOf } from './places';
-import type { AccessLevel, BindingMode, ComputerRecord } from './records';
+import { PinnedSurfaceNote } from './PinnedSurfaceNote';
+import { filterComputersByMode } from './computerBinding';
+import type { AccessLevel, BindingMode, ComputerRecord } from './computerRecord';
 import { useComputerListPoll } from './useComputerListPoll';
-import { usePlaceChoice } from './usePlaceChoice';
+import { useComputerBinding } from './useComputerBinding';
 import './computers.css';
 
 interface WhereBotWorksPanelProps {
   botId: string | undefined;
   threadId: string | undefined;
-  /** Opens the way to connect a server. */
+  /** Opens the setup of the user's own server. */
   onVps: () => void;
   onScreen: (computer: ComputerRecord) => void;
   onAudit: (computer: ComputerRecord) => void;
@@ -33,7 +33,7 @@ interface WhereBotWorksPanelProps {
   onClose?: () => void;
 }
 
-const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon }[] = [
+const bindingModes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon }[] = [
   {
     mode: 'chat_only',
     title: 'Только чат',
@@ -66,13 +66,13 @@ const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon 
   },
 ];
 
-/** The place where a bot works, and whether it asks there before it acts. */
+/** Selects where a bot works, and whether it asks for permission there. */
 export function WhereBotWorksPanel({
   botId,
   threadId,
   onVps,
   onClose,
-  ...ways
+  ...callbacks
 }: WhereBotWorksPanelProps) {
   const { t } = useI18n();
   const accessId = useId();
@@ -82,19 +82,19 @@ export function WhereBotWorksPanel({
   );
   const poll = useComputerListPoll(botId, 5000);
   const { data, error } = poll;
-  const place = usePlaceChoice(poll, botId, threadId);
-  const { current, save, wanted, isBusy, result } = place;
+  const binding = useComputerBinding(poll, botId, threadId);
+  const { current, save, wanted, isBusy, result } = binding;
   const group = useListFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const computers = data?.computers ?? [];
   const browser = browserLabelForHost();
-  const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
+  const waitingComputer = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
 
   return (
     <div className="t21-where" data-t21-where="">
       <p className="t21-hint">
         {t('Выбери, где бот выполняет работу. Это можно сменить в любой момент.')}
       </p>
-      {waiting && <HelpCard computer={waiting} {...ways} />}
+      {waitingComputer && <HelpCard computer={waitingComputer} {...callbacks} />}
       <div
         ref={group}
         className="t21-part"
@@ -103,9 +103,9 @@ export function WhereBotWorksPanel({
         onKeyDown={radioGroupArrowKeys}
         tabIndex={-1}
       >
-        {modes.map(({ mode, title, hint, Icon }) => {
+        {bindingModes.map(({ mode, title, hint, Icon }) => {
           const isCurrent = mode === current.mode;
-          // Here it runs on this very computer, not in a cloud.
+          // The built-in browser runs on this computer, not in the cloud.
           const isLocalBrowser = mode === 'cloud_browser' && browser.cloud === false;
           return (
             <div
@@ -130,16 +130,16 @@ export function WhereBotWorksPanel({
                 isMultiline
               />
               <ComputerRows
-                list={computersOf(mode, computers)}
+                list={filterComputersByMode(mode, computers)}
                 choice={{
                   chosen: (isCurrent && current.computerId) || undefined,
                   saving: wanted,
                   isBusy,
                   onChoose: (computerId) => save({ ...current, mode, computerId }, computerId),
                 }}
-                onChanged={place.reload}
-                onOpenScreen={ways.onScreen}
-                onManage={ways.onManage}
+                onChanged={binding.reload}
+                onOpenScreen={callbacks.onScreen}
+                onManage={callbacks.onManage}
               />
               {mode === 'cloud_computer' && (
                 <div className="t21-actions">
@@ -153,7 +153,7 @@ export function WhereBotWorksPanel({
         })}
       </div>
       {thread?.surface && thread.surfaceSource !== 'auto' && (
-        <PinnedPlaceNote surface={thread.surface} />
+        <PinnedSurfaceNote surface={thread.surface} />
       )}
       <section className="t21-part">
         <h3 id={accessId}>{t('Доступ')}</h3>
@@ -178,7 +178,7 @@ export function WhereBotWorksPanel({
         </p>
       </section>
       <p
-        className={place.hasFailed || (!result && error) ? 't21-result is-error' : 't21-result'}
+        className={binding.hasFailed || (!result && error) ? 't21-result is-error' : 't21-result'}
         aria-live="polite"
         data-t21-result=""
       >
@@ -186,9 +186,9 @@ export function WhereBotWorksPanel({
       </p>
       <Screen name="DesktopCard" props={{ onWatch: onClose }} />
       <ConfirmAccess
-        digest={place.digest}
-        onVerified={place.saveConfirmed}
-        onClose={place.forgetGuarded}
+        digest={binding.digest}
+        onVerified={binding.saveConfirmed}
+        onClose={binding.cancelConfirmation}
       />
     </div>
   );

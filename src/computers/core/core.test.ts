@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { bindComputer, parseEnrollCode, putToSleep, readAudit, wakeComputer } from './api';
-import { auditToCsv, auditToJson, parseAuditRow } from './auditRows';
-import { mirrorSurfaceToBinding } from './places';
-import { type ComputerRecord, computerRowTitle, parseComputerList } from './records';
-import { computerStatusBadge, summarizeComputers } from './status';
+import { bindComputer, parseEnrollCode, putToSleep, loadAuditLog, wakeComputer } from './computersApi';
+import { auditToCsv, auditToJson, parseAuditRow } from './auditLog';
+import { mirrorSurfaceToBinding } from './computerBinding';
+import { type ComputerRecord, computerRowTitle, parseComputerList } from './computerRecord';
+import { computerStatusBadge, summarizeComputers } from './computerStatus';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -83,7 +83,7 @@ it('tells failures apart, and a computer that sleeps later from one that does no
   expect(await wakeComputer(computer)).toEqual({ status: 'booting', estimatedReadyMs: 120_000 });
   expect(sent[2]?.headers.get('idempotency-key')).toMatch(/^t21_[\da-f]{24}$/);
   expect(sent[2]?.body).toMatchObject({ generation: 3 });
-  await expect(readAudit(computer)).rejects.toMatchObject({ code: 'network', status: 0 });
+  await expect(loadAuditLog(computer)).rejects.toMatchObject({ code: 'network', status: 0 });
   const request = { mode: 'auto', accessLevel: 'ask' } as const;
   await expect(bindComputer('auto', request)).rejects.toMatchObject({ code: 'unauthorized' });
 });

@@ -1,44 +1,44 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { listComputers } from './api';
-import type { ComputerList } from './records';
+import { listComputers } from './computersApi';
+import type { ComputerList } from './computerRecord';
 
 export interface ComputerListPoll {
-  /** Null before the first answer; the last one stays when a later one fails. */
+  /** Null until the first response. A failed request keeps the last list. */
   data: ComputerList | null;
   error: string | null;
   refresh: () => void;
 }
 
-/** Keeps the list of computers current while the page is looked at. */
+/** Polls the list of computers while the page is visible. */
 export function useComputerListPoll(
   botId: string | undefined,
-  everyMs: number,
+  intervalMs: number,
   list = listComputers,
 ): ComputerListPoll {
   const { t } = useI18n();
   const [data, setData] = useState<ComputerList | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
-  const [asked, setAsked] = useState(0);
+  const [refreshCount, setRefreshCount] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks gets a new list at once
   useEffect(() => {
     let isCurrent = true;
-    const read = async () => {
-      const answer = await list(botId).catch(() => null);
+    const load = async () => {
+      const response = await list(botId).catch(() => null);
       if (!isCurrent) return;
-      if (answer) setData(answer);
-      setHasFailed(answer === null);
+      if (response) setData(response);
+      setHasFailed(response === null);
     };
-    void read();
-    const timer = setInterval(() => document.hidden || void read(), everyMs);
+    void load();
+    const timer = setInterval(() => document.hidden || void load(), intervalMs);
     return () => {
       isCurrent = false;
       clearInterval(timer);
     };
-  }, [botId, everyMs, list, asked]);
+  }, [botId, intervalMs, list, refreshCount]);
   return {
     data,
     error: hasFailed ? t('Не удалось обновить список компьютеров. Попробуй ещё раз.') : null,
-    refresh: useCallback(() => setAsked((count) => count + 1), []),
+    refresh: useCallback(() => setRefreshCount((count) => count + 1), []),
   };
 }

@@ -20,7 +20,7 @@ import {
   desktopsBadge,
   localVmBadge,
   localVmHint,
-} from './settingsTexts';
+} from './browserSettingsTexts';
 import { useBrowserSettings } from './useBrowserSettings';
 import '../../settings/frame/settings.css';
 import './BrowserDesktopsSettings.css';
@@ -30,17 +30,17 @@ interface CardProps {
   title: string;
   badge?: Badge | null;
   end?: ReactNode;
-  marks: Record<`data-${string}`, string>;
-  titleMarks?: Record<`data-${string}`, string>;
+  dataAttributes: Record<`data-${string}`, string>;
+  titleDataAttributes?: Record<`data-${string}`, string>;
   children: ReactNode;
 }
 
-function Card({ eyebrow, title, badge, end, marks, titleMarks, children }: CardProps) {
+function Card({ eyebrow, title, badge, end, dataAttributes, titleDataAttributes, children }: CardProps) {
   return (
-    <section className="settings-card" {...marks}>
+    <section className="settings-card" {...dataAttributes}>
       <header className="settings-card__head">
         <span className="eyebrow">{eyebrow}</span>
-        <h3 {...titleMarks}>{title}</h3>
+        <h3 {...titleDataAttributes}>{title}</h3>
         {badge && <Pill tone={badge.tone}>{badge.text}</Pill>}
         {end}
       </header>
@@ -49,15 +49,15 @@ function Card({ eyebrow, title, badge, end, marks, titleMarks, children }: CardP
   );
 }
 
-/** The browser that bots use, and the desktops on which they can work. */
+/** Settings of the browser and the desktops that bots use. */
 export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () => void }) {
   const { t } = useI18n();
   const store = useBrowserSettings();
   const { settings, hasFailed, overview, load } = store;
   const frame = useFocusAfterBusy(store.saveState?.phase === 'saving');
-  const known = { host579d: getHostInfo() };
-  const host = browserLabelForHost(mergeHostInfo(known, overview?.host ?? {}).host579d);
-  const place = host.cloud === null ? 'unknown' : host.cloud ? 'cloud' : 'local';
+  const currentHost = { host579d: getHostInfo() };
+  const host = browserLabelForHost(mergeHostInfo(currentHost, overview?.host ?? {}).host579d);
+  const hostKind = host.cloud === null ? 'unknown' : host.cloud ? 'cloud' : 'local';
   return (
     <div ref={frame} tabIndex={-1} className="ds580" data-desktops-browser580="">
       <Card
@@ -69,8 +69,8 @@ export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () =>
             <RefreshCw aria-hidden="true" />
           </IconButton>
         }
-        marks={{ 'data-ds580-browser': '' }}
-        titleMarks={{ 'data-ds580-host': place }}
+        dataAttributes={{ 'data-ds580-browser': '' }}
+        titleDataAttributes={{ 'data-ds580-host': hostKind }}
       >
         {hasFailed && <p role="alert">{t('Не удалось загрузить статус')}</p>}
         {settings && <BrowserRows host={host} settings={settings} store={store} />}
@@ -82,7 +82,7 @@ export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () =>
 
 interface DesktopsProps {
   overview: ComputersOverview | null;
-  /** Where there is nothing to set up, nothing offers it. */
+  /** Without this callback the setup button is hidden. */
   onSetUpCloud?: () => void;
 }
 
@@ -96,7 +96,7 @@ function Desktops({ overview, onSetUpCloud }: DesktopsProps) {
       eyebrow={t('Рабочие столы')}
       title={t('Облачные рабочие столы')}
       badge={overview && desktopsBadge(overview)}
-      marks={{ 'data-ds580-desktops': '' }}
+      dataAttributes={{ 'data-ds580-desktops': '' }}
     >
       <SettingsGroup>
         <SettingsRow

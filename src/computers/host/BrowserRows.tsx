@@ -15,7 +15,7 @@ import {
   IDLE_TIMEOUT_NEVER,
   validateSocksProxy,
 } from './browserSettings';
-import { proxyErrorText } from './settingsTexts';
+import { proxyErrorText } from './browserSettingsTexts';
 import type { BrowserSettingsStore, SaveState, SettingKey } from './useBrowserSettings';
 
 interface RowsProps {
@@ -30,8 +30,8 @@ const phaseTexts: Record<SaveState['phase'], string> = {
   error: 'Не сохранилось. Попробуйте ещё раз.',
 };
 
-/** What came of the last change, in the row of that change. */
-function SaveMark({ state, of }: { state: SaveState | null; of: SettingKey }) {
+/** The status of the last save, shown in the row of the changed setting. */
+function SaveStatus({ state, of }: { state: SaveState | null; of: SettingKey }) {
   if (state?.key !== of) return null;
   return (
     <span className={`ds580-save is-${state.phase}`} data-save580={state.phase} role="status">
@@ -52,17 +52,17 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
       onChange={onChange}
     />
   );
-  const withMark = (key: SettingKey, text: ReactNode) => (
+  const withSaveStatus = (key: SettingKey, text: ReactNode) => (
     <>
-      {text} <SaveMark state={saveState} of={key} />
+      {text} <SaveStatus state={saveState} of={key} />
     </>
   );
   const { builtInEnabled, localNetwork, engine, engineEditable } = settings;
-  const isNew = engine === ENGINE_AGENT_BROWSER;
+  const isNewEngine = engine === ENGINE_AGENT_BROWSER;
   return (
     <SettingsGroup>
       <SettingsRow
-        label={withMark('browser', host.label)}
+        label={withSaveStatus('browser', host.label)}
         sub={
           host.cloud
             ? host.description
@@ -77,9 +77,9 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
         )}
       />
       <SettingsRow
-        label={withMark('idle', t('Закрывать неиспользуемые браузеры через'))}
+        label={withSaveStatus('idle', t('Закрывать неиспользуемые браузеры через'))}
         trailing={
-          <IdleSelect
+          <IdleTimeoutSelect
             settings={settings}
             isDisabled={isSaving}
             onChoose={(minutes) =>
@@ -93,14 +93,14 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
         }
       />
       <ProxyRow settings={settings} isSaving={isSaving} save={save}>
-        {withMark(
+        {withSaveStatus(
           'proxy',
           t('Трафик браузера пойдёт через этот прокси. Только адрес и порт, без логина и пароля.'),
         )}
       </ProxyRow>
       {localNetwork !== null && (
         <SettingsRow
-          label={withMark('lan', t('Доступ к локальной сети'))}
+          label={withSaveStatus('lan', t('Доступ к локальной сети'))}
           sub={t('Разрешить браузеру открывать адреса в вашей сети (роутер, NAS, localhost).')}
           trailing={toggle('lan', t('Доступ к локальной сети'), localNetwork, () =>
             save(
@@ -113,7 +113,7 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
       )}
       {engineEditable && (
         <SettingsRow
-          label={withMark(
+          label={withSaveStatus(
             'engine',
             <>
               {t('Новый браузер')} <Pill>{t('Ранний доступ')}</Pill>
@@ -122,8 +122,8 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
           sub={t(
             'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
           )}
-          trailing={toggle('engine', t('Новый браузер'), isNew, () => {
-            const next = isNew ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;
+          trailing={toggle('engine', t('Новый браузер'), isNewEngine, () => {
+            const next = isNewEngine ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;
             return save('engine', { browserEngine: { engine: next } }, { engine: next });
           })}
         />
@@ -132,17 +132,17 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
   );
 }
 
-interface IdleSelectProps {
+interface IdleTimeoutSelectProps {
   settings: BrowserSettings;
   isDisabled: boolean;
   onChoose: (minutes: number) => void;
 }
 
-function IdleSelect({
+function IdleTimeoutSelect({
   settings: { idleTimeoutMinutes, idleDefault },
   isDisabled,
   onChoose,
-}: IdleSelectProps) {
+}: IdleTimeoutSelectProps) {
   const { t } = useI18n();
   const choices = [...new Set([...IDLE_TIMEOUT_CHOICES, idleTimeoutMinutes])]
     .filter((minutes) => minutes !== IDLE_TIMEOUT_NEVER)
@@ -186,9 +186,9 @@ function ProxyRow({ settings, isSaving, save, children }: ProxyRowProps) {
       { proxySaved: proxy !== '', proxyConfigured: proxy !== '' },
     );
   const submit = async () => {
-    const check = validateSocksProxy(typed);
-    setError(check.ok ? null : proxyErrorText(check.reason));
-    if (check.ok && (await saveProxy(check.value))) setTyped('');
+    const validation = validateSocksProxy(typed);
+    setError(validation.ok ? null : proxyErrorText(validation.reason));
+    if (validation.ok && (await saveProxy(validation.value))) setTyped('');
   };
   return (
     <div className="ds580-proxy">

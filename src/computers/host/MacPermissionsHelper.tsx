@@ -15,7 +15,9 @@ const panes: [PermissionPane, string][] = [
   ['screen', '2. Открыть «Запись экрана»'],
 ];
 
-/** Leads through the two permissions without which nobody sees or clicks on a Mac. */
+/**
+ * Guides the user through the two macOS permissions that bots need to see and control the screen.
+ */
 export function MacPermissionsHelper({ recheck }: { recheck: ReactNode }) {
   const { t } = useI18n();
   const [canOpen] = useState(canOpenPermissionPanes);

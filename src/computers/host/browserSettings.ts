@@ -8,16 +8,16 @@ export const ENGINE_AGENT_BROWSER = 'agent-browser';
 export interface BrowserSettings {
   builtInEnabled: boolean;
   state: 'off' | 'installing' | 'no-chrome' | 'ready' | 'not-installed' | 'unknown';
-  /** Whole minutes; 0 is never. */
+  /** In whole minutes. 0 means never. */
   idleTimeoutMinutes: number;
   idleDefault: number;
   engine: typeof ENGINE_CHROME | typeof ENGINE_AGENT_BROWSER;
-  /** There is another one to change to. */
+  /** Whether the engine allows a change to another browser engine. */
   engineEditable: boolean;
   proxyConfigured: boolean;
   proxySaved: boolean;
   proxyEditable: boolean;
-  /** Null when the engine offers no such setting. */
+  /** Null if the engine has no such setting. */
   localNetwork: boolean | null;
   cloudHome: boolean;
 }
@@ -31,22 +31,22 @@ function browserState(browser: Record<string, unknown>): BrowserSettings['state'
   return kind === 'unavailable' || browser.installable === true ? 'not-installed' : 'unknown';
 }
 
-function idleMinutes(value: unknown, usual: number): number {
+function idleMinutes(value: unknown, fallback: number): number {
   if (value === null) return IDLE_TIMEOUT_NEVER;
-  return isNumber(value) && value >= 0 && value <= 60 ? Math.trunc(value) : usual;
+  return isNumber(value) && value >= 0 && value <= 60 ? Math.trunc(value) : fallback;
 }
 
-export function browserSettingsFromConfig(answer: unknown): BrowserSettings {
-  const config = asRecord(answer);
+export function browserSettingsFromConfig(response: unknown): BrowserSettings {
+  const config = asRecord(response);
   const browser = asRecord(config.browserEngine);
   const egress = asRecord(browser.egress);
-  // Engines differ in where they say this.
-  const proxyFact = (name: string) => egress[name] ?? browser[name] ?? config[name];
+  // Depending on their version, engines send these fields in different objects.
+  const readProxyField = (name: string) => egress[name] ?? browser[name] ?? config[name];
   const builtInEnabled = asRecord(config.features).browser !== false;
   const cloudHome = config.cloudHome === true;
   const idleDefault = cloudHome ? 3 : 10;
-  const proxyConfigured = proxyFact('proxyConfigured') === true;
-  const mayEdit = proxyFact('proxyEditable');
+  const proxyConfigured = readProxyField('proxyConfigured') === true;
+  const proxyEditable = readProxyField('proxyEditable');
   const localNetwork = [browser.serverSites, egress.localNetwork].find(
     (value) => typeof value === 'boolean',
   );
@@ -58,8 +58,8 @@ export function browserSettingsFromConfig(answer: unknown): BrowserSettings {
     engine: trimmed(browser.engine) === ENGINE_CHROME ? ENGINE_CHROME : ENGINE_AGENT_BROWSER,
     engineEditable: browser.engineEditable !== false,
     proxyConfigured,
-    proxySaved: proxyConfigured || proxyFact('proxySaved') === true,
-    proxyEditable: config.team ? mayEdit === true : mayEdit !== false,
+    proxySaved: proxyConfigured || readProxyField('proxySaved') === true,
+    proxyEditable: config.team ? proxyEditable === true : proxyEditable !== false,
     localNetwork: localNetwork ?? null,
     cloudHome,
   };
@@ -88,7 +88,7 @@ export function validateSocksProxy(typed: string): ProxyCheck {
 export type RuntimeHint =
   { key: 'start'; runtime: string } | { key: 'install' | 'other'; runtime: null };
 
-/** What an engine's words about its containers ask the user to do. */
+/** Parses the engine's error about its container runtime into what the user has to do. */
 export function containerRuntimeHint(problem: string | null): RuntimeHint {
   const [, runtime] = /^start ([a-z][\w .-]{0,30}) first\.?$/i.exec(problem ?? '') ?? [];
   if (runtime) return { key: 'start', runtime };

@@ -7,7 +7,7 @@ import {
 export const getTolvaBridgeObject = (): DesktopBridge | undefined =>
   findDesktopBridge('tolvaBridge');
 
-/** The companion that can ask macOS for permissions; the older name comes first. */
+/** The desktop API that can request macOS permissions. The older API takes precedence. */
 export const getPermissionsOpener = (): DesktopBridge | undefined =>
   [getTolvaBridgeObject(), findDesktopBridge('tolvaDesktop')].find(
     (bridge) => bridge?.openSystemSettings || bridge?.requestMacPermissions,

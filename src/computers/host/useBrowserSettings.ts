@@ -12,25 +12,25 @@ export interface SaveState {
   phase: 'saving' | 'saved' | 'error';
 }
 
-/** The settings of the bots' browser, saved one by one, and what is known of the desktops. */
+/** Loads the browser settings and the overview of desktops, and saves changes one by one. */
 export function useBrowserSettings() {
   const [settings, setSettings] = useState<BrowserSettings | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [overview, setOverview] = useState<ComputersOverview | null>(null);
   const [saveState, setSaveState] = useState<SaveState | null>(null);
   const isShown = useRef(false);
-  const saves = useRef(0);
+  const saveCount = useRef(0);
 
   async function load(): Promise<void> {
-    const before = saves.current;
+    const before = saveCount.current;
     const [config, computers] = await Promise.allSettled([
       readConfigRaw(),
       fetchComputersOverview(),
     ]);
     if (!isShown.current) return;
     setHasFailed(config.status === 'rejected');
-    // What was read before a change knows nothing of it.
-    const isFresh = before === saves.current;
+    // Settings that were loaded before a change are outdated.
+    const isFresh = before === saveCount.current;
     if (isFresh && config.status === 'fulfilled') {
       setSettings(browserSettingsFromConfig(config.value));
     }
@@ -45,20 +45,20 @@ export function useBrowserSettings() {
   }, []);
   useRefreshOnFocus(load);
 
-  /** Shows the change at once and takes it back when it could not be saved. */
+  /** Shows the change at once and reverts it if it cannot be saved. */
   async function save(
     key: SettingKey,
     patch: object,
     change: Partial<BrowserSettings> = {},
   ): Promise<boolean> {
-    saves.current += 1;
+    saveCount.current += 1;
     const before = settings;
     if (before) setSettings({ ...before, ...change });
     setSaveState({ key, phase: 'saving' });
     try {
-      const answer = asRecord(await patchConfigRaw(patch));
+      const response = asRecord(await patchConfigRaw(patch));
       if (!isShown.current) return true;
-      if (answer.browserEngine || answer.features) setSettings(browserSettingsFromConfig(answer));
+      if (response.browserEngine || response.features) setSettings(browserSettingsFromConfig(response));
       setSaveState({ key, phase: 'saved' });
       return true;
     } catch {

@@ -7,28 +7,30 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { computerRowTitle } from '../core/records';
-import { type Entry, findComputer, readEntry, type ViewName } from './entries';
-import { readHandoverLink, withoutHandoverLink } from './handoverLink';
+import { computerRowTitle } from '../core/computerRecord';
+import { type LayerEntry, findComputer, parseLayerEntry, type ViewName } from './layerEntry';
+import { parseHandoverLink, removeHandoverLink } from './handoverLink';
 import { LayerView } from './LayerView';
 import { useLayerComputers } from './useLayerComputers';
 import './ComputersLayer.css';
 
-/** The views about computers, one over the other, in a layer that every screen can open. */
+/**
+ * The layer with the computer views, which any screen can open. Views stack on top of each other.
+ */
 export function ComputersLayerRouter() {
-  const [stack, setStack] = useState<Entry[]>([]);
+  const [stack, setStack] = useState<LayerEntry[]>([]);
   useEffect(
     () =>
       onPageEvent('tolva:t21', (detail) => {
-        const entry = readEntry(detail);
+        const entry = parseLayerEntry(detail);
         if (entry) setStack([entry]);
       }),
     [],
   );
   useEffect(() => {
-    const link = readHandoverLink(window.location.search);
+    const link = parseHandoverLink(window.location.search);
     if (!link) return;
-    history.replaceState(history.state, '', withoutHandoverLink(window.location.href));
+    history.replaceState(history.state, '', removeHandoverLink(window.location.href));
     setStack([{ view: 'live', ...link }]);
   }, []);
 
@@ -37,9 +39,9 @@ export function ComputersLayerRouter() {
 }
 
 interface OpenLayerProps {
-  top: Entry;
-  stack: Entry[];
-  setStack: (next: Entry[]) => void;
+  top: LayerEntry;
+  stack: LayerEntry[];
+  setStack: (next: LayerEntry[]) => void;
 }
 
 function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
@@ -66,9 +68,9 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
   }, [top]);
 
   const close = () => setStack([]);
-  const below = stack.slice(0, -1);
-  const back = below.length > 0 ? () => setStack(below) : undefined;
-  const push = (entry: Entry) => setStack([...stack, entry]);
+  const previous = stack.slice(0, -1);
+  const back = previous.length > 0 ? () => setStack(previous) : undefined;
+  const push = (entry: LayerEntry) => setStack([...stack, entry]);
 
   return (
     <SheetLayer
@@ -92,7 +94,7 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
           add(shown);
           push({ view, computerId: shown.computerId, files });
         }}
-        leave={back ?? close}
+        goBack={back ?? close}
         finish={back ?? (() => setStack([{ view: 'where' }]))}
       />
     </SheetLayer>

@@ -4,35 +4,35 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Screen } from '../../shell/screens/Screen';
-import type { ComputerRecord } from '../core/records';
-import type { Entry, ViewName } from './entries';
+import type { ComputerRecord } from '../core/computerRecord';
+import type { LayerEntry, ViewName } from './layerEntry';
 
-// With it comes the library that draws a remote desktop, larger than the rest of the layer.
+// Loads separately, because the VNC library is larger than the rest of the layer.
 const ComputerScreenView = lazyNamed(
   () => import('../live/ComputerScreenView'),
   'ComputerScreenView',
 );
 
 interface LayerViewProps {
-  entry: Entry;
+  entry: LayerEntry;
   computer: ComputerRecord | undefined;
   isLoaded: boolean;
   botId: string | undefined;
   threadId: string | undefined;
-  /** Opens a view over this one. */
-  push: (entry: Entry) => void;
+  /** Opens a view on top of this one. */
+  push: (entry: LayerEntry) => void;
   show: (view: ViewName, computer: ComputerRecord, files?: boolean) => void;
-  /** Leaves this view for the one below it. */
-  leave: () => void;
-  /** Ends what was done here; where no view lies below, the places follow. */
+  /** Returns to the previous view, or closes the layer. */
+  goBack: () => void;
+  /** Returns to the previous view, or shows where the bot works if there is none. */
   finish: () => void;
   close: () => void;
 }
 
-/** The view on top of the layer. Those of other parts of the product come when they exist. */
-export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways }: LayerViewProps) {
+/** The top view of the layer. */
+export function LayerView({ entry, computer, isLoaded, botId, threadId, ...callbacks }: LayerViewProps) {
   const { t } = useI18n();
-  const { push, show, leave, finish, close } = ways;
+  const { push, show, goBack, finish, close } = callbacks;
   const showLive = (shown: ComputerRecord) => show('live', shown);
   const { view } = entry;
 
@@ -66,7 +66,7 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       computer: computer ?? null,
       onOpenScreen: showLive,
       onOpenFiles: (shown: ComputerRecord) => show('manage', shown, true),
-      onSkip: leave,
+      onSkip: goBack,
     };
     return <Screen key={computer?.computerId} name="PackageView" props={props} />;
   }

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { onPageEvent } from '../../engine/pageEvents';
-import { parseComputerList } from '../core/records';
-import { readHandoverLink, withoutHandoverLink } from './handoverLink';
-import { openLiveScreenForBot, pickLiveTarget } from './liveTarget';
+import { parseComputerList } from '../core/computerRecord';
+import { parseHandoverLink, removeHandoverLink } from './handoverLink';
+import { openLiveScreenForBot, pickLiveTarget } from './openLiveScreen';
 
 const browser = { computerId: 'b', type: 'cloud_browser', status: 'online' };
 const asleep = { computerId: 'c', type: 'cloud_computer', status: 'sleeping' };
@@ -45,10 +45,10 @@ test.each([
   ['?openScreen=c1&handover=a/b', { computerId: 'c1', handoverId: undefined }],
   ['?openScreen=a/b', null],
   ['?handover=h1', null],
-])('the link %s opens %j', (query, link) => expect(readHandoverLink(query)).toEqual(link));
+])('the link %s opens %j', (query, link) => expect(parseHandoverLink(query)).toEqual(link));
 
 test('the address keeps everything but the link', () => {
-  const strip = (rest: string) => withoutHandoverLink(`https://tolva.test${rest}`);
+  const strip = (rest: string) => removeHandoverLink(`https://tolva.test${rest}`);
   expect(strip('/a?openScreen=c&x=1&handover=h#top')).toBe('/a?x=1#top');
   expect(strip('/?openScreen=c')).toBe('/');
 });

@@ -1,10 +1,13 @@
 import { useCallback, useEffect, useState } from 'react';
-import { listComputers } from '../core/api';
-import type { ComputerRecord } from '../core/records';
-import type { Entry } from './entries';
+import { listComputers } from '../core/computersApi';
+import type { ComputerRecord } from '../core/computerRecord';
+import type { LayerEntry } from './layerEntry';
 
-/** The computers of the user, read anew for each view, with those that a view has handed over. */
-export function useLayerComputers(botId: string | undefined, entry: Entry) {
+/**
+ * Loads the computers again for each view. `add` inserts a computer that a view passes on, before
+ * the list has loaded.
+ */
+export function useLayerComputers(botId: string | undefined, entry: LayerEntry) {
   const [computers, setComputers] = useState<ComputerRecord[]>([]);
   const [isLoaded, setIsLoaded] = useState(false);
   useEffect(() => {

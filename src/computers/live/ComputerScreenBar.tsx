@@ -4,11 +4,11 @@ import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { StatusChip } from '../core/ComputerStatusPill';
-import type { ComputerRecord } from '../core/records';
-import type { StatusBadge } from '../core/status';
+import type { ComputerRecord } from '../core/computerRecord';
+import type { StatusBadge } from '../core/computerStatus';
 import type { ComputerScreen, ComputerScreenState } from './computerScreen';
 
-function stateChip({ phase }: ComputerScreenState, { screenMode }: ComputerRecord): StatusBadge {
+function getStateBadge({ phase }: ComputerScreenState, { screenMode }: ComputerRecord): StatusBadge {
   if (phase === 'controlled') return { text: translate('Ты управляешь'), tone: 'blue' };
   if (phase === 'paused') return { text: translate('На паузе'), tone: 'grey' };
   if (screenMode === 'HANDOVER_REQUESTED') {
@@ -24,14 +24,14 @@ interface BarProps {
   onDisconnect: () => Promise<void>;
 }
 
-/** Who works on the computer now, and the ways to change that. */
+/** Shows who controls the computer, with buttons to take over, reconnect and disconnect. */
 export function ComputerScreenBar({ screen, computer, onDisconnect }: BarProps) {
   const { t } = useI18n();
-  const [isAsking, setIsAsking] = useState<boolean>();
+  const [isConfirming, setIsConfirming] = useState<boolean>();
   const state = useStore(screen, (now) => now);
   const { phase, isBusy } = state;
-  const chip = stateChip(state, computer);
-  const disconnect = () => onDisconnect().finally(() => setIsAsking(false));
+  const chip = getStateBadge(state, computer);
+  const disconnect = () => onDisconnect().finally(() => setIsConfirming(false));
   return (
     <div
       className={`t21-bar t21-bar--${chip.tone}`}
@@ -63,21 +63,21 @@ export function ComputerScreenBar({ screen, computer, onDisconnect }: BarProps) 
         <Button size="sm" disabled={isBusy} onClick={screen.reconnect}>
           {t('Переподключить')}
         </Button>
-        {isAsking ? (
+        {isConfirming ? (
           <fieldset className="t21-bar__buttons" aria-label={t('Отключить')}>
             <Button size="sm" variant="danger" disabled={isBusy} onClick={disconnect}>
               {t('Да, отключить')}
             </Button>
-            <Button size="sm" autoFocus onClick={() => setIsAsking(false)}>
+            <Button size="sm" autoFocus onClick={() => setIsConfirming(false)}>
               {t('Отмена')}
             </Button>
           </fieldset>
         ) : (
           <Button
             size="sm"
-            autoFocus={isAsking === false}
+            autoFocus={isConfirming === false}
             disabled={isBusy}
-            onClick={() => setIsAsking(true)}
+            onClick={() => setIsConfirming(true)}
           >
             {t('Отключить')}
           </Button>

@@ -7,7 +7,7 @@ import { ZoomToolbar } from '../../screen/zoom/ZoomToolbar';
 import { nextZoomStep } from '../../screen/zoom/zoom';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import type { ComputerRecord } from '../core/records';
+import type { ComputerRecord } from '../core/computerRecord';
 import type { ComputerScreen } from './computerScreen';
 import { useLatestFrame } from './useLatestFrame';
 
@@ -17,7 +17,7 @@ interface StageProps {
   targetRef: (element: HTMLElement | null) => void;
 }
 
-/** The screen itself: live, or in single pictures where no live screen arrives. */
+/** The live screen, or a series of screenshots if no live connection is possible. */
 export function ComputerScreenStage({ screen, computer, targetRef }: StageProps) {
   const { t } = useI18n();
   const { isFrameMode, isConnected, phase, zoom } = useStore(screen, (now) => now);
@@ -26,8 +26,9 @@ export function ComputerScreenStage({ screen, computer, targetRef }: StageProps)
   const picture = useRef<HTMLImageElement>(null);
   const keyboard = useRef<{ focus(): void }>(null);
   const pan = useZoomPan({ picture, stage, mousePans: () => true, isOff: !isFrameMode });
-  const press = (event: PointerEvent) => {
-    // A drag may end outside. The live screen hears its own pointer.
+  const handlePointerDown = (event: PointerEvent) => {
+    // Captures the pointer, because a drag may end outside the picture. The live screen handles
+    // its own pointer events.
     if (isFrameMode) event.currentTarget.setPointerCapture(event.pointerId);
     if (pan.down(event)) event.preventDefault();
   };
@@ -40,7 +41,7 @@ export function ComputerScreenStage({ screen, computer, targetRef }: StageProps)
         ref={stage}
         className={`seq61-zoom-stage t21-stage ${phase === 'controlled' ? 'is-human-seq54' : ''}`}
         data-seq61-zoom-stage="t21"
-        onPointerDown={press}
+        onPointerDown={handlePointerDown}
         onPointerMove={pan.move}
         onPointerUp={pan.up}
         onPointerCancel={pan.cancel}

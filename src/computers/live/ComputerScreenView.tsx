@@ -1,19 +1,19 @@
 import { useCallback, useEffect, useState } from 'react';
 import * as calls from '../../engine/endpoints/screenSessions';
-import { formatHour } from '../../i18n/formatTime';
+import { formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { openViewer } from '../../screen/vnc/viewer';
+import { openViewer } from '../../screen/vnc/screenViewer';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { putToSleep, readAudit, revokeComputer } from '../core/api';
-import { type ComputerAuditRow, type ComputerRecord, isOwnHardware } from '../core/records';
+import { putToSleep, loadAuditLog, revokeComputer } from '../core/computersApi';
+import { type ComputerAuditRow, type ComputerRecord, isOwnHardware } from '../core/computerRecord';
 import { ComputerScreenBar } from './ComputerScreenBar';
 import { ComputerScreenStage } from './ComputerScreenStage';
 import { createComputerScreen } from './computerScreen';
 import './ComputerScreen.css';
 
-const SHOWN_STEPS = 4;
+const MAX_STEPS = 4;
 
 interface ComputerScreenViewProps {
   computer: ComputerRecord;
@@ -27,8 +27,8 @@ function RecentSteps({ computer }: { computer: ComputerRecord }) {
   const [rows, setRows] = useState<ComputerAuditRow[]>([]);
   useEffect(() => {
     let isCurrent = true;
-    readAudit(computer).then(
-      (all) => isCurrent && setRows(all.slice(0, SHOWN_STEPS)),
+    loadAuditLog(computer).then(
+      (all) => isCurrent && setRows(all.slice(0, MAX_STEPS)),
       () => {},
     );
     return () => {
@@ -42,7 +42,7 @@ function RecentSteps({ computer }: { computer: ComputerRecord }) {
       <ul>
         {rows.map(({ id, at, summary, sensitive }) => (
           <li key={id} className={sensitive ? 'is-sensitive' : undefined}>
-            <time>{formatHour(at)}</time> {sensitive ? t(summary) : summary}
+            <time>{formatTimeOfDay(at)}</time> {sensitive ? t(summary) : summary}
           </li>
         ))}
       </ul>
@@ -50,7 +50,7 @@ function RecentSteps({ computer }: { computer: ComputerRecord }) {
   );
 }
 
-/** What a bot does on a computer, with the ways to step in. */
+/** The screen of a bot's computer, with controls to take over, pause or disconnect. */
 export function ComputerScreenView(props: ComputerScreenViewProps) {
   const { computer, handoverId, onAudit, onClose } = props;
   const { t } = useI18n();
@@ -67,16 +67,16 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
   useEffect(() => {
     const end = new AbortController();
     const { signal } = end;
-    const look = () => screen.noteVisibility(document.hidden);
-    document.addEventListener('visibilitychange', look, { signal });
-    window.addEventListener('offline', screen.noteOffline, { signal });
-    window.addEventListener('online', screen.noteOnline, { signal });
+    const updateVisibility = () => screen.handleVisibilityChange(document.hidden);
+    document.addEventListener('visibilitychange', updateVisibility, { signal });
+    window.addEventListener('offline', screen.handleOffline, { signal });
+    window.addEventListener('online', screen.handleOnline, { signal });
     return () => end.abort();
   }, [screen]);
 
   async function disconnect(): Promise<void> {
     const end = isOwn ? revokeComputer : putToSleep;
-    if (await screen.leaveBy(() => end(computer))) onClose();
+    if (await screen.releaseAndRun(() => end(computer))) onClose();
   }
 
   return (

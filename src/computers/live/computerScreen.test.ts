@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { codedError } from '../../engine/client/fetchEngineJsonOrThrow';
-import type { ViewerEvents } from '../../screen/vnc/viewer';
-import type { ComputerRecord } from '../core/records';
+import type { ViewerEvents } from '../../screen/vnc/screenViewer';
+import type { ComputerRecord } from '../core/computerRecord';
 import { createComputerScreen } from './computerScreen';
 
 const lease = { leaseId: 'l', fencingToken: 'f', expiresAt: 1 };
@@ -91,20 +91,20 @@ test.each([
 test('control ends when its user stays away, or loses the network', async () => {
   const screen = await start();
   await screen.takeOver();
-  screen.noteVisibility(true, 1000);
-  screen.noteVisibility(false, 5000);
+  screen.handleVisibilityChange(true, 1000);
+  screen.handleVisibilityChange(false, 5000);
   expect(screen.get().phase).toBe('controlled');
-  screen.noteVisibility(true, 6000);
-  screen.noteVisibility(false, 12_000);
+  screen.handleVisibilityChange(true, 6000);
+  screen.handleVisibilityChange(false, 12_000);
   await vi.advanceTimersByTimeAsync(0);
   expect(screen.get().phase).toBe('paused');
   expect(calls.giveScreenBack).toHaveBeenCalledTimes(1);
 
   await screen.takeOver();
-  screen.noteOffline();
+  screen.handleOffline();
   expect(isInputOn).toBe(false);
   expect(calls.giveScreenBack).toHaveBeenCalledTimes(1);
-  screen.noteOnline();
+  screen.handleOnline();
   await vi.advanceTimersByTimeAsync(0);
   expect(calls.giveScreenBack).toHaveBeenLastCalledWith('c', 's', lease);
   expect(screen.get().phase).toBe('paused');
@@ -123,7 +123,7 @@ test('whoever leaves while only pictures come gives control back', async () => {
 test('nothing else can be done while a computer is disconnected', async () => {
   const screen = await start();
   let fail = () => {};
-  const leaving = screen.leaveBy(
+  const leaving = screen.releaseAndRun(
     () =>
       new Promise((_, reject) => {
         fail = () => reject(new Error('down'));

@@ -9,12 +9,12 @@ import {
 import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
-import type { openViewer, Viewer } from '../../screen/vnc/viewer';
-import { type ComputerRecord, isOwnHardware } from '../core/records';
+import type { openViewer, Viewer } from '../../screen/vnc/screenViewer';
+import { type ComputerRecord, isOwnHardware } from '../core/computerRecord';
 
 export interface ComputerScreenState {
   phase: 'connecting' | 'watching' | 'controlled' | 'paused';
-  /** Single pictures stand where no live screen arrives. */
+  /** Whether screenshots replace the live screen, because no live connection is possible. */
   isFrameMode: boolean;
   isConnected: boolean;
   isBusy: boolean;
@@ -24,7 +24,7 @@ export interface ComputerScreenState {
 
 type Phase = ComputerScreenState['phase'];
 
-interface Surroundings {
+interface ScreenDependencies {
   computer: ComputerRecord;
   calls: {
     openScreenSession: typeof openScreenSession;
@@ -34,23 +34,23 @@ interface Surroundings {
   openViewer: typeof openViewer;
 }
 
-/** A screen that has not arrived by then is shown in single pictures. */
-const CONNECT_GRACE = 1500;
-const AWAY_FOR = 5000;
+/** If the live screen is not connected after this time, screenshots are shown until it is. */
+const CONNECT_TIMEOUT_MS = 1500;
+const PAUSE_AFTER_HIDDEN_MS = 5000;
 
-/** Nobody can say whether the engine still holds the lease. */
-const isUnclear = (failure: unknown) =>
+/** Whether the engine may still hold the lease although the request has failed. */
+const isOutcomeUnknown = (failure: unknown) =>
   !(failure instanceof EngineError) || failure.status === 0 || failure.status >= 500;
 
-const notTaken = () =>
+const takeOverFailedText = () =>
   translate('Управление сейчас занято. Попробуй ещё раз через несколько секунд.');
-const notDisconnected = () => translate('Не получилось отключить. Попробуй ещё раз.');
-const notGivenBack = () => translate('Не удалось вернуть управление боту. Попробуйте ещё раз.');
+const disconnectFailedText = () => translate('Не получилось отключить. Попробуй ещё раз.');
+const releaseFailedText = () => translate('Не удалось вернуть управление боту. Попробуйте ещё раз.');
 
 export type ComputerScreen = ReturnType<typeof createComputerScreen>;
 
-/** Watches one computer and lets its user take over from the bot. */
-export function createComputerScreen({ computer, calls, openViewer: open }: Surroundings) {
+/** Shows the screen of one computer and lets the user take over from the bot. */
+export function createComputerScreen({ computer, calls, openViewer: open }: ScreenDependencies) {
   const { computerId } = computer;
   const isOwn = isOwnHardware(computer);
   const store = createStore<ComputerScreenState>({
@@ -67,10 +67,10 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
   let target: HTMLElement | null = null;
   let endConnection = () => {};
   let hiddenAt = 0;
-  let isOver = false;
+  let isClosed = false;
 
   const phase = () => store.get().phase;
-  const settle = () => phase() === 'connecting' && store.set({ phase: 'watching' });
+  const finishConnecting = () => phase() === 'connecting' && store.set({ phase: 'watching' });
 
   async function connect(element: HTMLElement): Promise<void> {
     if (isOwn) {
@@ -88,43 +88,46 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
     };
     const showFrames = () => {
       store.set({ isFrameMode: true });
-      settle();
+      finishConnecting();
     };
     try {
-      const made = await calls.openScreenSession(computerId);
+      const newSession = await calls.openScreenSession(computerId);
       if (!isCurrent) return;
-      session = made;
-      opened = open(element, screenSocketPath(computerId, made), made.wsTicket, {
+      session = newSession;
+      opened = open(element, screenSocketPath(computerId, newSession), newSession.wsTicket, {
         onReady() {
           if (!isCurrent) return;
           store.set({ isConnected: true, isFrameMode: false });
-          settle();
+          finishConnecting();
         },
         onEnd: () => isCurrent && store.set({ isFrameMode: true }),
         onZoom: (zoom) => isCurrent && store.set({ zoom }),
       });
       viewer = opened;
-      timer = setTimeout(() => !store.get().isConnected && showFrames(), CONNECT_GRACE);
+      timer = setTimeout(() => !store.get().isConnected && showFrames(), CONNECT_TIMEOUT_MS);
     } catch {
       if (isCurrent) showFrames();
     }
   }
 
-  /** Whether the bot may go on. Without a clear answer the lease is kept for another try. */
+  /**
+   * Releases control to the bot. Resolves to whether that worked. If the outcome is unknown, the
+   * lease is kept for another attempt.
+   */
   async function release(next: Phase): Promise<boolean> {
     store.set({ isBusy: true, error: null });
     viewer?.setInputEnabled(false);
     let isReleased = true;
     if (session) {
-      const held = lease;
-      await calls.giveScreenBack(computerId, session.sid, held).catch((failure) => {
-        isReleased = held === null || !isUnclear(failure);
+      const currentLease = lease;
+      await calls.giveScreenBack(computerId, session.sid, currentLease).catch((failure) => {
+        isReleased = currentLease === null || !isOutcomeUnknown(failure);
       });
     }
     if (isReleased) lease = null;
     store.set({
       isBusy: false,
-      ...(isReleased ? { phase: next } : { error: notGivenBack() }),
+      ...(isReleased ? { phase: next } : { error: releaseFailedText() }),
     });
     return isReleased;
   }
@@ -137,14 +140,14 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
         session ??= await calls.openScreenSession(computerId);
         const { sid } = session;
         const taken = await calls.takeScreen(computerId, sid);
-        // Nobody could give it back any more.
-        if (isOver) return void calls.giveScreenBack(computerId, sid, taken).catch(() => {});
+        // The view has closed meanwhile, so the lease is released at once.
+        if (isClosed) return void calls.giveScreenBack(computerId, sid, taken).catch(() => {});
         lease = taken;
       }
       viewer?.setInputEnabled(true);
       store.set({ phase: 'controlled' });
     } catch {
-      store.set({ error: notTaken() });
+      store.set({ error: takeOverFailedText() });
     }
     store.set({ isBusy: false });
   }
@@ -155,28 +158,32 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
     takeOver,
     release,
 
-    /** Gives control back and does the last thing here; whether that worked. */
-    async leaveBy(work: () => Promise<unknown>): Promise<boolean> {
+    /**
+     * Releases control and then runs the action, such as a disconnect. Resolves to whether the
+     * action worked.
+     */
+    async releaseAndRun(work: () => Promise<unknown>): Promise<boolean> {
       await release('watching');
       store.set({ isBusy: true });
       try {
         await work();
         return true;
       } catch {
-        store.set({ isBusy: false, error: notDisconnected() });
+        store.set({ isBusy: false, error: disconnectFailedText() });
         return false;
       }
     },
 
-    /** Shows the screen in an element, until that goes. */
+    /** Connects the screen to an element. Null disconnects it. */
     setTarget(element: HTMLElement | null): void {
-      // The end of a live screen tells the engine that its viewer is gone; pictures have no end.
+      // Closing a live connection releases the lease in the engine. With screenshots there is no
+      // connection, so the lease is released here.
       if (!element && session && lease && store.get().isFrameMode) {
         void calls.giveScreenBack(computerId, session.sid, lease).catch(() => {});
       }
       endConnection();
       target = element;
-      isOver = element === null;
+      isClosed = element === null;
       if (element) void connect(element);
     },
 
@@ -197,22 +204,25 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
       else store.set({ phase: 'watching' });
     },
 
-    /** Whoever comes back after a while has forgotten that the bot waits. */
-    noteVisibility(isHidden: boolean, now = Date.now()): void {
-      const wasAway = hiddenAt > 0 && now - hiddenAt > AWAY_FOR;
+    /**
+     * Releases control if the page was hidden for a while, because the user may have forgotten
+     * that the bot is waiting.
+     */
+    handleVisibilityChange(isHidden: boolean, now = Date.now()): void {
+      const wasAway = hiddenAt > 0 && now - hiddenAt > PAUSE_AFTER_HIDDEN_MS;
       hiddenAt = isHidden ? now : 0;
       if (!isHidden && wasAway && phase() === 'controlled') void release('paused');
     },
 
-    noteOffline(): void {
+    handleOffline(): void {
       viewer?.setInputEnabled(false);
       if (phase() === 'watching' || phase() === 'controlled') store.set({ phase: 'paused' });
     },
-    /** The lease of before waits to be given back. */
-    noteOnline: () => lease && void release('paused'),
+    /** Releases the lease from before the connection was lost. */
+    handleOnline: () => lease && void release('paused'),
 
     setZoom: (zoom: number) => viewer?.setZoom(zoom),
-    /** Only while the user is in control; otherwise the viewer keeps it to itself. */
+    /** The viewer ignores keys unless the user is in control. */
     sendKey: (...key: Parameters<Viewer['sendKey']>) => viewer?.sendKey(...key),
   };
 }

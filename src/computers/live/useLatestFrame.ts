@@ -1,40 +1,41 @@
 import { useEffect, useState } from 'react';
 import { latestFrame } from '../../engine/endpoints/screenSessions';
 
-const EVERY = 700;
+const FRAME_INTERVAL_MS = 700;
 
-/** The newest picture of a screen while `isOn`, as an address; the one before is freed. */
+/** Returns the latest screenshot as a blob URL while `isOn`, and revokes the previous one. */
 export function useLatestFrame(computerId: string, isOn: boolean): string | null {
   const [frame, setFrame] = useState<string | null>(null);
   useEffect(() => {
     if (!isOn) return;
     let isCurrent = true;
     let shown: string | null = null;
-    let isAsking = false;
-    const free = () => shown && URL.revokeObjectURL(shown);
+    let isLoading = false;
+    const revokeUrl = () => shown && URL.revokeObjectURL(shown);
 
-    // A slow line would drown in questions: the next one waits for the answer.
-    async function look(): Promise<void> {
-      if (isAsking) return;
-      isAsking = true;
+    // Skips a turn while a request is running, so that requests do not pile up on a slow
+    // connection.
+    async function loadFrame(): Promise<void> {
+      if (isLoading) return;
+      isLoading = true;
       const next = await latestFrame(computerId);
-      isAsking = false;
+      isLoading = false;
       if (!isCurrent) {
         if (next) URL.revokeObjectURL(next);
         return;
       }
       if (next) {
-        free();
+        revokeUrl();
         shown = next;
         setFrame(next);
       }
     }
-    void look();
-    const timer = setInterval(() => document.hidden || void look(), EVERY);
+    void loadFrame();
+    const timer = setInterval(() => document.hidden || void loadFrame(), FRAME_INTERVAL_MS);
     return () => {
       isCurrent = false;
       clearInterval(timer);
-      free();
+      revokeUrl();
       setFrame(null);
     };
   }, [computerId, isOn]);

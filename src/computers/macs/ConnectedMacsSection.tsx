@@ -4,7 +4,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type ConnectedMacsResult, useConnectedMacs } from './devicesClient';
+import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import { BridgeCta } from './finder/BridgeCta';
 import { BridgeDownloadCard } from './finder/BridgeDownloadCard';
 import { FindBridgeButton, FindBridgeResultCard } from './finder/FindBridge';
@@ -12,18 +12,18 @@ import { findInstallers } from './finder/installers';
 import { useFindBridge } from './finder/useFindBridge';
 import { type LocalBridgeCta, useLocalBridgeCta } from './finder/useLocalBridgeCta';
 import { MacRows } from './MacRows';
-import { isInsideDesktopApp } from './macAdapter';
+import { isInsideDesktopApp } from './macBridgeAdapter';
 import { DEFAULT_SLEEP_LAG_SEC } from './macDevice';
 import { ThisMacPanel } from './ThisMacPanel';
 import '../../settings/frame/settings.css';
 import './macs.css';
 
 interface ConnectedMacsSectionProps {
-  /** For phones. */
+  /** Renders the phone layout. */
   compact?: boolean;
 }
 
-/** The Macs of the account, and the ways to connect one. */
+/** The Macs of the account, with the ways to connect another one. */
 export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -92,7 +92,7 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
   );
 }
 
-/** Why there is no Mac in the list. */
+/** Explains why the list is empty. */
 function NoMacs({
   list,
   auto,

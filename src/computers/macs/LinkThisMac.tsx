@@ -4,33 +4,33 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 
 interface LinkThisMacProps {
-  /** The app has lost its key, and the Mac was linked before. */
-  isAgain: boolean;
+  /** The Mac was linked before, but the app has lost its key. */
+  isRelink: boolean;
   isBusy: boolean;
   isLinking: boolean;
   onLink: (viewOnly: boolean) => Promise<unknown>;
 }
 
-/** Links the Mac once its user has read what that allows. */
-export function LinkThisMac({ isAgain, isBusy, isLinking, onLink }: LinkThisMacProps) {
+/** Links this Mac after the user has confirmed what bots may then do. */
+export function LinkThisMac({ isRelink, isBusy, isLinking, onLink }: LinkThisMacProps) {
   const { t } = useI18n();
-  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
+  const [confirmation, setConfirmation] = useState<'open' | 'closed' | null>(null);
   const [isViewOnly, setViewOnly] = useState(false);
-  if (question !== 'open') {
+  if (confirmation !== 'open') {
     return (
       <Button
         variant="primary"
-        autoFocus={question === 'closed'}
+        autoFocus={confirmation === 'closed'}
         disabled={isBusy}
-        onClick={() => setQuestion('open')}
+        onClick={() => setConfirmation('open')}
       >
-        {isAgain ? t('Привязать Mac заново') : t('Подключить этот Mac к облаку')}
+        {isRelink ? t('Привязать Mac заново') : t('Подключить этот Mac к облаку')}
       </Button>
     );
   }
   const link = async () => {
     await onLink(isViewOnly);
-    setQuestion('closed');
+    setConfirmation('closed');
   };
   return (
     <fieldset className="mac-r17__confirm" aria-label={t('Подтвердите подключение этого Mac')}>
@@ -55,7 +55,7 @@ export function LinkThisMac({ isAgain, isBusy, isLinking, onLink }: LinkThisMacP
           {isLinking && <Spinner />}
           {t('Подключить')}
         </Button>
-        <Button variant="ghost" disabled={isBusy} onClick={() => setQuestion('closed')}>
+        <Button variant="ghost" disabled={isBusy} onClick={() => setConfirmation('closed')}>
           {t('Отмена')}
         </Button>
       </div>

@@ -4,11 +4,11 @@ import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
-import type { MacBridgeState } from './macAdapter';
-import { type MacWorkState, macWorkState } from './macWork';
+import type { MacBridgeState } from './macBridgeAdapter';
+import { type MacWorkState, macWorkState } from './macStates';
 import type { ThisMac } from './useThisMac';
 
-const workStates: Record<MacWorkState, { text: string; tone: PillTone; dot: string }> = {
+const workStateDisplay: Record<MacWorkState, { text: string; tone: PillTone; dot: string }> = {
   working: { text: 'Работает: экран и управление', tone: 'success', dot: 'online' },
   'view-only': { text: 'Работает: только просмотр', tone: 'success', dot: 'online' },
   paused: {
@@ -30,11 +30,14 @@ interface LinkedMacProps {
   state: MacBridgeState;
 }
 
-/** Whether a bot works on this Mac, the one button for that, and what it may do. */
+/**
+ * The state of this linked Mac, with a button that stops or resumes bot access and the permission
+ * switches.
+ */
 export function LinkedMac({ mac, state }: LinkedMacProps) {
   const { t } = useI18n();
-  const work = macWorkState(state);
-  const { text, tone, dot } = workStates[work];
+  const workState = macWorkState(state);
+  const { text, tone, dot } = workStateDisplay[workState];
   return (
     <>
       <Row
@@ -43,8 +46,8 @@ export function LinkedMac({ mac, state }: LinkedMacProps) {
         mark={<span className={`mac-r17__dot is-${dot}`} />}
         title={t(text)}
         end={<Pill tone={tone}>{state.connected ? t('В сети') : t('Не в сети')}</Pill>}
-        data-mac-work-r17={work}
-        data-mac-work-status-r17={work}
+        data-mac-work-r17={workState}
+        data-mac-work-status-r17={workState}
         actions={<WorkButton mac={mac} state={state} />}
       />
       <Switches mac={mac} state={state} />
@@ -54,11 +57,11 @@ export function LinkedMac({ mac, state }: LinkedMacProps) {
 
 function WorkButton({ mac: { running, change }, state }: LinkedMacProps) {
   const { t } = useI18n();
-  const shared = { size: 'sm', disabled: running !== null } as const;
+  const buttonProps = { size: 'sm', disabled: running !== null } as const;
   if (state.paused) {
     return (
       <Button
-        {...shared}
+        {...buttonProps}
         variant="primary"
         onClick={() => change('resume', 'resume', (app) => app.resume())}
       >
@@ -71,7 +74,7 @@ function WorkButton({ mac: { running, change }, state }: LinkedMacProps) {
     const all = { viewEnabled: true, controlEnabled: true };
     return (
       <Button
-        {...shared}
+        {...buttonProps}
         variant="primary"
         onClick={() => change('on', 'save', (app) => app.setPermissions(all))}
       >
@@ -82,7 +85,7 @@ function WorkButton({ mac: { running, change }, state }: LinkedMacProps) {
   }
   return (
     <Button
-      {...shared}
+      {...buttonProps}
       variant="danger"
       onClick={() => change('kill', 'stop', (app) => app.killSwitch())}
     >

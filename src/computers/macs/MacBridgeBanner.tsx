@@ -3,11 +3,11 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
-import { getBridgeAdapter } from './macAdapter';
+import { getBridgeAdapter } from './macBridgeAdapter';
 import { useMacBridgeState } from './useMacBridgeState';
 import './macs.css';
 
-/** Always in sight while a bot may use this Mac, with the way to stop it. */
+/** A permanent banner while bots may use this Mac, with a stop button. */
 export function MacBridgeBanner() {
   const { t } = useI18n();
   const { state, refresh } = useMacBridgeState();
@@ -22,7 +22,7 @@ export function MacBridgeBanner() {
   ]
     .filter(Boolean)
     .join(' + ');
-  const press = () =>
+  const togglePause = () =>
     run('press', async () => {
       try {
         await (paused ? adapter.resume() : adapter.killSwitch());
@@ -48,7 +48,7 @@ export function MacBridgeBanner() {
         size="sm"
         variant={paused ? 'secondary' : 'danger'}
         disabled={running !== null}
-        onClick={press}
+        onClick={togglePause}
       >
         {running && <Spinner />}
         {paused ? t('Возобновить') : t('Пауза / Стоп')}

@@ -1,9 +1,9 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { type ConnectedMacsResult, useConnectedMacs } from './devicesClient';
+import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import { bestMac, macDeviceState, macStateText } from './macDevice';
 import './macs.css';
 
-/** Whether the Mac of the account can be used right now. */
+/** The status of the account's Mac. */
 export function MacHeaderChip({ list }: { list: ConnectedMacsResult | null }) {
   const { t } = useI18n();
   const mac = list && list.source !== 'unavailable' ? bestMac(list.computers) : null;
@@ -27,7 +27,7 @@ export function MacHeaderChip({ list }: { list: ConnectedMacsResult | null }) {
   );
 }
 
-/** For places that have no list of their own. */
+/** Loads the list of Macs itself. */
 export function AccountMacChip() {
   return <MacHeaderChip list={useConnectedMacs().list} />;
 }

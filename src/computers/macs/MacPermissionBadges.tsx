@@ -3,33 +3,33 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { MacDevice } from './macDevice';
 import './macs.css';
 
-/** What macOS allows, and what the user has switched on at the Mac itself. */
+/** The macOS permissions, and the switches that the user has set on the Mac. */
 export function MacPermissionBadges({ computer }: { computer: MacDevice }) {
   const { t } = useI18n();
   const { tcc, viewEnabled, controlEnabled } = computer;
-  const permission = [Minus, Check] as const;
-  const ownSwitch = [ToggleLeft, ToggleRight] as const;
+  const permissionIcons = [Minus, Check] as const;
+  const switchIcons = [ToggleLeft, ToggleRight] as const;
   const badges = [
     {
-      icons: permission,
+      icons: permissionIcons,
       isOn: tcc.screenRecording,
       text: tcc.screenRecording ? t('Экран: разрешено') : t('Экран: нет права'),
       marks: { 'data-mac-tcc-r17': 'screen' },
     },
     {
-      icons: permission,
+      icons: permissionIcons,
       isOn: tcc.accessibility,
       text: tcc.accessibility ? t('Управление: разрешено') : t('Управление: нет права'),
       marks: { 'data-mac-tcc-r17': 'control' },
     },
     {
-      icons: ownSwitch,
+      icons: switchIcons,
       isOn: viewEnabled,
       text: viewEnabled ? t('Просмотр: вкл') : t('Просмотр: выкл'),
       marks: { 'data-mac-toggle-r17': 'view' },
     },
     {
-      icons: ownSwitch,
+      icons: switchIcons,
       isOn: controlEnabled,
       text: controlEnabled ? t('Управление: вкл') : t('Управление: выкл'),
       marks: { 'data-mac-toggle-r17': 'control' },

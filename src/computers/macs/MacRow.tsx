@@ -9,16 +9,19 @@ import { MAC_STATE_TONE, type MacDevice, macDeviceState, macStatusText } from '.
 
 interface MacRowProps {
   mac: MacDevice;
-  /** Whether the user is asked to confirm; null when he was not asked here last. */
-  question: boolean | null;
-  /** Some Mac of the list is being disconnected. */
+  /**
+   * Whether the row asks for confirmation. False after a cancel, so that its button gets the
+   * focus back. Null if it has not asked.
+   */
+  isConfirming: boolean | null;
+  /** Whether any Mac in the list is being disconnected. */
   isBusy: boolean;
   isRunning: boolean;
   onAsk: (isOpen: boolean) => void;
   onDisconnect: (mac: MacDevice) => void;
 }
 
-/** Opens the app on that Mac, which connects it again. */
+/** A link that opens the bridge app, which then connects the Mac again. */
 export function ReconnectMacLink({ deviceId }: { deviceId: string }) {
   const { t } = useI18n();
   return (
@@ -34,10 +37,10 @@ export function ReconnectMacLink({ deviceId }: { deviceId: string }) {
 
 export function MacRow(props: MacRowProps) {
   const { t } = useI18n();
-  const { mac, question, isBusy, onAsk } = props;
+  const { mac, isConfirming, isBusy, onAsk } = props;
   const { deviceId, label } = mac;
   const state = macDeviceState(mac);
-  // The link opens an app on the machine that shows this page.
+  // The link opens an app on the computer that shows this page.
   const isOnMac = detectBridgePlatform() === 'mac';
   return (
     <Row
@@ -57,14 +60,14 @@ export function MacRow(props: MacRowProps) {
           )}
         </p>
       )}
-      {question ? (
+      {isConfirming ? (
         <Confirmation {...props} />
       ) : (
         <div className="mac-r17__actions">
           {state === 'offline' && isOnMac && <ReconnectMacLink deviceId={deviceId} />}
           <Button
             size="sm"
-            autoFocus={question === false}
+            autoFocus={isConfirming === false}
             disabled={isBusy}
             data-mac-revoke-r17={deviceId}
             onClick={() => onAsk(true)}

@@ -2,32 +2,32 @@ import { useState } from 'react';
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
 import { useListFocus } from '../../shell/kit/useListFocus';
-import { revokeMacDevice } from './devicesClient';
+import { revokeMacDevice } from './macDevicesApi';
 import { MacRow } from './MacRow';
 import type { MacDevice } from './macDevice';
 
 interface MacRowsProps {
   macs: MacDevice[];
-  /** The list is read anew before the next thing can be done. */
+  /** The list is reloaded before the next action is possible. */
   onDisconnected: (label: string) => Promise<unknown>;
 }
 
-const explain = (failure: unknown) =>
+const formatDisconnectError = (failure: unknown) =>
   translate('Не удалось отключить компьютер ({value0}). Ничего не изменено — повторите позже.', {
     value0: (failure as Error).message,
   });
 
-/** The linked Macs with their state, and the way to take one off the account. */
+/** The linked Macs with their status and a button that removes them from the account. */
 export function MacRows({ macs, onDisconnected }: MacRowsProps) {
-  const { running, run, error } = useAction(explain);
-  /** Whether the Mac with this id is to be disconnected. */
-  const [question, setQuestion] = useState({ deviceId: '', isOpen: false });
+  const { running, run, error } = useAction(formatDisconnectError);
+  /** The Mac whose row asks for confirmation. */
+  const [confirmation, setConfirmation] = useState({ deviceId: '', isOpen: false });
   const rows = useListFocus<HTMLUListElement>(running !== null);
 
   const disconnect = async ({ deviceId, label }: MacDevice) => {
     const hasWorked = await run(deviceId, async () => {
       const { ok, error: code } = await revokeMacDevice(deviceId);
-      setQuestion({ deviceId, isOpen: false });
+      setConfirmation({ deviceId, isOpen: false });
       if (!ok) throw new Error(code ?? '—');
     });
     if (hasWorked) await onDisconnected(label);
@@ -39,10 +39,10 @@ export function MacRows({ macs, onDisconnected }: MacRowsProps) {
           <MacRow
             key={mac.deviceId}
             mac={mac}
-            question={question.deviceId === mac.deviceId ? question.isOpen : null}
+            isConfirming={confirmation.deviceId === mac.deviceId ? confirmation.isOpen : null}
             isBusy={running !== null}
             isRunning={running === mac.deviceId}
-            onAsk={(isOpen) => setQuestion({ deviceId: mac.deviceId, isOpen })}
+            onAsk={(isOpen) => setConfirmation({ deviceId: mac.deviceId, isOpen })}
             onDisconnect={disconnect}
           />
         ))}

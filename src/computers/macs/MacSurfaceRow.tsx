@@ -1,24 +1,24 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
-import type { ConnectedMacsResult } from './devicesClient';
+import type { ConnectedMacsResult } from './macDevicesApi';
 import { MacPermissionBadges } from './MacPermissionBadges';
 import { bestMac, macDeviceState, macStatusText } from './macDevice';
 import './macs.css';
 
 interface MacSurfaceRowProps {
   list: ConnectedMacsResult | null;
-  /** Something is being saved. */
+  /** A choice is being saved. */
   busy: boolean;
-  /** The bot works in the cloud browser already. */
+  /** Whether the bot already works in the cloud browser. */
   cloudBrowserSelected: boolean;
   onFallback: () => void;
-  /** The bot's tools work on the Mac. */
+  /** Whether the bot's tools run on the Mac. */
   macSelected?: boolean;
   onUseMac?: (deviceId: string) => void;
 }
 
-/** The Mac of the account as a place where a bot may work. */
+/** The account's Mac as a place where the bot can work. */
 export function MacSurfaceRow({
   list,
   busy,
@@ -44,7 +44,7 @@ export function MacSurfaceRow({
   }
   const state = macDeviceState(mac);
   const status = macStatusText(mac);
-  const about = {
+  const descriptions = {
     online: t('Бот видит Mac по его живому статусу. Права включаются на самом Mac.'),
     paused: t('На Mac нажали «Пауза / Стоп». Возобновить можно только на самом Mac.'),
     offline: t(
@@ -65,7 +65,7 @@ export function MacSurfaceRow({
         <small>{status}</small>
       </div>
       <MacPermissionBadges computer={mac} />
-      <p>{about}</p>
+      <p>{descriptions}</p>
       {state === 'online' && onUseMac && macSelected && (
         <Pill tone="success">{t('Бот работает на этом Mac')}</Pill>
       )}

@@ -3,11 +3,11 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { LinkedMac } from './LinkedMac';
 import { LinkThisMac } from './LinkThisMac';
-import { macPanelState } from './macWork';
+import { macPanelState } from './macStates';
 import { useThisMac } from './useThisMac';
 import './macs.css';
 
-/** What the user of this very Mac can do about it. */
+/** The panel for the Mac that shows this page: link it, or control what bots may do. */
 export function ThisMacPanel({ onChanged }: { onChanged?: () => void }) {
   const { t } = useI18n();
   const mac = useThisMac(onChanged);
@@ -47,7 +47,7 @@ export function ThisMacPanel({ onChanged }: { onChanged?: () => void }) {
         <LinkedMac mac={mac} state={state} />
       ) : (
         <LinkThisMac
-          isAgain={phase === 'rebind'}
+          isRelink={phase === 'rebind'}
           isBusy={running !== null}
           isLinking={running === 'enroll'}
           onLink={mac.link}

@@ -1,24 +1,30 @@
 import { asRecord, cutText } from '../../engine/records/coerce';
-import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './devicesClient';
-import type { MacBridgeAdapter } from './macAdapter';
-import { readDeviceId } from './macDevice';
-import { initialMacPermissions } from './macWork';
+import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './macDevicesApi';
+import type { MacBridgeAdapter } from './macBridgeAdapter';
+import { parseDeviceId } from './macDevice';
+import { initialMacPermissions } from './macStates';
 
 export interface EnrollResult {
   ok: boolean;
   error: string | null;
   deviceId: string | null;
-  /** The Mac is linked, but not with the rights that were asked for. Null when all went well. */
+  /**
+   * The step that has failed after the Mac was linked: saving its permissions, or stopping the
+   * bridge after that. Null if both worked.
+   */
   unsaved: 'save' | 'stop' | null;
 }
 
-interface MacToEnroll {
+interface EnrollOptions {
   label: string;
   appVersion?: string;
   viewOnly?: boolean;
 }
 
-/** A Mac that was linked for viewing alone must not be left open to more. */
+/**
+ * Stops the bridge if the view-only permission cannot be saved, because bots could control the
+ * Mac otherwise.
+ */
 async function setInitialPermissions(
   adapter: MacBridgeAdapter,
   viewOnly: boolean,
@@ -37,29 +43,29 @@ async function setInitialPermissions(
   }
 }
 
-/** Gets a credential for this Mac from the engine and hands it to the desktop app. */
+/** Requests a credential for this Mac from the engine and passes it to the desktop app. */
 export async function enrollThisMac(
   adapter: MacBridgeAdapter | null,
-  { label, appVersion, viewOnly = false }: MacToEnroll,
+  { label, appVersion, viewOnly = false }: EnrollOptions,
   send = fetchDeviceJson,
 ): Promise<EnrollResult> {
   const fail = (error: string) => ({ ok: false, error, deviceId: null, unsaved: null });
   if (!adapter?.enroll) return fail('no_desktop_bridge');
-  const answer = await send('/api/cloud-auth/mac-bridge/enroll', {
+  const response = await send('/api/cloud-auth/mac-bridge/enroll', {
     label: cutText(label, 80),
     platform: 'darwin',
     appVersion: appVersion ?? null,
   }).catch(() => null);
-  if (!answer) return fail('network');
-  if (answer.status < 200 || answer.status > 299) {
-    return fail(deviceErrorCode(answer.status, answer.body));
+  if (!response) return fail('network');
+  if (response.status < 200 || response.status > 299) {
+    return fail(deviceErrorCode(response.status, response.body));
   }
-  const { deviceId: sent, device_id } = asRecord(answer.body);
-  const deviceId = readDeviceId(sent ?? device_id);
+  const { deviceId: sent, device_id } = asRecord(response.body);
+  const deviceId = parseDeviceId(sent ?? device_id);
   try {
-    await adapter.enroll(answer.body);
+    await adapter.enroll(response.body);
   } catch {
-    // The account has this Mac already, but no app can ever connect it.
+    // The app has no credential, so the Mac is removed from the account again.
     if (deviceId) await revokeMacDevice(deviceId);
     return fail('desktop_enroll_failed');
   }

@@ -14,13 +14,12 @@ import type { HostInfo } from '../../engine/records/providerTypes';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 
-/** An id of dots alone would lead out of the address that it stands in. */
+/** An id of dots alone would lead to another URL path. */
 export const DEVICE_ID_RE = /^(?!\.\.?$)[A-Za-z0-9_.:-]{1,80}$/;
-/** How long the engine takes to notice that a Mac has fallen asleep. */
+/** How long the engine takes to notice that a Mac is asleep. */
 export const DEFAULT_SLEEP_LAG_SEC = 25;
-const MOST_MACS = 5;
+const MAX_MACS = 5;
 
-/** A Mac that is linked to the account. */
 export interface MacDevice {
   deviceId: string;
   label: string;
@@ -28,10 +27,10 @@ export interface MacDevice {
   paused: boolean;
   lastSeenAt: number | null;
   sleepDetectLagSec: number;
-  /** macOS has confirmed the permissions below. */
+  /** Whether macOS has confirmed the permissions in `tcc`. */
   tccValid: boolean;
   tcc: { accessibility: boolean; screenRecording: boolean };
-  /** The switches that the user sets on the Mac itself. */
+  /** The switches that the user has set on the Mac itself. */
   viewEnabled: boolean;
   controlEnabled: boolean;
   appVersion: string | null;
@@ -39,16 +38,16 @@ export interface MacDevice {
 
 export type MacDeviceState = 'online' | 'paused' | 'offline';
 
-export const readDeviceId = (value: unknown): string | null =>
+export const parseDeviceId = (value: unknown): string | null =>
   typeof value === 'string' && DEVICE_ID_RE.test(value) ? value : null;
 
-/** The value under the first of these names that is there, be it null. */
-const pick = (raw: RawRecord, ...names: string[]): unknown =>
+/** Returns the value of the first field that exists, even if it is null. */
+const pickField = (raw: RawRecord, ...names: string[]): unknown =>
   raw[names.find((name) => Object.hasOwn(raw, name)) ?? ''];
 
 const isTruthyFlag = (value: unknown): boolean => asTrue(value) || value === 1 || value === 'true';
 
-/** Engines send milliseconds, seconds or a date. */
+/** The engine sends milliseconds, seconds or a date string. */
 function parseDeviceTime(value: unknown): number | null {
   if (isNumber(value)) {
     if (value <= 0) return null;
@@ -57,61 +56,61 @@ function parseDeviceTime(value: unknown): number | null {
   return isNonBlankText(value) ? numberOrNull(Date.parse(value)) : null;
 }
 
-function readSleepLag(value: unknown): number {
+function parseSleepLag(value: unknown): number {
   const seconds = isNonBlankText(value) ? Number(value) : value;
   return isNumber(seconds) && seconds > 0 && seconds <= 600 ? seconds : DEFAULT_SLEEP_LAG_SEC;
 }
 
 function isRevoked(raw: RawRecord): boolean {
   return (
-    parseDeviceTime(pick(raw, 'revokedAt', 'revoked_at')) !== null || isTruthyFlag(raw.revoked)
+    parseDeviceTime(pickField(raw, 'revokedAt', 'revoked_at')) !== null || isTruthyFlag(raw.revoked)
   );
 }
 
 export function normalizeMacDevice(value: unknown): MacDevice | null {
   const raw = asRecord(value);
-  const deviceId = readDeviceId(pick(raw, 'deviceId', 'device_id', 'id'));
+  const deviceId = parseDeviceId(pickField(raw, 'deviceId', 'device_id', 'id'));
   const platform = nonEmptyText(raw.platform) ?? 'darwin';
   if (!deviceId || isRevoked(raw) || !['darwin', 'macos'].includes(platform)) return null;
 
-  const label = pick(raw, 'label', 'name');
+  const label = pickField(raw, 'label', 'name');
   const tcc = asRecord(raw.tcc);
-  const tccValid = isTruthyFlag(pick(raw, 'tccValid', 'tcc_valid'));
+  const tccValid = isTruthyFlag(pickField(raw, 'tccValid', 'tcc_valid'));
   const can = [raw.capabilities, raw.capabilities_json].find(isRecord) ?? {};
-  const appVersion = nonEmptyText(pick(raw, 'appVersion', 'app_version'));
+  const appVersion = nonEmptyText(pickField(raw, 'appVersion', 'app_version'));
   return {
     deviceId,
     label: cutText(typeof label === 'string' ? label.trim() : '', 80) || 'Mac',
     online: isTruthyFlag(raw.online),
     paused: isTruthyFlag(raw.paused),
-    lastSeenAt: parseDeviceTime(pick(raw, 'lastSeenAt', 'last_seen_at')),
-    sleepDetectLagSec: readSleepLag(pick(raw, 'sleepDetectLagSec', 'sleep_detect_lag_sec')),
+    lastSeenAt: parseDeviceTime(pickField(raw, 'lastSeenAt', 'last_seen_at')),
+    sleepDetectLagSec: parseSleepLag(pickField(raw, 'sleepDetectLagSec', 'sleep_detect_lag_sec')),
     tccValid,
     tcc: {
       accessibility: tccValid && isTruthyFlag(tcc.accessibility),
-      screenRecording: tccValid && isTruthyFlag(pick(tcc, 'screenRecording', 'screen_recording')),
+      screenRecording: tccValid && isTruthyFlag(pickField(tcc, 'screenRecording', 'screen_recording')),
     },
     viewEnabled:
-      isTruthyFlag(pick(raw, 'viewEnabled', 'view_enabled', 'view')) || isTruthyFlag(can.view),
+      isTruthyFlag(pickField(raw, 'viewEnabled', 'view_enabled', 'view')) || isTruthyFlag(can.view),
     controlEnabled:
-      isTruthyFlag(pick(raw, 'controlEnabled', 'control_enabled', 'control')) ||
+      isTruthyFlag(pickField(raw, 'controlEnabled', 'control_enabled', 'control')) ||
       isTruthyFlag(can.control),
     appVersion: appVersion && cutText(appVersion, 40),
   };
 }
 
-export function parseMacList(answer: unknown): MacDevice[] {
-  const { computers, devices } = asRecord(answer);
+export function parseMacList(response: unknown): MacDevice[] {
+  const { computers, devices } = asRecord(response);
   const known = new Set<string>();
   return collect(
-    [answer, computers, devices].find(Array.isArray),
+    [response, computers, devices].find(Array.isArray),
     (value) => {
       const mac = normalizeMacDevice(value);
       if (!mac || known.has(mac.deviceId)) return null;
       known.add(mac.deviceId);
       return mac;
     },
-    MOST_MACS,
+    MAX_MACS,
   );
 }
 
@@ -122,7 +121,6 @@ export function macDeviceState({ paused, online }: MacDevice): MacDeviceState {
 
 export const MAC_STATE_TONE = { online: 'success', paused: 'warning', offline: 'muted' } as const;
 
-/** The state in one word. */
 export const macStateText = (state: MacDeviceState): string =>
   ({
     online: translate('В сети'),
@@ -130,7 +128,7 @@ export const macStateText = (state: MacDeviceState): string =>
     offline: translate('Не в сети'),
   })[state];
 
-/** The state, and since when a Mac is away. */
+/** The status text. For an offline Mac it includes when the Mac was last seen. */
 export function macStatusText(mac: MacDevice): string {
   const state = macDeviceState(mac);
   if (state !== 'offline' || !mac.lastSeenAt) return macStateText(state);
@@ -143,19 +141,22 @@ export function macStatusText(mac: MacDevice): string {
   return translate('Не в сети · был в {value0}', { value0 });
 }
 
-const latestOf = (macs: MacDevice[], rank: (mac: MacDevice) => number): MacDevice | null =>
+const findBest = (macs: MacDevice[], rank: (mac: MacDevice) => number): MacDevice | null =>
   macs.toSorted((a, b) => rank(b) - rank(a) || (b.lastSeenAt ?? 0) - (a.lastSeenAt ?? 0))[0] ??
   null;
 
 /** The Mac on which a bot can work best. */
 export const bestMac = (macs: MacDevice[]): MacDevice | null =>
-  latestOf(macs, (mac) => ['offline', 'paused', 'online'].indexOf(macDeviceState(mac)));
+  findBest(macs, (mac) => ['offline', 'paused', 'online'].indexOf(macDeviceState(mac)));
 
-/** The Mac on which the account was seen last, paused or not. */
+/** The most recently seen Mac. Online ones come first, paused or not. */
 export const latestAccountMac = (macs: MacDevice[]): MacDevice | null =>
-  latestOf(macs, ({ online }) => Number(online));
+  findBest(macs, ({ online }) => Number(online));
 
-/** What the engine says of its host, else whether the page stands at the cloud's own address. */
+/**
+ * Whether the engine runs on a cloud host. Falls back to the page's host name if the engine does
+ * not report it.
+ */
 export const hostIsCloud = (
   host: HostInfo | null | undefined,
   hostname = window.location.hostname,

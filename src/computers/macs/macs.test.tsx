@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-li
 import { afterEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ConnectedMacsSection } from './ConnectedMacsSection';
-import { type ConnectedMacsResult, loadConnectedMacs, normalizeMacDevice } from './devicesClient';
+import { type ConnectedMacsResult, loadConnectedMacs, normalizeMacDevice } from './macDevicesApi';
 import { MacBridgeBanner } from './MacBridgeBanner';
 import { MacHeaderChip } from './MacHeaderChip';
 import { MacSurfaceRow } from './MacSurfaceRow';
@@ -107,8 +107,8 @@ it('says when a Mac could not be stopped, and what then helps', async () => {
   expect(onChanged).toHaveBeenCalledTimes(1);
 });
 
-/** Answers the calls of the page; those without an answer do not exist. */
-function answer(answers: Record<string, { status?: number; body?: object }>): void {
+/** Mocks the responses by path. All other paths return 404. */
+function mockResponses(answers: Record<string, { status?: number; body?: object }>): void {
   vi.stubGlobal('fetch', async (path: string) => {
     const { status = 200, body = {} } = answers[path] ?? { status: 404 };
     return new Response(JSON.stringify(body), { status });
@@ -116,7 +116,7 @@ function answer(answers: Record<string, { status?: number; body?: object }>): vo
 }
 
 it('keeps a Mac in the list that could not be disconnected', async () => {
-  answer({
+  mockResponses({
     '/api/tolva-devices/computers': { body: [{ id: 'a', label: 'Study' }] },
     '/api/cloud-auth/mac-bridge/devices/a/revoke': { status: 500, body: { code: 'busy' } },
   });
@@ -133,7 +133,7 @@ it('keeps a Mac in the list that could not be disconnected', async () => {
 
 it('says so where the engine links no Macs, and still looks for the bridge', async () => {
   playApp({ deviceId: null });
-  answer({});
+  mockResponses({});
   await loadConnectedMacs(true);
   render(inWorkspace(<ConnectedMacsSection />));
   expect(await screen.findByText(/isn’t enabled on this server yet/)).toBeTruthy();

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
-import { getBridgeAdapter, type MacBridgeState, normalizeMacBridgeState } from './macAdapter';
+import { getBridgeAdapter, type MacBridgeState, normalizeMacBridgeState } from './macBridgeAdapter';
 
-const LOOK_EVERY = 5000;
+const POLL_INTERVAL_MS = 5000;
 
-/** What the desktop app says of this Mac; null outside of it. */
+/** The state of this Mac as the desktop app reports it, or null outside the app. */
 export function useMacBridgeState() {
   const [state, setState] = useState<MacBridgeState | null>(null);
   const refresh = useCallback(async () => {
@@ -16,14 +16,14 @@ export function useMacBridgeState() {
     }
   }, []);
   useEffect(() => {
-    const look = () => void refresh();
-    look();
-    const timer = setInterval(() => document.hidden || look(), LOOK_EVERY);
-    window.addEventListener('focus', look);
-    const stop = getBridgeAdapter()?.onStatusChange?.(look);
+    const update = () => void refresh();
+    update();
+    const timer = setInterval(() => document.hidden || update(), POLL_INTERVAL_MS);
+    window.addEventListener('focus', update);
+    const stop = getBridgeAdapter()?.onStatusChange?.(update);
     return () => {
       clearInterval(timer);
-      window.removeEventListener('focus', look);
+      window.removeEventListener('focus', update);
       if (typeof stop === 'function') stop();
     };
   }, [refresh]);

@@ -1,27 +1,27 @@
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
 import { enrollThisMac } from './enrollThisMac';
-import { getBridgeAdapter, type MacBridgeAdapter } from './macAdapter';
+import { getBridgeAdapter, type MacBridgeAdapter } from './macBridgeAdapter';
 import { useMacBridgeState } from './useMacBridgeState';
 
-const failures = {
+const errorTexts = {
   resume: () => translate('Не удалось возобновить доступ'),
   save: () => translate('Не удалось сохранить переключатель на этом Mac'),
   stop: () => translate('Не удалось остановить управление — закройте Tolva.app'),
 };
 
-/** This Mac as the desktop app tells it, and what its user does with it, one thing at a time. */
+/** The state and actions of this Mac. Only one action runs at a time. */
 export function useThisMac(onChanged?: () => void) {
   const { state, refresh } = useMacBridgeState();
-  // Every failure below is a sentence for the user.
+  // All errors below have translated messages.
   const { running, run, error } = useAction((failure) => (failure as Error).message);
   const adapter = getBridgeAdapter();
 
-  /** Whatever came of it, the Mac is looked at again. */
-  const act = (name: string, work: () => Promise<unknown>) =>
+  /** Reloads the state afterwards, whether the action has worked or not. */
+  const runAndRefresh = (name: string, action: () => Promise<unknown>) =>
     run(name, async () => {
       try {
-        await work();
+        await action();
       } finally {
         await refresh();
         onChanged?.();
@@ -34,21 +34,21 @@ export function useThisMac(onChanged?: () => void) {
     running,
     error,
 
-    change(name: string, failure: keyof typeof failures, work: (mac: MacBridgeAdapter) => unknown) {
-      return act(name, async () => {
+    change(name: string, errorKey: keyof typeof errorTexts, action: (mac: MacBridgeAdapter) => unknown) {
+      return runAndRefresh(name, async () => {
         try {
-          if (adapter) await work(adapter);
+          if (adapter) await action(adapter);
         } catch {
-          throw new Error(failures[failure]());
+          throw new Error(errorTexts[errorKey]());
         }
       });
     },
 
     link: (viewOnly: boolean) =>
-      act('enroll', async () => {
+      runAndRefresh('enroll', async () => {
         const label = state?.label ?? 'MacBook';
         const result = await enrollThisMac(adapter, { label, viewOnly });
-        if (result.unsaved) throw new Error(failures[result.unsaved]());
+        if (result.unsaved) throw new Error(errorTexts[result.unsaved]());
         if (result.ok) return;
         throw new Error(
           translate('Не удалось подключить Mac ({value0}). Сессия на телефоне не затронута.', {

@@ -12,12 +12,12 @@ interface FirstStepsProps {
   onOpenFiles: () => void;
 }
 
-/** What to do in the first minutes with a new setup, each step with the way there. */
+/** The checklist for the first minutes with a new package. */
 export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps) {
   const { t, language } = useI18n();
   const [pressed, setPressed] = useState<readonly string[]>([]);
 
-  const ways: Record<ChecklistAction, { text: string; go: () => void } | undefined> = {
+  const stepActions: Record<ChecklistAction, { text: string; go: () => void } | undefined> = {
     open_screen: { text: t('Открыть экран'), go: onOpenScreen },
     open_files: { text: t('Открыть папку'), go: onOpenFiles },
     connect_apps: { text: t('Подключить'), go: () => emitPageEvent('tolva:open-apps-589') },
@@ -30,7 +30,7 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
       <h3>{t('Первые 10 минут')}</h3>
       <ol className="rows">
         {steps.map((step, index) => {
-          const way = ways[step.action];
+          const stepAction = stepActions[step.action];
           return (
             <Row
               key={step.id}
@@ -46,17 +46,17 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
               title={step.text[language]}
               note={t('~{value0} мин', { value0: step.estimatedMin })}
               actions={
-                way && (
+                stepAction && (
                   <Button
                     size="sm"
                     variant={isDone(step) ? 'secondary' : 'primary'}
                     data-seq66-step-go={step.action}
                     onClick={() => {
                       setPressed((known) => [...known, step.id]);
-                      way.go();
+                      stepAction.go();
                     }}
                   >
-                    {way.text}
+                    {stepAction.text}
                   </Button>
                 )
               }

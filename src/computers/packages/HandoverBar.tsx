@@ -10,28 +10,28 @@ import './HandoverBar.css';
 interface HandoverBarProps {
   computerId: string;
   handoverId: string;
-  /** Called once the bot waits no longer. */
+  /** Called when the bot has resumed. */
   onResumed?: () => void;
 }
 
-/** Below the screen on which a bot waits for its user: lets it go on. */
+/** A bar below the screen of a waiting bot, with a button that lets the bot continue. */
 export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');
   const frame = useFocusAfterBusy(state === 'busy');
   const [requestId] = useState(() => newRequestKey('ho_'));
-  const waiting = t(
+  const waitingText = t(
     'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',
   );
   const texts: Record<typeof state, string> = {
-    waiting,
-    busy: waiting,
+    waiting: waitingText,
+    busy: waitingText,
     resumed: t('Спасибо! Бот продолжает.'),
     already_used: t('Уже продолжено — бот работает.'),
     forbidden: t('Ссылка открыта из другого аккаунта или устарела. Открой её из своего чата.'),
     error: t('Не отправилось. Нажми ещё раз.'),
   };
-  const goesOn = state === 'resumed' || state === 'already_used';
+  const hasResumed = state === 'resumed' || state === 'already_used';
 
   async function resume(): Promise<void> {
     setState('busy');
@@ -49,12 +49,12 @@ export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarPr
       data-seq66-handover={state}
     >
       <p role="status">{texts[state]}</p>
-      {goesOn && (
+      {hasResumed && (
         <Button data-seq66-handover-audit="" onClick={() => openComputersView('audit', computerId)}>
           {t('Что делал бот')}
         </Button>
       )}
-      {!goesOn && state !== 'forbidden' && (
+      {!hasResumed && state !== 'forbidden' && (
         <Button
           variant="primary"
           data-seq66-handover-resume=""

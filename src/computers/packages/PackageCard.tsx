@@ -12,7 +12,7 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 
-const SHOWN_ROUTINES = 4;
+const MAX_ROUTINES = 4;
 
 const icons: Record<PackageId, LucideIcon> = {
   'founder-chief-of-staff': BriefcaseBusiness,
@@ -25,9 +25,9 @@ interface PackageCardProps {
   isRecommended: boolean;
   isStarting: boolean;
   isDisabled: boolean;
-  /** Why it cannot be started at all. */
+  /** Why the package cannot be started. */
   hint: string | undefined;
-  /** Why it did not start. */
+  /** Why the last start has failed. */
   error: string | null;
   onRun: () => void;
 }
@@ -37,7 +37,7 @@ export function PackageCard({ item, isRecommended, isStarting, ...rest }: Packag
   const { packageId } = item;
   const Icon = icons[packageId];
   const title = item.title[language];
-  // A setup may have a text in the other language only.
+  // A routine may lack a text in this language.
   const routines = item.routines.map((routine) => routine[language]).filter(Boolean);
   return (
     <li
@@ -57,7 +57,7 @@ export function PackageCard({ item, isRecommended, isStarting, ...rest }: Packag
         <strong>{t('Результат через 10 минут:')}</strong> {item.wow[language]}
       </p>
       <ul>
-        {routines.slice(0, SHOWN_ROUTINES).map((routine) => (
+        {routines.slice(0, MAX_ROUTINES).map((routine) => (
           <li key={routine}>
             <Check aria-hidden="true" />
             {routine}

@@ -8,18 +8,18 @@ import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import { PackageCard } from './PackageCard';
 import { applyPackage, listPackages, newRequestKey } from './packagesApi';
-import type { PackageStatus } from './records';
+import type { PackageStatus } from './packageRecords';
 import './packages.css';
 
 interface PackagePickerProps {
-  /** Null when there is no computer for a setup. */
+  /** Null if there is no suitable computer. */
   computerId: string | null;
   onApplied: (status: PackageStatus) => void;
   onSkip?: () => void;
   skipLabel?: string;
 }
 
-/** The ready-made setups, each with a button that puts it onto the computer. */
+/** The ready-made packages, each with a button that installs it on the computer. */
 export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: PackagePickerProps) {
   const { t } = useI18n();
   const [packages, setPackages] = useState<readonly ComputerPackage[] | null>(null);
@@ -29,7 +29,8 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
   );
   const frame = useFocusAfterBusy(running !== null);
   useInheritFocus(frame);
-  // Another try with the same setup is the same work.
+  // A retry with the same package reuses the request id, so that the engine does not install it
+  // twice.
   const requestIds = useRef(new Map<PackageId, string>());
 
   useEffect(() => {
@@ -46,7 +47,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
     );
   }
 
-  const missing = computerId
+  const noComputerText = computerId
     ? undefined
     : t('Сначала подключи облачный компьютер или свой сервер — набор ставится на него.');
   return (
@@ -66,7 +67,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
               isRecommended={index === 0}
               isStarting={running === one.packageId}
               isDisabled={running !== null || !computerId}
-              hint={missing}
+              hint={noComputerText}
               error={chosen === one.packageId ? error : null}
               onRun={() => apply(one.packageId)}
             />
@@ -75,7 +76,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
       ) : (
         <Skeleton label={t('Загружаем…')} />
       )}
-      {packages && missing && <p data-seq66-no-computer="">{missing}</p>}
+      {packages && noComputerText && <p data-seq66-no-computer="">{noComputerText}</p>}
       {onSkip && (
         <Button variant="ghost" data-seq66-skip="" onClick={onSkip}>
           {skipLabel}

@@ -7,11 +7,11 @@ import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
-import type { ComputerRecord } from '../core/records';
+import type { ComputerRecord } from '../core/computerRecord';
 import { FirstSteps } from './FirstSteps';
-import { describeLayer, layerName } from './layerRows';
+import { describeLayer, formatLayerName } from './describeLayer';
 import { PausedRoutineNote } from './PausedRoutineNote';
-import type { PackageLayer, PackageLayerStatus, PackageStatus } from './records';
+import type { PackageLayer, PackageLayerStatus, PackageStatus } from './packageRecords';
 import './packages.css';
 
 interface PackageProgressProps {
@@ -23,7 +23,7 @@ interface PackageProgressProps {
   onChangePackage: () => void;
 }
 
-/** How far a setup is, what it consists of, and what to do with it first. */
+/** The progress of a package, its layers and its first steps. */
 export function PackageProgress(props: PackageProgressProps) {
   const { status, computer, onChanged, onOpenScreen, onOpenFiles, onChangePackage } = props;
   const { t, language } = useI18n();
@@ -31,7 +31,7 @@ export function PackageProgress(props: PackageProgressProps) {
   useInheritFocus(frame);
   const isApplying = status.status === 'applying';
   const value0 = findPackage(status.packageId)?.title[language] ?? '';
-  const ended =
+  const endedTitle =
     status.status === 'failed'
       ? t('Набор настроен не полностью')
       : t('«{value0}» готов', { value0 });
@@ -42,7 +42,7 @@ export function PackageProgress(props: PackageProgressProps) {
       className="seq66-progress"
       data-seq66-progress={status.status}
     >
-      <h3>{isApplying ? t('Настраиваем «{value0}»', { value0 }) : ended}</h3>
+      <h3>{isApplying ? t('Настраиваем «{value0}»', { value0 }) : endedTitle}</h3>
       {isApplying && (
         <p>{t('Обычно 60–90 секунд. Окно можно закрыть — настройка продолжится сама.')}</p>
       )}
@@ -67,7 +67,7 @@ export function PackageProgress(props: PackageProgressProps) {
   );
 }
 
-const marks: Record<Exclude<PackageLayerStatus, 'applying'>, LucideIcon> = {
+const statusIcons: Record<Exclude<PackageLayerStatus, 'applying'>, LucideIcon> = {
   ready: Check,
   pending: Dot,
   off: Dot,
@@ -79,17 +79,17 @@ interface LayerRowProps extends Pick<PackageProgressProps, 'status' | 'computer'
 }
 
 function LayerRow({ layer, status, computer }: LayerRowProps) {
-  const shown = describeLayer(layer, status, computer);
-  const Mark = shown.status === 'applying' ? Spinner : marks[shown.status];
+  const description = describeLayer(layer, status, computer);
+  const Mark = description.status === 'applying' ? Spinner : statusIcons[description.status];
   return (
     <Row
       as="li"
-      className={`seq66-layer is-${shown.status}`}
+      className={`seq66-layer is-${description.status}`}
       data-seq66-layer={layer.id}
-      data-seq66-layer-status={shown.status}
+      data-seq66-layer-status={description.status}
       mark={<Mark aria-hidden="true" />}
-      title={layerName(layer.id)}
-      end={<small>{shown.text}</small>}
+      title={formatLayerName(layer.id)}
+      end={<small>{description.text}</small>}
     />
   );
 }

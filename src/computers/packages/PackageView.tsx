@@ -1,20 +1,20 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import type { ComputerRecord } from '../core/records';
+import type { ComputerRecord } from '../core/computerRecord';
 import { PackagePicker } from './PackagePicker';
 import { PackageProgress } from './PackageProgress';
 import { usePackageStatus } from './usePackageStatus';
 
 interface PackageViewProps {
-  /** Null when the user has none that could take a setup. */
+  /** Null if the user has no suitable computer. */
   computer: ComputerRecord | null;
   onOpenScreen: (computer: ComputerRecord) => void;
   onOpenFiles: (computer: ComputerRecord) => void;
   onSkip: () => void;
 }
 
-/** The ready-made setup of a computer: the choice, then how far it is and the first steps with it. */
+/** The package of a computer: first the selection, then the progress and the first steps. */
 export function PackageView({ computer, onOpenScreen, onOpenFiles, onSkip }: PackageViewProps) {
   const { t } = useI18n();
   const { status, show } = usePackageStatus(computer?.computerId);

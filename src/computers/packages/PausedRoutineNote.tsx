@@ -3,7 +3,7 @@ import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { resumeRoutine } from './packagesApi';
-import type { PackageStatus, PausedRoutine } from './records';
+import type { PackageStatus, PausedRoutine } from './packageRecords';
 
 interface PausedRoutineNoteProps {
   status: PackageStatus;
@@ -11,7 +11,7 @@ interface PausedRoutineNoteProps {
   onChanged: (status: PackageStatus) => void;
 }
 
-/** Tells which routine the spend guard has stopped, and lets it run again. */
+/** Shows the routine that the spending guard has paused, with a button that resumes it. */
 export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
   const { t, language } = useI18n();
   const { running, error, done, run } = useAction();

@@ -1,4 +1,4 @@
-/** One load for all that is about ready-made setups. */
+/** Bundles all package screens into one chunk. */
 export { HandoverBar } from './HandoverBar';
 export { ComputerPanel } from './manage/ComputerPanel';
 export { PackageView } from './PackageView';

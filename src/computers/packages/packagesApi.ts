@@ -6,14 +6,14 @@ import {
 } from '../../engine/computers/builtinPackages';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNumber } from '../../engine/records/coerce';
-import { changeComputer, generationOf, newRequestId } from '../core/api';
-import { type ComputerRecord, isSafeId } from '../core/records';
+import { changeComputer, getGenerationField, newRequestId } from '../core/computersApi';
+import { type ComputerRecord, isSafeId } from '../core/computerRecord';
 import {
-  isEntryName,
+  isValidEntryName,
   normalizeFolderEntries,
   normalizeFolderPath,
   type SharedFolderEntry,
-} from './folderRecords';
+} from './sharedFolderEntries';
 import {
   type NetworkMode,
   normalizePackageList,
@@ -22,27 +22,27 @@ import {
   type PackageSnapshot,
   type PackageStatus,
   readNetworkMode,
-} from './records';
+} from './packageRecords';
 
-/** A large file over a slow line. */
+/** Large files need this long on a slow connection. */
 const UPLOAD_TIMEOUT_MS = 30 * 60_000;
-const TAILSCALE_SIGN_IN = 'https://login.tailscale.com/';
+const TAILSCALE_SIGN_IN_URL = 'https://login.tailscale.com/';
 
-function needId(id: string): string {
+function requireId(id: string): string {
   if (!isSafeId(id)) throw codedError('bad_id', 400);
   return encodeURIComponent(id);
 }
 
-function needPath(path: string): string {
+function requirePath(path: string): string {
   const clean = normalizeFolderPath(path);
   if (clean === null) throw codedError('bad_path', 400);
   return clean;
 }
 
-const pathOf = (computerId: string, action: string): string =>
-  `/api/computers/${needId(computerId)}/${action}`;
+const computerPath = (computerId: string, action: string): string =>
+  `/api/computers/${requireId(computerId)}/${action}`;
 
-/** Names one piece of work, so that a retry does not do it twice. */
+/** Creates a request id, with which the engine recognizes a retry. */
 export const newRequestKey = (prefix: string): string =>
   `${prefix}${Math.random().toString(16).slice(2)}${Date.now().toString(16)}`;
 
@@ -53,14 +53,14 @@ export interface PackageList {
 
 export async function listPackages(): Promise<PackageList> {
   try {
-    const answer = await fetchEngineJsonOrThrow('/api/computers/packages');
-    return { packages: normalizePackageList(answer), source: 'server' };
+    const response = await fetchEngineJsonOrThrow('/api/computers/packages');
+    return { packages: normalizePackageList(response), source: 'server' };
   } catch {
     return { packages: BUILTIN_PACKAGES, source: 'builtin' };
   }
 }
 
-/** The routines of a setup run at local times. */
+/** The routines of a package run in this time zone. */
 function currentTimezone(): string {
   try {
     return new Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
@@ -74,21 +74,21 @@ export async function applyPackage(
   packageId: PackageId,
   requestId: string,
 ): Promise<PackageStatus> {
-  const path = pathOf(computerId, 'package/apply');
-  const answer = await changeComputer(path, { packageId, timezone: currentTimezone(), requestId });
-  return normalizePackageStatus({ packageId, status: 'applying', ...asRecord(answer) });
+  const path = computerPath(computerId, 'package/apply');
+  const response = await changeComputer(path, { packageId, timezone: currentTimezone(), requestId });
+  return normalizePackageStatus({ packageId, status: 'applying', ...asRecord(response) });
 }
 
 export const readPackageStatus = async (computerId: string): Promise<PackageStatus> =>
-  normalizePackageStatus(await fetchEngineJsonOrThrow(pathOf(computerId, 'package/status')));
+  normalizePackageStatus(await fetchEngineJsonOrThrow(computerPath(computerId, 'package/status')));
 
 export async function resumeRoutine(computerId: string, routineId: string): Promise<void> {
-  await changeComputer(pathOf(computerId, `package/routines/${needId(routineId)}/resume`), {});
+  await changeComputer(computerPath(computerId, `package/routines/${requireId(routineId)}/resume`), {});
 }
 
 export interface NetworkResult {
   mode: NetworkMode;
-  /** Where the user confirms the sign-in, if it needs one. */
+  /** The page on which the user has to sign in to Tailscale, if that is necessary. */
   authUrl: string | null;
 }
 
@@ -96,64 +96,67 @@ export async function switchNetworkExit(
   computerId: string,
   action: 'connect' | 'disconnect',
 ): Promise<NetworkResult> {
-  const answer = await changeComputer(pathOf(computerId, 'network/tailscale-exit'), { action });
-  const { status, mode, authUrl } = asRecord(answer);
-  const isOurs = typeof authUrl === 'string' && authUrl.startsWith(TAILSCALE_SIGN_IN);
+  const response = await changeComputer(computerPath(computerId, 'network/tailscale-exit'), { action });
+  const { status, mode, authUrl } = asRecord(response);
+  const isTrusted = typeof authUrl === 'string' && authUrl.startsWith(TAILSCALE_SIGN_IN_URL);
   return {
     mode: readNetworkMode(status === 'tailscale_exit' ? status : mode),
-    authUrl: isOurs ? authUrl : null,
+    authUrl: isTrusted ? authUrl : null,
   };
 }
 
-/** Restarts a computer with its sign-ins kept; tells in how many milliseconds it is back. */
+/**
+ * Restarts a computer without losing its sign-ins. Resolves to the estimated time until it is
+ * ready.
+ */
 export async function restartSafely(
   computer: Pick<ComputerRecord, 'computerId' | 'generation'>,
   requestId = newRequestId(),
 ): Promise<{ estimatedReadyMs: number }> {
-  const payload = { requestId, ...generationOf(computer) };
-  const path = pathOf(computer.computerId, 'reboot-safe');
+  const payload = { requestId, ...getGenerationField(computer) };
+  const path = computerPath(computer.computerId, 'reboot-safe');
   const { estimatedReadyMs } = asRecord(await changeComputer(path, payload));
-  const told = isNumber(estimatedReadyMs) ? estimatedReadyMs : 15_000;
-  return { estimatedReadyMs: Math.min(Math.max(told, 3000), 120_000) };
+  const readyMs = isNumber(estimatedReadyMs) ? estimatedReadyMs : 15_000;
+  return { estimatedReadyMs: Math.min(Math.max(readyMs, 3000), 120_000) };
 }
 
 export const listSnapshots = async (computerId: string): Promise<PackageSnapshot[]> =>
-  normalizeSnapshots(await fetchEngineJsonOrThrow(pathOf(computerId, 'snapshots')));
+  normalizeSnapshots(await fetchEngineJsonOrThrow(computerPath(computerId, 'snapshots')));
 
 export async function restoreSnapshot(
   computerId: string,
   snapshotId: string,
   requestId: string,
 ): Promise<void> {
-  needId(snapshotId);
-  await changeComputer(pathOf(computerId, 'rollback'), { snapshotId, requestId });
+  requireId(snapshotId);
+  await changeComputer(computerPath(computerId, 'rollback'), { snapshotId, requestId });
 }
 
 export async function listFolder(computerId: string, path = ''): Promise<SharedFolderEntry[]> {
-  const folder = needPath(path);
+  const folder = requirePath(path);
   const query = folder && `?path=${encodeURIComponent(folder)}`;
   return normalizeFolderEntries(
-    await fetchEngineJsonOrThrow(pathOf(computerId, `files${query}`)),
+    await fetchEngineJsonOrThrow(computerPath(computerId, `files${query}`)),
     folder,
   );
 }
 
-/** The address of a file in the shared folder; null for what is none. */
+/** The download URL of a file in the shared folder, or null if the path is invalid. */
 export function folderFileUrl(computerId: string, path: string): string | null {
   const clean = normalizeFolderPath(path);
   if (!clean) return null;
-  return pathOf(computerId, `files?path=${encodeURIComponent(clean)}&download=1`);
+  return computerPath(computerId, `files?path=${encodeURIComponent(clean)}&download=1`);
 }
 
 export async function uploadToFolder(computerId: string, path: string, file: File): Promise<void> {
-  const folder = needPath(path);
-  if (!isEntryName(file.name)) throw codedError('bad_path', 400);
+  const folder = requirePath(path);
+  if (!isValidEntryName(file.name)) throw codedError('bad_path', 400);
   const body = new FormData();
   body.append('path', folder);
   body.append('file', file, file.name);
   const timeoutMs = UPLOAD_TIMEOUT_MS;
   await fetchEngineJsonOrThrow(
-    pathOf(computerId, 'files'),
+    computerPath(computerId, 'files'),
     { method: 'POST', body },
     { timeoutMs },
   );
@@ -161,7 +164,7 @@ export async function uploadToFolder(computerId: string, path: string, file: Fil
 
 export type HandoverOutcome = 'resumed' | 'already_used' | 'forbidden' | 'error';
 
-/** Lets the bot go on after its user has done what only a person can do. */
+/** Lets the bot continue after the user has helped it. */
 export async function resumeHandover(
   computerId: string,
   handoverId: string,
@@ -169,7 +172,7 @@ export async function resumeHandover(
 ): Promise<HandoverOutcome> {
   if (!isSafeId(handoverId)) return 'forbidden';
   try {
-    await changeComputer(pathOf(computerId, `handover/${needId(handoverId)}/resume`), {
+    await changeComputer(computerPath(computerId, `handover/${requireId(handoverId)}/resume`), {
       requestId,
     });
     return 'resumed';

@@ -1,41 +1,43 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { readPackageStatus } from './packagesApi';
-import type { PackageStatus } from './records';
+import type { PackageStatus } from './packageRecords';
 
-const LOOK_EVERY = 2000;
+const POLL_INTERVAL_MS = 2000;
 
-/** The setup on a computer, followed while it is put in place: undefined before the first answer,
- * null when there is none. */
+/**
+ * The package status of a computer, polled while a package is being installed. Undefined before
+ * the first response, null if it cannot be loaded.
+ */
 export function usePackageStatus(computerId: string | undefined) {
   const [status, setStatus] = useState<PackageStatus | null>();
-  // A slow answer must not replace what is newer.
-  const asked = useRef(0);
-  const shown = useRef(0);
+  // A slow response must not replace a newer one.
+  const requestCount = useRef(0);
+  const shownRequest = useRef(0);
 
-  const show = useCallback((next: PackageStatus, turn = ++asked.current) => {
-    if (turn < shown.current) return;
-    shown.current = turn;
+  const show = useCallback((next: PackageStatus, request = ++requestCount.current) => {
+    if (request < shownRequest.current) return;
+    shownRequest.current = request;
     setStatus(next);
   }, []);
 
-  const read = useCallback(async () => {
+  const load = useCallback(async () => {
     if (!computerId) return;
-    const turn = ++asked.current;
+    const request = ++requestCount.current;
     try {
-      show(await readPackageStatus(computerId), turn);
+      show(await readPackageStatus(computerId), request);
     } catch {
       setStatus((known) => known ?? null);
     }
   }, [computerId, show]);
 
-  useEffect(() => void read(), [read]);
+  useEffect(() => void load(), [load]);
 
   const isApplying = status?.status === 'applying';
   useEffect(() => {
     if (!isApplying) return;
-    const timer = setInterval(() => document.hidden || void read(), LOOK_EVERY);
+    const timer = setInterval(() => document.hidden || void load(), POLL_INTERVAL_MS);
     return () => clearInterval(timer);
-  }, [isApplying, read]);
+  }, [isApplying, load]);
 
   return { status, show };
 }

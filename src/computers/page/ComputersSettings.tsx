@@ -11,34 +11,36 @@ import { takePendingSettingsAnchor } from '../picker/settingsAnchor';
 import { CloudComputerCard } from '../provisioning/CloudComputerCard';
 import { MyComputers, VpsOneCommandCard } from '../servers/MyComputers';
 import { SshServersPanel } from '../servers/SshServersPanel';
-import { ComputerSetupEntry, ServerPairing, WebToAppHandoffCard } from './AppEntries';
-import { Assignments } from './Assignments';
+import { ComputerSetupEntry, ServerPairing, WebToAppHandoffCard } from './ComputerSetupCards';
+import { ComputerAssignments } from './ComputerAssignments';
 import { DevicesCard } from './DevicesCard';
 import '../../settings/frame/settings.css';
 import './ComputersSettings.css';
 
-const CLOUD = 'settings-tolva-cloud-83';
-const SERVERS = 'settings-byo-vps-825';
+const CLOUD_SECTION_ID = 'settings-tolva-cloud-83';
+const SERVERS_SECTION_ID = 'settings-byo-vps-825';
 
-/** How long the parts above may take to come. */
-const COMES_WITHIN = 3000;
+/** How long the sections above may take to load. */
+const LOAD_TIMEOUT_MS = 3000;
 
-/** Shows a part of the page once it has been drawn, gives it the focus, and keeps it in sight while
- * the parts above it still come, unless the user goes elsewhere. */
-function goTo(id: string, block: ScrollLogicalPosition = 'start'): void {
+/**
+ * Scrolls a section into view and focuses it. Keeps it in view while the sections above it load,
+ * unless the user scrolls or presses something.
+ */
+function scrollToSection(id: string, block: ScrollLogicalPosition = 'start'): void {
   requestAnimationFrame(() => {
-    const part = document.getElementById(id);
-    if (!part?.parentElement) return;
-    part.scrollIntoView({ block, behavior: 'smooth' });
-    part.focus({ preventScroll: true });
+    const section = document.getElementById(id);
+    if (!section?.parentElement) return;
+    section.scrollIntoView({ block, behavior: 'smooth' });
+    section.focus({ preventScroll: true });
     let isFirst = true;
-    const page = new ResizeObserver(() => {
-      if (!isFirst) part.scrollIntoView({ block });
+    const observer = new ResizeObserver(() => {
+      if (!isFirst) section.scrollIntoView({ block });
       isFirst = false;
     });
-    page.observe(part.parentElement);
-    const signal = AbortSignal.timeout(COMES_WITHIN);
-    const stop = () => page.disconnect();
+    observer.observe(section.parentElement);
+    const signal = AbortSignal.timeout(LOAD_TIMEOUT_MS);
+    const stop = () => observer.disconnect();
     signal.addEventListener('abort', stop);
     for (const type of ['wheel', 'touchmove', 'pointerdown', 'keydown']) {
       window.addEventListener(type, stop, { signal, passive: true });
@@ -46,7 +48,7 @@ function goTo(id: string, block: ScrollLogicalPosition = 'start'): void {
   });
 }
 
-/** Everything about the places where bots work. */
+/** The settings page for all computers and places where bots can work. */
 export function ComputersSettings() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -56,20 +58,20 @@ export function ComputersSettings() {
   const [isFormOpen, setFormOpen] = useState(false);
   const [target, setTarget] = useState<string | null>(null);
   const [isStarting, setStarting] = useState(false);
-  const hasArrived = useRef(false);
+  const hasReadAnchor = useRef(false);
   const isOnCloud = onCloudHost();
 
   useEffect(() => {
-    if (hasArrived.current) return;
-    hasArrived.current = true;
+    if (hasReadAnchor.current) return;
+    hasReadAnchor.current = true;
     const anchor = takePendingSettingsAnchor();
     if (anchor) setTarget(anchor);
-    if (anchor === 'byo-vps') goTo(SERVERS, 'center');
+    if (anchor === 'byo-vps') scrollToSection(SERVERS_SECTION_ID, 'center');
   }, []);
   const hasList = data !== null;
-  // Before the list has come, nobody knows whether there is one already.
+  // Waits for the list, because only then is it known whether a cloud computer exists.
   useEffect(() => {
-    if (hasList && target === 'tolva-cloud') goTo(CLOUD);
+    if (hasList && target === 'tolva-cloud') scrollToSection(CLOUD_SECTION_ID);
   }, [hasList, target]);
 
   const refreshAll = useCallback(() => {
@@ -79,23 +81,24 @@ export function ComputersSettings() {
   const addServer = () => {
     if (isOnCloud) return openComputersView('vps');
     setFormOpen(true);
-    goTo(SERVERS);
+    scrollToSection(SERVERS_SECTION_ID);
   };
 
   const hasCloudComputer = data?.computers.some(
     ({ type, status: state }) => type === 'cloud_computer' && state !== 'quarantined',
   );
-  // Whoever has started one follows it to its end, also once it stands in the list.
-  const showsStart = isStarting || !hasCloudComputer;
+  // Keeps the progress visible until the start has finished, although the new computer is already
+  // in the list.
+  const showsCloudCard = isStarting || !hasCloudComputer;
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
       <MyComputers data={data} refresh={refreshAll} />
       <Screen name="UnifiedBridgeCard" />
-      <Screen name="BrowserDesktopsSettings" props={{ onSetUpCloud: () => goTo(CLOUD) }} />
+      <Screen name="BrowserDesktopsSettings" props={{ onSetUpCloud: () => scrollToSection(CLOUD_SECTION_ID) }} />
       <ComputerSetupEntry />
       <WebToAppHandoffCard />
       <DevicesCard rows={assignments} />
-      {showsStart ? (
+      {showsCloudCard ? (
         <CloudComputerCard
           isOffered={data?.offers.includes('cloud_computer')}
           onOpenByo={addServer}
@@ -103,12 +106,12 @@ export function ComputersSettings() {
           autoStart={hasList && target === 'tolva-cloud'}
         />
       ) : (
-        <p id={CLOUD} className="t21-hint" tabIndex={-1}>
+        <p id={CLOUD_SECTION_ID} className="t21-hint" tabIndex={-1}>
           {t('Облачный компьютер уже подключён — он в «Моих компьютерах» выше.')}
         </p>
       )}
       <section
-        id={SERVERS}
+        id={SERVERS_SECTION_ID}
         className={target === 'byo-vps' ? 'settings-card is-anchor-target-825' : 'settings-card'}
         data-settings-anchor="byo-vps"
         tabIndex={-1}
@@ -130,7 +133,7 @@ export function ComputersSettings() {
           </>
         )}
       </section>
-      {(!data || assignments.length > 0) && <Assignments rows={assignments} />}
+      {(!data || assignments.length > 0) && <ComputerAssignments rows={assignments} />}
       <Screen name="DesktopCard" />
     </SettingsTab>
   );

@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 const countRows = (rows: ComputerRow[], kinds: string[]): number =>
   rows.filter(({ kind, autoKind = '' }) => kinds.includes(kind) || kinds.includes(autoKind)).length;
 
-/** What stands around the engine, in numbers. */
+/** Counts the devices and computers that are connected to the engine. */
 export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
@@ -60,14 +60,14 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
           title={<strong>{t('Tolva Node')}</strong>}
           end={<Pill tone="success">{t('Работает')}</Pill>}
         />
-        {parts.map(({ Icon, name, count, what, open }) => (
+        {parts.map(({ Icon, name, count, what: unit, open }) => (
           <Row
             isMultiline
             key={name}
             as="li"
             mark={<Icon aria-hidden="true" />}
             title={<strong>{name}</strong>}
-            note={what}
+            note={unit}
             end={count}
             press={open && { onClick: open }}
           />

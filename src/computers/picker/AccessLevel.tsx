@@ -12,11 +12,11 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useListFocus } from '../../shell/kit/useListFocus';
-import type { Places } from './findPlaces';
+import type { WorkPlaces } from './workPlaces';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
-/** These accept the edits of files by themselves. */
-const agentDrivers = [
+/** The model drivers that can accept file edits automatically. */
+const autoEditDrivers = [
   'claudeAgent',
   'grokAgent',
   'antigravityAgent',
@@ -25,21 +25,20 @@ const agentDrivers = [
   'hermesAgent',
 ];
 
-const choices = ['ask', 'full'] as const;
+const accessLevels = ['ask', 'full'] as const;
 
-/** What each level means. */
-const levelNotes: Partial<Record<ApprovalMode, string>> = {
+const levelDescriptions: Partial<Record<ApprovalMode, string>> = {
   ask: 'Чтение и файлы рабочего пространства доступны сразу; нажатия на экране и внешние действия требуют разрешения.',
   full: 'Браузер, файлы и экран работают самостоятельно, без карточек с вопросами.',
   auto: 'Встроенная проверка одобряет обычные действия и спрашивает о рискованных.',
   edits: 'Правки файлов рабочего пространства принимаются автоматически.',
 };
 
-/** What there is to know of a bot, or of a thread of it, before its level can be chosen. */
-export type Rights = Pick<Places, 'bot' | 'thread' | 'instance' | 'mode' | 'ownMode'>;
+/** The state of a bot or thread that determines which access levels it can have. */
+export type AccessContext = Pick<WorkPlaces, 'bot' | 'thread' | 'instance' | 'mode' | 'ownMode'>;
 
 interface AccessLevelProps {
-  places: Rights;
+  places: AccessContext;
   threadId: string;
   scope: SettingScope;
   choice: SurfaceChoice;
@@ -65,11 +64,11 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
       </section>
     );
   }
-  const isAgent = agentDrivers.includes(instance?.driverKind ?? '');
-  const levels = isForBot ? choices : [null, ...choices];
-  const refusalOf = (level: (typeof choices)[number] | null) =>
+  const supportsAutoEdits = autoEditDrivers.includes(instance?.driverKind ?? '');
+  const levels = isForBot ? accessLevels : [null, ...accessLevels];
+  const getRefusal = (level: (typeof accessLevels)[number] | null) =>
     level && approvalChangeRefusal(bot, thread, level, instance, scope);
-  const note = levelNotes[mode];
+  const note = levelDescriptions[mode];
   return (
     <section className="surface-group">
       {head}
@@ -93,7 +92,7 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
                 role: 'radio',
                 'aria-checked': isChosen,
                 'aria-current': undefined,
-                disabled: choice.running !== null || isChosen || refusalOf(level) !== null,
+                disabled: choice.running !== null || isChosen || getRefusal(level) !== null,
                 onClick: () => choice.chooseMode(level),
               }}
               title={<strong>{level ? approvalModeLabel(level) : t('Как у бота')}</strong>}
@@ -113,7 +112,7 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
           <p>
             {mode === 'auto'
               ? t('Сохранённый режим автоматического одобрения остаётся без изменений.')
-              : isAgent
+              : supportsAutoEdits
                 ? t('Сохранённый режим авто-правок поддерживается текущим драйвером.')
                 : t(
                     'Сохранённый режим авто-правок не сбрасывается, хотя текущий драйвер его не поддерживает.',
@@ -122,8 +121,8 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
           </p>
         </div>
       )}
-      {choices.map((level) => {
-        const refusal = level === ownMode ? null : refusalOf(level);
+      {accessLevels.map((level) => {
+        const refusal = level === ownMode ? null : getRefusal(level);
         return (
           refusal && (
             <p key={level} className="surface-warning">

@@ -6,11 +6,11 @@ import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
-import { ChoiceOutcome } from './ChoiceOutcome';
+import { SurfaceChoiceResult } from './SurfaceChoiceResult';
 import { useSurfaceChoice } from './useSurfaceChoice';
 import './SurfacePicker.css';
 
-/** Whether a bot asks before it acts, in all its threads. */
+/** The access level of a bot in all its threads. */
 export function BotAccessLevel({ bot }: { bot: Bot }) {
   const instances = useStore(useWorkspace().engine, (state) => state.instances);
   const threadId = getMainThreadId(bot);
@@ -28,7 +28,7 @@ export function BotAccessLevel({ bot }: { bot: Bot }) {
   return (
     <div ref={reveal} className="surface-panel">
       <AccessLevel places={places} threadId={threadId} scope="bot" choice={choice} />
-      <ChoiceOutcome choice={choice} />
+      <SurfaceChoiceResult choice={choice} />
     </div>
   );
 }

@@ -2,16 +2,16 @@ import type { ReactNode } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import type { PlaceId, Places } from './findPlaces';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 interface ReadinessStripProps {
-  places: Places;
-  onSetUp: (id: PlaceId) => void;
-  /** Looks again. */
+  places: WorkPlaces;
+  onSetUp: (id: WorkPlaceId) => void;
+  /** The button that checks again. */
   children: ReactNode;
 }
 
-/** Whether the bot has a browser and this computer right now. */
+/** Whether the built-in browser and this computer are ready for the bot. */
 export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProps) {
   const { t } = useI18n();
   const { readiness, notice, needsPermissions, listed } = places;

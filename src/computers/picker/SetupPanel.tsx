@@ -5,29 +5,29 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { MacPermissionsHelper } from '../host/MacPermissionsHelper';
-import type { PlaceId, Places } from './findPlaces';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 import type { SettingsAnchor } from './settingsAnchor';
 
-export interface SetupWays {
+export interface SetupActions {
   openSettings?: (anchor?: SettingsAnchor) => void;
-  /** The button that looks again. */
+  /** The button that checks again. */
   recheck: ReactNode;
 }
 
 interface SetupPanelProps {
-  id: PlaceId;
-  places: Places;
-  setup: SetupWays;
+  id: WorkPlaceId;
+  places: WorkPlaces;
+  setup: SetupActions;
 }
 
-/** What is missing before the bot can work at a place, and the way to get it. */
+/** Explains what is missing before the bot can work in a place, with buttons to set it up. */
 export function SetupPanel({ id, places, setup }: SetupPanelProps) {
   const { t } = useI18n();
   const panel = useRef<HTMLFieldSetElement>(null);
   useEffect(() => {
     panel.current?.scrollIntoView({ block: 'nearest' });
   }, []);
-  const names: Partial<Record<PlaceId, string>> = {
+  const names: Partial<Record<WorkPlaceId, string>> = {
     local: t('Нужны права macOS (Универсальный доступ и Запись экрана)'),
     cloud: t('Облачный компьютер'),
   };

@@ -11,13 +11,13 @@ import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useListFocus } from '../../shell/kit/useListFocus';
 import type { BestComputers } from '../../shell/screens/lazyFunctions';
-import { PinnedPlaceNote } from '../core/PinnedPlaceNote';
+import { PinnedSurfaceNote } from '../core/PinnedSurfaceNote';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
-import type { PlaceId, Places } from './findPlaces';
-import { SetupPanel, type SetupWays } from './SetupPanel';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
+import { SetupPanel, type SetupActions } from './SetupPanel';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
-const options: Record<PlaceId, { icon: LucideIcon; about: string }> = {
+const surfaceOptions: Record<WorkPlaceId, { icon: LucideIcon; about: string }> = {
   chat: {
     icon: MessageSquare,
     about: 'Только чат и файлы рабочего пространства, без браузера и экрана',
@@ -35,13 +35,13 @@ const options: Record<PlaceId, { icon: LucideIcon; about: string }> = {
 };
 
 interface SurfaceOptionsProps {
-  places: Places;
+  places: WorkPlaces;
   scope: SettingScope;
   choice: SurfaceChoice;
   computers: BestComputers;
-  setup: SetupWays;
-  expanded: PlaceId | null;
-  setExpanded: (id: PlaceId | null) => void;
+  setup: SetupActions;
+  expanded: WorkPlaceId | null;
+  setExpanded: (id: WorkPlaceId | null) => void;
 }
 
 export function SurfaceOptions(props: SurfaceOptionsProps) {
@@ -93,8 +93,8 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
   );
 }
 
-/** What else there is to know of the place that was chosen for a bot. */
-export function PlaceNotes({ places }: Pick<SurfaceOptionsProps, 'places'>) {
+/** Notes on the place that is selected for the bot. */
+export function SurfaceNotes({ places }: Pick<SurfaceOptionsProps, 'places'>) {
   const { t } = useI18n();
   const { bot, botSurface } = places;
   return (
@@ -112,7 +112,7 @@ export function PlaceNotes({ places }: Pick<SurfaceOptionsProps, 'places'>) {
           {t('. Он не будет заменён, пока вы явно не выберете другой режим.')}
         </p>
       )}
-      {places.isPinned && <PinnedPlaceNote surface={places.thread?.surface ?? 'auto'} />}
+      {places.isPinned && <PinnedSurfaceNote surface={places.thread?.surface ?? 'auto'} />}
     </>
   );
 }
@@ -126,7 +126,7 @@ function SurfaceOption({
   setup,
   expanded,
   setExpanded,
-}: SurfaceOptionsProps & { id: PlaceId }) {
+}: SurfaceOptionsProps & { id: WorkPlaceId }) {
   const { t } = useI18n();
   const { capabilities } = useDeviceProfile();
   const { bot, current, readiness, refusals, notice } = places;
@@ -135,23 +135,23 @@ function SurfaceOption({
   const isExpanded = id === expanded;
   const { available, label } = readiness[id];
   const needsSetup = !available;
-  const { icon: Icon, about } = options[id];
-  const isAsBot = id === 'auto' && !isForBot;
-  const title = isAsBot ? t('Как у бота') : surfaceLabel(id);
+  const { icon: Icon, about } = surfaceOptions[id];
+  const isInherited = id === 'auto' && !isForBot;
+  const title = isInherited ? t('Как у бота') : surfaceLabel(id);
 
   const describe = () => {
-    if (isAsBot) return t('Убрать выбор диалога и работать там же, где бот');
+    if (isInherited) return t('Убрать выбор диалога и работать там же, где бот');
     const text = id === 'browser' ? browserLabelForHost().description : t(about);
     const isBest = isForBot && id === capabilities.surfacePickerDefaultRec;
     return isBest ? t('Рекомендуем: {value0}', { value0: text }) : text;
   };
   const computer = id === 'cloud' || id === 'local' ? computers[id] : null;
-  const setupState = () => {
+  const getSetupText = () => {
     if (id === 'cloud') return t('Не подключено');
     if (id === 'browser') return places.hasNoBrowser ? t('Не установлен') : label;
     return notice?.actionTitle ?? (places.needsPermissions ? t('Нужны права macOS') : label);
   };
-  const readyState = () => {
+  const getReadyText = () => {
     if (computer) {
       return (
         <span
@@ -165,7 +165,7 @@ function SurfaceOption({
     }
     return id === 'chat' || id === 'auto' ? label : t('Готов');
   };
-  const switchesBrowserOn = isForBot && id === 'local' && bot.browser === false;
+  const enablesBrowser = isForBot && id === 'local' && bot.browser === false;
   const isSaving = choice.running === `surface:${id}`;
   const isBusy = choice.running !== null;
   return (
@@ -185,7 +185,7 @@ function SurfaceOption({
               ...{ 'data-surface-setup': id },
             }
           : {
-              disabled: isBusy || (isCurrent && !switchesBrowserOn) || refusals[id] !== null,
+              disabled: isBusy || (isCurrent && !enablesBrowser) || refusals[id] !== null,
               onClick: () => void choice.choosePlace(id),
             }),
       }}
@@ -195,10 +195,10 @@ function SurfaceOption({
       facts={
         needsSetup ? (
           <>
-            {setupState()} · {t('Нажмите, чтобы настроить')}
+            {getSetupText()} · {t('Нажмите, чтобы настроить')}
           </>
         ) : (
-          (refusals[id] ?? readyState())
+          (refusals[id] ?? getReadyText())
         )
       }
       end={isSaving ? <Spinner /> : <SelectedCheck isOn={isCurrent} />}

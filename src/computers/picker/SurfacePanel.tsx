@@ -15,22 +15,22 @@ import { type BestComputers, lazyFunctions } from '../../shell/screens/lazyFunct
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
-import { ChoiceOutcome } from './ChoiceOutcome';
-import type { PlaceId, Places } from './findPlaces';
+import { SurfaceChoiceResult } from './SurfaceChoiceResult';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 import { ReadinessStrip } from './ReadinessStrip';
-import type { SetupWays } from './SetupPanel';
-import { PlaceNotes, SurfaceOptions } from './SurfaceOptions';
+import type { SetupActions } from './SetupPanel';
+import { SurfaceNotes, SurfaceOptions } from './SurfaceOptions';
 import { type SettingsAnchor, setPendingSettingsAnchor } from './settingsAnchor';
 import { type SurfaceChoice, useSurfaceChoice } from './useSurfaceChoice';
 
-const STALE_AFTER = 60_000;
-const LIST_EVERY = 8000;
+const STALE_AFTER_MS = 60_000;
+const POLL_INTERVAL_MS = 8000;
 
 type SetComputers = Dispatch<SetStateAction<BestComputers>>;
 
 interface SurfacePanelProps {
   id: string;
-  places: Places;
+  places: WorkPlaces;
   threadId: string;
   scope: SettingScope;
   setScope: (scope: SettingScope) => void;
@@ -42,22 +42,22 @@ interface SurfacePanelProps {
   onOpenSettings?: (tab: string) => void;
 }
 
-/** Keeps what is known of the bot's computers fresh while the choice is open. */
+/** Polls the bot's computers while the panel is open. */
 function useBestComputers(botId: string, onFound: SetComputers): void {
   const { engine } = useWorkspace();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
   useEffect(() => {
     const { computers } = lazyFunctions;
     let isOpen = true;
-    const read = () => {
+    const load = () => {
       if (document.hidden) return;
       computers.findBest(engine, botId).then(
         (found) => isOpen && onFound(found),
         () => isOpen && onFound({ cloud: null, local: null }),
       );
     };
-    read();
-    const timer = window.setInterval(read, LIST_EVERY);
+    load();
+    const timer = window.setInterval(load, POLL_INTERVAL_MS);
     return () => {
       isOpen = false;
       window.clearInterval(timer);
@@ -65,22 +65,25 @@ function useBestComputers(botId: string, onFound: SetComputers): void {
   }, [engine, botId]);
 }
 
-/** What can be used is looked at anew when nobody has done so for a while. */
-function useFreshStatus() {
+/** Refreshes the status when the panel opens, if the last check is too old. */
+function useSurfaceStatusCheck() {
   const { engine } = useWorkspace();
   const { running, run } = useAction();
   const recheck = () => run('recheck', engine.refreshSurfaceStatus);
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked at when it opens
   useEffect(() => {
     const { surfaceStatus } = engine.get();
-    if (!surfaceStatus || Date.now() - surfaceStatus.checkedAt > STALE_AFTER) void recheck();
+    if (!surfaceStatus || Date.now() - surfaceStatus.checkedAt > STALE_AFTER_MS) void recheck();
   }, []);
   return { isChecking: running !== null, recheck };
 }
 
 const findFirst = (panel: HTMLElement) => panel.querySelector<HTMLElement>('button');
 
-/** A choice goes on, and says what came of it, also when the panel is closed meanwhile. */
+/**
+ * The choice is kept outside the open panel, so that saving continues and its result stays when
+ * the panel closes.
+ */
 export function SurfacePanel({ isOpen, ...props }: SurfacePanelProps & { isOpen: boolean }) {
   const choice = useSurfaceChoice(props.places, props.threadId, props.scope, isOpen);
   return isOpen && <OpenPanel {...props} choice={choice} />;
@@ -102,15 +105,15 @@ function OpenPanel({
 }: SurfacePanelProps & { choice: SurfaceChoice }) {
   const { t } = useI18n();
   const { bot } = places;
-  const { isChecking, recheck } = useFreshStatus();
-  const [expanded, setExpanded] = useState<PlaceId | null>(null);
+  const { isChecking, recheck } = useSurfaceStatusCheck();
+  const [expanded, setExpanded] = useState<WorkPlaceId | null>(null);
   useBestComputers(bot.id, setComputers);
   const isBusy = choice.running !== null;
   const isForBot = scope === 'bot';
   const surface = effectiveSurface(bot, isForBot ? undefined : places.thread);
   const place = surfaceLabel(surface);
 
-  const setup: SetupWays = {
+  const setup: SetupActions = {
     openSettings: onOpenSettings
       ? (anchor?: SettingsAnchor) => {
           if (anchor) setPendingSettingsAnchor(anchor);
@@ -197,12 +200,12 @@ function OpenPanel({
               <p>{t('Посмотрите, какой браузер или экран действительно доступен боту.')}</p>
             </div>
           )}
-          {isForBot && <PlaceNotes places={places} />}
+          {isForBot && <SurfaceNotes places={places} />}
           <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
           {onOpenSettings && <Screen name="BotAccessPanel" as="background" props={{ bot }} />}
         </RevealWhenLoaded>
       </div>
-      <ChoiceOutcome choice={choice} />
+      <SurfaceChoiceResult choice={choice} />
     </AnchoredPanel>
   );
 }

@@ -15,53 +15,56 @@ import type { BestComputers } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { detectBridgePlatform } from '../macs/finder/detectBridge';
 import { hostIsCloud } from '../macs/macDevice';
-import { findPlaces } from './findPlaces';
+import { getWorkPlaces } from './workPlaces';
 import './SurfacePicker.css';
 
 const SurfacePanel = lazyNamed(() => import('./SurfacePanel'), 'SurfacePanel');
 const AccountMacChip = lazyNamed(() => import('../macs/MacHeaderChip'), 'AccountMacChip');
 
 interface SurfacePickerProps {
-  /** The open bot and thread unless given. */
+  /** Defaults to the open bot and thread. */
   bot?: Bot;
   threadId?: string;
   onOpenLiveScreen?: () => void;
   onOpenSettings?: (tab: string) => void;
 }
 
-export function SurfacePicker({ bot: wanted, threadId, ...ways }: SurfacePickerProps) {
+export function SurfacePicker({ bot: givenBot, threadId, ...callbacks }: SurfacePickerProps) {
   const { engine } = useWorkspace();
   const selected = useStore(engine, (state) => state.selectedBot);
   const selection = useStore(engine, (state) => state.selection);
-  // Without the engine only the names of bots are known, not their places and rights.
+  // Offline only the names of the bots are known, not their places and access levels.
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
-  const bot = wanted ?? selected;
+  const bot = givenBot ?? selected;
   if (!bot || isOffline) return null;
-  const open = bot.id === selected?.id ? selection?.threadId : undefined;
-  const thread = threadId ?? open ?? getMainThreadId(bot);
+  const openThreadId = bot.id === selected?.id ? selection?.threadId : undefined;
+  const thread = threadId ?? openThreadId ?? getMainThreadId(bot);
   if (!thread) return null;
-  return <PickerOfThread key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...ways} />;
+  return <ThreadSurfacePicker key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...callbacks} />;
 }
 
-interface PickerOfThreadProps extends Omit<SurfacePickerProps, 'bot' | 'threadId'> {
+interface ThreadSurfacePickerProps extends Omit<SurfacePickerProps, 'bot' | 'threadId'> {
   bot: Bot;
   threadId: string;
 }
 
-/** Says where a bot works and what it may do there, and opens the choice of both. */
-function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
+/**
+ * A button that shows the place and access level of a bot and opens the panel that changes them.
+ */
+function ThreadSurfacePicker({ bot, threadId, ...callbacks }: ThreadSurfacePickerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { capabilities } = useDeviceProfile();
   const instances = useStore(engine, (state) => state.instances);
   const status = useStore(engine, (state) => state.surfaceStatus);
-  // Null until it is opened for the first time; then it keeps what came of the last choice.
+  // Null until the panel is first opened. After that it stays mounted, so that it keeps the
+  // result of the last choice.
   const [isOpen, setOpen] = useState<boolean | null>(null);
   const [scope, setScope] = useState<SettingScope>('bot');
   const [computers, setComputers] = useState<BestComputers>({ cloud: null, local: null });
   const trigger = useRef<HTMLButtonElement>(null);
   const panelId = useId();
-  const places = findPlaces({
+  const places = getWorkPlaces({
     bot,
     threadId,
     scope,
@@ -112,7 +115,7 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
             setComputers={setComputers}
             trigger={trigger}
             onClose={() => setOpen(false)}
-            {...ways}
+            {...callbacks}
           />
         </Suspense>
       )}

@@ -2,7 +2,7 @@ export type SettingsAnchor = 'tolva-cloud' | 'byo-vps';
 
 let pending: SettingsAnchor | null = null;
 
-/** What the page with the computers brings into view when it opens next. */
+/** Sets the section that the computers settings page scrolls to when it opens next. */
 export function setPendingSettingsAnchor(anchor: SettingsAnchor): void {
   pending = anchor;
 }

@@ -6,13 +6,13 @@ import type { EngineState } from '../../shell/engineState/types';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { loadConnectedMacs } from '../macs/devicesClient';
-import type { Places } from './findPlaces';
+import { loadConnectedMacs } from '../macs/macDevicesApi';
+import type { WorkPlaces } from './workPlaces';
 import { useSurfaceChoice } from './useSurfaceChoice';
 
 afterEach(() => setHostInfo({}));
 
-/** The page of the cloud, with these Macs on the account. */
+/** Simulates the cloud page with these Macs in the account. */
 async function showChoice(macs: object[], gateStatus = 200) {
   setHostInfo({ host579d: { isCloudHost: true } });
   const gates: unknown[] = [];
@@ -24,7 +24,7 @@ async function showChoice(macs: object[], gateStatus = 200) {
   await loadConnectedMacs(true);
   const saveSurface = vi.fn(async () => true);
   const engine = { ...fakeEngine({}).state, saveSurface } as unknown as EngineState;
-  const places = { bot: { id: 'b' }, current: 'browser' } as Places;
+  const places = { bot: { id: 'b' }, current: 'browser' } as WorkPlaces;
   const { result } = renderHook(() => useSurfaceChoice(places, 't', 'bot'), {
     wrapper: ({ children }) => inWorkspace(children as ReactElement, { engine }),
   });
@@ -67,7 +67,7 @@ it('lets the rights of one choice arrive before those of the next', async () => 
   const saves = { saveSurface: async () => true, saveApproval };
   const engine = { ...fakeEngine({}).state, ...saves } as unknown as EngineState;
   const bot = { id: 'b', approvalMode: 'full' };
-  const places = { bot, current: 'browser', ownMode: 'full' } as Places;
+  const places = { bot, current: 'browser', ownMode: 'full' } as WorkPlaces;
   const { result } = renderHook(() => useSurfaceChoice(places, 't', 'bot'), {
     wrapper: ({ children }) => inWorkspace(children as ReactElement, { engine }),
   });

@@ -8,47 +8,48 @@ import type { SettingScope } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { PlaceId, Places } from './findPlaces';
-import { useMacGate } from './useMacGate';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
+import { useMacSurfaceGate } from './useMacSurfaceGate';
 
-class NotSaved extends Error {}
+class NotSavedError extends Error {}
 
-const explain = (failure: unknown) =>
-  failure instanceof NotSaved ? failure.message : engineErrorText(failure);
+const formatSaveError = (failure: unknown) =>
+  failure instanceof NotSavedError ? failure.message : engineErrorText(failure);
 
-/** A bot that need not ask already gains nothing. */
-const asksNow = (mode: ApprovalMode | undefined) => mode !== 'auto' && mode !== 'full';
+/** Only a bot that still asks for approvals gains permissions with full access. */
+const requiresApprovals = (mode: ApprovalMode | undefined) => mode !== 'auto' && mode !== 'full';
 
-/** Saves where a bot or thread works and what it may do there, one thing at a time. */
+/** Saves where a bot or thread works and its access level, one change at a time. */
 export function useSurfaceChoice(
-  places: Pick<Places, 'bot' | 'current' | 'ownMode'>,
+  places: Pick<WorkPlaces, 'bot' | 'current' | 'ownMode'>,
   threadId: string,
   scope: SettingScope,
   isShown = true,
 ) {
   const { engine } = useWorkspace();
-  const { running, run, error, setError } = useAction(explain);
+  const { running, run, error, setError } = useAction(formatSaveError);
   const [saved, setSaved] = useState<string | null>(null);
   const [digest, setDigest] = useState<string | null>(null);
   const { bot, current, ownMode } = places;
-  const macs = useMacGate(bot.id, isShown);
+  const macs = useMacSurfaceGate(bot.id, isShown);
   const [gateNote, setGateNote] = useState<string | null>(null);
-  // It carries the rights of its moment, and must not come after those of the next choice.
-  const mirroring = useRef<Promise<void>>(undefined);
+  // The next change waits for this update, because the update includes the access level and must
+  // not overwrite a newer one.
+  const bindingUpdate = useRef<Promise<void>>(undefined);
 
-  function act(name: string, work: () => Promise<unknown>): Promise<boolean> {
+  function runAction(name: string, work: () => Promise<unknown>): Promise<boolean> {
     setSaved(null);
     setGateNote(null);
     return run(name, async () => {
-      await mirroring.current;
+      await bindingUpdate.current;
       await work();
     });
   }
 
   const saveMode = (mode: ApprovalMode | null, grant?: StepUpGrant) =>
-    act(`approval:${mode ?? 'inherit'}`, async () => {
+    runAction(`approval:${mode ?? 'inherit'}`, async () => {
       if (!(await engine.saveApproval(bot.id, threadId, scope, mode, true, grant))) {
-        throw new NotSaved(
+        throw new NotSavedError(
           translate(
             'Сервер не сохранил уровень доступа. Причина — в уведомлении; проверьте и повторите.',
           ),
@@ -57,19 +58,19 @@ export function useSurfaceChoice(
       setSaved(translate('Уровень доступа сохранён'));
     });
 
-  /** Changes only which computer the bot's tools may reach. */
-  const openGate = (name: string, deviceId: string | null, success: string) =>
-    act(`surface:${name}`, async () => {
-      const left = await macs.open(deviceId);
-      if (left && !left.pending) throw new NotSaved(left.text);
-      if (left) setGateNote(left.text);
+  /** Only changes which computer the bot's tools may use. */
+  const saveGate = (name: string, deviceId: string | null, success: string) =>
+    runAction(`surface:${name}`, async () => {
+      const problem = await macs.setGate(deviceId);
+      if (problem && !problem.pending) throw new NotSavedError(problem.text);
+      if (problem) setGateNote(problem.text);
       else setSaved(success);
     });
-  const savedAt = (id: PlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
+  const formatSavedText = (id: WorkPlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
 
-  const saveSurface = async (id: PlaceId) => {
+  const saveSurface = async (id: WorkPlaceId) => {
     if (await engine.saveSurface(bot.id, threadId, scope, id)) return;
-    throw new NotSaved(
+    throw new NotSavedError(
       translate(
         'Сервер не сохранил этот выбор. Подробности — в уведомлении; прежние права намеренно не менялись.',
       ),
@@ -81,55 +82,58 @@ export function useSurfaceChoice(
     error,
     saved,
     macs,
-    /** What still has to happen until the choice of a Mac, or against one, holds. */
+    /** Explains what still has to happen before the choice of a Mac takes effect. */
     gateNote,
-    /** What a passkey has to confirm before the bot may stop asking. */
+    /**
+     * Identifies the change that the user has to confirm with a passkey before the bot gets full
+     * access.
+     */
     digest,
-    forgetDigest: () => setDigest(null),
+    clearDigest: () => setDigest(null),
     clear(): void {
       setError(null);
       setSaved(null);
       setGateNote(null);
     },
 
-    async choosePlace(id: PlaceId): Promise<void> {
-      const switchesBrowserOn = scope === 'bot' && id === 'local' && bot.browser === false;
-      if (id === current && !switchesBrowserOn) return;
+    async choosePlace(id: WorkPlaceId): Promise<void> {
+      const enablesBrowser = scope === 'bot' && id === 'local' && bot.browser === false;
+      if (id === current && !enablesBrowser) return;
       if (id === 'local' && macs.target) return choice.chooseMac(macs.target.deviceId);
-      await act(`surface:${id}`, async () => {
+      await runAction(`surface:${id}`, async () => {
         await saveSurface(id);
-        setSaved(savedAt(id));
-        // The place of one thread is not that of its bot, and neither are its rights.
+        setSaved(formatSavedText(id));
+        // A thread has its own place and access level, so the bot's binding stays the same.
         if (scope === 'bot') {
-          mirroring.current = lazyFunctions.computers.mirrorSurfaceToBinding(id, bot.id);
+          bindingUpdate.current = lazyFunctions.computers.mirrorSurfaceToBinding(id, bot.id);
         }
-        if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
+        if (macs.isOnCloud) setGateNote((await macs.setGate(null))?.text ?? null);
       });
     },
 
     async chooseMac(deviceId: string): Promise<void> {
-      await openGate('mac', deviceId, translate('Бот работает на этом Mac'));
+      await saveGate('mac', deviceId, translate('Бот работает на этом Mac'));
     },
 
     async leaveMac(): Promise<void> {
       if (current !== 'browser') return choice.choosePlace('browser');
-      await openGate('browser', null, savedAt('browser'));
+      await saveGate('browser', null, formatSavedText('browser'));
     },
 
     async chooseMode(mode: ApprovalMode | null): Promise<void> {
       if (mode === ownMode) return;
-      if (mode !== 'full' || !asksNow(bot.approvalMode)) {
+      if (mode !== 'full' || !requiresApprovals(bot.approvalMode)) {
         await saveMode(mode);
         return;
       }
-      let found: string | null = null;
-      const isChecked = await act('approval:full', async () => {
+      let requiredDigest: string | null = null;
+      const isChecked = await runAction('approval:full', async () => {
         const { findStepUpDigest } = await import('../../account/passkeys/stepUp');
-        found = await findStepUpDigest(engine.api, 'access_all', { botId: bot.id, target: 'full' });
+        requiredDigest = await findStepUpDigest(engine.api, 'access_all', { botId: bot.id, target: 'full' });
       });
       if (!isChecked) return;
-      if (found === null) await saveMode(mode);
-      else setDigest(found);
+      if (requiredDigest === null) await saveMode(mode);
+      else setDigest(requiredDigest);
     },
 
     async onConfirmed(token: string): Promise<void> {

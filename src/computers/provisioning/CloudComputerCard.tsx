@@ -7,24 +7,24 @@ import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { openComputersView } from '../core/openComputersView';
-import { CloudStart, type CloudStartState } from './CloudStart';
+import { CloudProvisioner, type CloudProvisionerState } from './CloudProvisioner';
 import { type CloudProvisionState, provisionSteps } from './provisionApi';
 import './CloudComputerCard.css';
 
 interface CloudComputerCardProps {
-  /** Shows how to add a server instead. */
+  /** Opens the setup of the user's own server. */
   onOpenByo: () => void;
-  /** Called when there is something to follow. */
+  /** Called when the start begins to show its progress. */
   onStart?: () => void;
   autoStart?: boolean;
-  /** Whether there is one to have here. */
+  /** Whether the engine offers cloud computers. */
   isOffered?: boolean | undefined;
 }
 
 const openLiveScreen = ({ liveScreenSessionId }: CloudProvisionState): void =>
   emitPageEvent('tolva:open-live-screen', { sessionId: liveScreenSessionId ?? 'primary' });
 
-/** Starts a computer in the cloud, and follows it until a bot can work there. */
+/** Starts a cloud computer and shows the progress until it is ready. */
 export function CloudComputerCard({
   onOpenByo,
   onStart,
@@ -32,15 +32,15 @@ export function CloudComputerCard({
   isOffered = true,
 }: CloudComputerCardProps) {
   const { t } = useI18n();
-  const [run] = useState(() => new CloudStart());
-  const state = useStore(run.store, (known) => known);
+  const [provisioner] = useState(() => new CloudProvisioner());
+  const state = useStore(provisioner.store, (known) => known);
   const { shown, error } = state;
   const isReady = shown?.step === 'ready';
-  const offer = isOffered ? t('Доступно для вашего аккаунта') : t('Не подключено');
+  const availabilityText = isOffered ? t('Доступно для вашего аккаунта') : t('Не подключено');
   useEffect(() => {
-    if (autoStart) void run.start();
-    return () => run.end();
-  }, [run, autoStart]);
+    if (autoStart) void provisioner.start();
+    return () => provisioner.stop();
+  }, [provisioner, autoStart]);
   const hasStarted = shown !== null;
   useEffect(() => {
     if (hasStarted) onStart?.();
@@ -65,12 +65,12 @@ export function CloudComputerCard({
               'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
             )}
           </p>
-          <Pill tone={isReady ? 'success' : 'muted'}>{isReady ? t('Подключено') : offer}</Pill>
+          <Pill tone={isReady ? 'success' : 'muted'}>{isReady ? t('Подключено') : availabilityText}</Pill>
           <Button
             variant="primary"
             data-cloud83-tolva="provision"
             data-cloud83-provisioned={isReady ? '' : undefined}
-            onClick={() => (isReady ? openLiveScreen(shown) : run.start())}
+            onClick={() => (isReady ? openLiveScreen(shown) : provisioner.start())}
           >
             {isReady ? t('Открыть Tolva Cloud Computer') : t('Запустить Tolva Cloud Computer')}
           </Button>
@@ -87,7 +87,7 @@ export function CloudComputerCard({
           </Button>
         </div>
       </div>
-      {shown && <Progress state={state} shown={shown} run={run} />}
+      {shown && <Progress state={state} shown={shown} run={provisioner} />}
       {error !== null && (
         <p role="alert">
           {error || t('Облачный компьютер не запустился. Запрос можно безопасно повторить.')}
@@ -98,12 +98,12 @@ export function CloudComputerCard({
 }
 
 interface ProgressProps {
-  state: CloudStartState;
+  state: CloudProvisionerState;
   shown: CloudProvisionState;
-  run: CloudStart;
+  run: CloudProvisioner;
 }
 
-function Progress({ state, shown, run }: ProgressProps) {
+function Progress({ state, shown, run: provisioner }: ProgressProps) {
   const { t } = useI18n();
   const { stall, isPreparing, isChecking } = state;
   const { step, requestId, tenantId } = shown;
@@ -118,7 +118,7 @@ function Progress({ state, shown, run }: ProgressProps) {
       data-provision-tenant={tenantId ?? undefined}
       data-provision-stalled={stall ?? undefined}
     >
-      <Steps step={step} />
+      <ProvisionSteps step={step} />
       <small>{t('Запрос {value0}', { value0: requestId.slice(0, 8) })}</small>
       {isPreparing && !stall && isOpen && <p>{t('Готовим машину… это может занять до 3 мин')}</p>}
       {stall && isOpen && (
@@ -132,7 +132,7 @@ function Progress({ state, shown, run }: ProgressProps) {
                   'Не удалось связаться с провизионером Tolva Cloud. Повтор безопасен — запрос идемпотентный.',
                 )}
           </p>
-          <Button disabled={isChecking} data-provision-check-again="" onClick={() => run.check()}>
+          <Button disabled={isChecking} data-provision-check-again="" onClick={() => provisioner.check()}>
             {isChecking && <Spinner />}
             {t('Проверить снова')}
           </Button>
@@ -148,14 +148,14 @@ function Progress({ state, shown, run }: ProgressProps) {
           </Button>
         </div>
       )}
-      {step === 'failed' && <Button onClick={() => run.start()}>{t('Повторить')}</Button>}
+      {step === 'failed' && <Button onClick={() => provisioner.start()}>{t('Повторить')}</Button>}
     </div>
   );
 }
 
-const marks = { done: Check, failed: X, todo: Circle };
+const stepIcons = { done: Check, failed: X, todo: Circle };
 
-function Steps({ step }: { step: CloudProvisionState['step'] }) {
+function ProvisionSteps({ step }: { step: CloudProvisionState['step'] }) {
   const { t } = useI18n();
   const labels = {
     requested: t('Заявка создана'),
@@ -164,19 +164,19 @@ function Steps({ step }: { step: CloudProvisionState['step'] }) {
     healthcheck: t('Проверка готовности'),
     ready: t('Готов'),
   };
-  const place = step === 'failed' ? -1 : provisionSteps.indexOf(step);
-  const markOf = (index: number) => {
+  const currentIndex = step === 'failed' ? -1 : provisionSteps.indexOf(step);
+  const getStepState = (index: number) => {
     if (step === 'failed') return index === 0 ? 'failed' : 'todo';
-    if (step === 'ready' || index < place) return 'done';
-    return index === place ? 'active' : 'todo';
+    if (step === 'ready' || index < currentIndex) return 'done';
+    return index === currentIndex ? 'active' : 'todo';
   };
   return (
     <ol>
       {provisionSteps.map((one, index) => {
-        const mark = markOf(index);
-        const Icon = mark === 'active' ? null : marks[mark];
+        const stepState = getStepState(index);
+        const Icon = stepState === 'active' ? null : stepIcons[stepState];
         return (
-          <li key={one} className={`is-${mark}`} data-step={one}>
+          <li key={one} className={`is-${stepState}`} data-step={one}>
             {Icon ? <Icon aria-hidden="true" /> : <Spinner />}
             {labels[one]}
           </li>

@@ -4,7 +4,7 @@ import { EngineError } from '../../engine/errors';
 import { asRecord, isNonBlankText, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 
-export interface CloudAnswer {
+export interface CloudResponse {
   ok: boolean;
   status: number;
   body: RawRecord;
@@ -21,9 +21,9 @@ const isAllowed = (path: string, method: string): boolean =>
   path === '/api/provisioner/provision' ||
   (method === 'GET' && /^\/api\/provisioner\/tenants\/[a-z\d-]+$/.test(path));
 
-/** Sends and waits, whatever status comes back. */
-export async function sendCloud(path: string, init: RequestInit, ms: number): Promise<CloudAnswer> {
-  const { ok, status, body } = await fetchEngineJson(path, init, ms);
+/** Resolves with any HTTP status. Rejects only on a network error or a timeout. */
+export async function sendCloudRequest(path: string, init: RequestInit, timeoutMs: number): Promise<CloudResponse> {
+  const { ok, status, body } = await fetchEngineJson(path, init, timeoutMs);
   if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
   throw new EngineError(translate('Сервис облачных компьютеров недоступен'), 0, 'unreachable');
 }
@@ -32,7 +32,7 @@ export async function cloudComputerFetch(
   path: string,
   method: 'GET' | 'POST',
   { body, headers, timeoutMs = method === 'POST' ? 30_000 : 15_000 }: CloudRequest = {},
-): Promise<CloudAnswer> {
+): Promise<CloudResponse> {
   if (!isAllowed(path, method)) {
     throw new EngineError(translate('Неожиданный путь'), 0, 'bad_path');
   }
@@ -44,13 +44,13 @@ export async function cloudComputerFetch(
     ...(headers && { headers }),
     ...(body && { body: JSON.stringify(body) }),
   };
-  return sendCloud(path, init, timeoutMs);
+  return sendCloudRequest(path, init, timeoutMs);
 }
 
-/** What the server says of its refusal. */
-export function failureOf({ status, body }: CloudAnswer, usualCode: string): EngineError {
+/** Converts an error response into an `EngineError` with the server's message. */
+export function toEngineError({ status, body }: CloudResponse, fallbackCode: string): EngineError {
   const { error } = body;
-  const words = isNonBlankText(error) ? error : asRecord(error).message;
-  const code = [body.code, body.errorKey].find(isNonBlankText) ?? usualCode;
-  return new EngineError(isNonBlankText(words) ? words : `HTTP ${status}`, status, code);
+  const message = isNonBlankText(error) ? error : asRecord(error).message;
+  const code = [body.code, body.errorKey].find(isNonBlankText) ?? fallbackCode;
+  return new EngineError(isNonBlankText(message) ? message : `HTTP ${status}`, status, code);
 }

@@ -3,7 +3,7 @@ import { csrfHeader } from '../../engine/client/headers';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNonBlankText, oneOf, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { cloudComputerFetch, failureOf, sendCloud } from './cloudFetch';
+import { cloudComputerFetch, toEngineError, sendCloudRequest } from './cloudFetch';
 
 export const provisionSteps = [
   'requested',
@@ -14,7 +14,7 @@ export const provisionSteps = [
 ] as const;
 
 export interface CloudProvisionState {
-  /** Also tells the server that a repeated request is the same one. */
+  /** Also the idempotency key, so that a retry does not create a second computer. */
   requestId: string;
   step: (typeof provisionSteps)[number] | 'failed';
   tenantId: string | null;
@@ -25,7 +25,7 @@ export interface CloudProvisionState {
 }
 
 export const PROVISION_TIMEOUT_MS = 180_000;
-const PLAN = 'tolva-cloud-computer';
+const PLAN_ID = 'tolva-cloud-computer';
 
 const firstText = (...values: unknown[]): string | null =>
   values.find(isNonBlankText)?.trim() ?? null;
@@ -33,13 +33,13 @@ const firstText = (...values: unknown[]): string | null =>
 export const isTenantId = (id: string | null): id is string =>
   id !== null && /^[a-z\d-]{1,128}$/.test(id);
 
-export function parseProvisionState(answer: unknown, requestId: string): CloudProvisionState {
-  const body = asRecord(answer);
+export function parseProvisionState(response: unknown, requestId: string): CloudProvisionState {
+  const body = asRecord(response);
   const record =
     [body.tenant, body.provision].map(asRecord).find((one) => Object.keys(one).length) ?? body;
   const raw = firstText(record.state, record.step, record.status) ?? 'requested';
-  const needsPeople = raw === 'needs_operator' || raw === 'soft_suspended';
-  const hasFailed = needsPeople || raw === 'failed' || raw === 'error';
+  const needsOperator = raw === 'needs_operator' || raw === 'soft_suspended';
+  const hasFailed = needsOperator || raw === 'failed' || raw === 'error';
   const step = hasFailed ? 'failed' : (oneOf(raw, provisionSteps) ?? 'requested');
   const tenantId = firstText(record.tenantId, record.computerId);
   return {
@@ -50,16 +50,16 @@ export function parseProvisionState(answer: unknown, requestId: string): CloudPr
     liveScreenSessionId:
       firstText(record.liveScreenSessionId, record.sessionId) ??
       (step === 'ready' ? 'primary' : null),
-    error: firstText(record.lastError, record.error) ?? (needsPeople ? raw : null),
+    error: firstText(record.lastError, record.error) ?? (needsOperator ? raw : null),
     idempotentReplay: body.idempotentReplay === true,
   };
 }
 
-/** The cloud tells either a state or only whether it is ready. */
-function withState(body: RawRecord): RawRecord {
+/** The cloud sends either a state or only whether the computer is ready. */
+function addState(body: RawRecord): RawRecord {
   const tenant = asRecord(body.tenant);
-  const told = [tenant.state, tenant.status, body.state, body.status];
-  if (told.some((value) => typeof value === 'string')) return body;
+  const states = [tenant.state, tenant.status, body.state, body.status];
+  if (states.some((value) => typeof value === 'string')) return body;
   const isReady = body.ready === true || tenant.ready === true;
   return { ...body, tenant: { ...tenant, state: isReady ? 'ready' : 'requested' } };
 }
@@ -72,23 +72,23 @@ async function ensureTenant(requestId: string): Promise<CloudProvisionState> {
     redirect: 'error',
     body: '{}',
   };
-  const answer = await sendCloud('/api/cloud-auth/tenant/ensure', init, 30_000);
-  if (!answer.ok) throw failureOf(answer, 'provision_failed');
-  return parseProvisionState(withState(answer.body), requestId);
+  const response = await sendCloudRequest('/api/cloud-auth/tenant/ensure', init, 30_000);
+  if (!response.ok) throw toEngineError(response, 'provision_failed');
+  return parseProvisionState(addState(response.body), requestId);
 }
 
 export async function provisionCloudComputer(requestId: string): Promise<CloudProvisionState> {
   if (onCloudHost()) return ensureTenant(requestId);
-  const answer = await cloudComputerFetch('/api/provisioner/provision', 'POST', {
-    body: { requestId, planId: PLAN },
+  const response = await cloudComputerFetch('/api/provisioner/provision', 'POST', {
+    body: { requestId, planId: PLAN_ID },
     headers: { 'idempotency-key': requestId },
     timeoutMs: PROVISION_TIMEOUT_MS,
   });
-  if (!answer.ok) throw failureOf(answer, 'provision_failed');
-  return parseProvisionState(answer.body, requestId);
+  if (!response.ok) throw toEngineError(response, 'provision_failed');
+  return parseProvisionState(response.body, requestId);
 }
 
-/** Null: nobody has heard of it yet. */
+/** Returns null if the server does not know the tenant yet. */
 export async function readTenant(
   tenantId: string,
   requestId: string,
@@ -97,8 +97,8 @@ export async function readTenant(
     throw new EngineError(translate('Неверный идентификатор тенанта'), 0, 'bad_tenant');
   }
   if (onCloudHost()) return ensureTenant(requestId);
-  const answer = await cloudComputerFetch(`/api/provisioner/tenants/${tenantId}`, 'GET');
-  if (answer.status === 404) return null;
-  if (!answer.ok) throw failureOf(answer, 'tenant_read_failed');
-  return parseProvisionState(answer.body, requestId);
+  const response = await cloudComputerFetch(`/api/provisioner/tenants/${tenantId}`, 'GET');
+  if (response.status === 404) return null;
+  if (!response.ok) throw toEngineError(response, 'tenant_read_failed');
+  return parseProvisionState(response.body, requestId);
 }

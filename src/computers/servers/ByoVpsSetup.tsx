@@ -7,7 +7,7 @@ import { Button } from '../../shell/kit/Button';
 import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { StatusChip } from '../core/ComputerStatusPill';
-import { type ComputerRecord, computerRowTitle } from '../core/records';
+import { type ComputerRecord, computerRowTitle } from '../core/computerRecord';
 import { useComputerListPoll } from '../core/useComputerListPoll';
 import { PackagePicker } from '../packages/PackagePicker';
 import { installCommand } from './installCommand';
@@ -17,17 +17,20 @@ import './servers.css';
 
 interface ByoVpsSetupProps {
   onDone: () => void;
-  /** Called once a ready-made setup is on its way to the new server. */
+  /** Called when a package is being installed on the new server. */
   onPackage?: (computer: ComputerRecord) => void;
 }
 
-/** Connects a server: by a code where a cloud takes it in, otherwise by SSH. */
+/**
+ * Connects the user's own server: with a one-time code if the engine supports it, otherwise by
+ * SSH.
+ */
 export function ByoVpsSetup(props: ByoVpsSetupProps) {
   const { t } = useI18n();
   const { data, error } = useComputerListPoll(undefined, 60_000);
   const [isFormOpen, setFormOpen] = useState(true);
   if (!data) return error ? <p role="alert">{error}</p> : <Skeleton label={t('Загружаем…')} />;
-  if (data.offers.includes('byo_vps')) return <Enrolment {...props} />;
+  if (data.offers.includes('byo_vps')) return <ServerEnrolment {...props} />;
   return (
     <div className="t21-where" data-t21-vps="">
       <SshServersPanel formOpen={isFormOpen} onFormOpen={setFormOpen} />
@@ -40,13 +43,13 @@ export function ByoVpsSetup(props: ByoVpsSetupProps) {
   );
 }
 
-function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
+function ServerEnrolment({ onDone, onPackage }: ByoVpsSetupProps) {
   const { t } = useI18n();
   const { code, isExpired, leftMs, hasFailed, issue, server } = useEnrolment();
   const [copied, setCopied] = useState<'command' | 'code' | null>(null);
   const copy = async (what: 'command' | 'code', text: string) =>
     setCopied((await writeClipboardText(text)) ? what : null);
-  const renew = () => {
+  const renewCode = () => {
     setCopied(null);
     void issue();
   };
@@ -73,7 +76,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
     );
   }
 
-  const waiting = isExpired ? t('Срок кода истёк') : t('Готовим код…');
+  const codeStatusText = isExpired ? t('Срок кода истёк') : t('Готовим код…');
   return (
     <div className="t21-where" data-t21-vps="">
       <ol className="vps-steps">
@@ -105,7 +108,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             )}
             {(hasFailed || !code) && (
               <p className="t21-hint">
-                {hasFailed ? t('Не получилось получить код. Попробуй ещё раз.') : waiting}
+                {hasFailed ? t('Не получилось получить код. Попробуй ещё раз.') : codeStatusText}
               </p>
             )}
             <div className="t21-actions">
@@ -119,7 +122,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
                   {t('Код действует ещё {value0}', { value0: formatMinutesSeconds(leftMs) })}
                 </span>
               )}
-              <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>
+              <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renewCode}>
                 {t('Новый код')}
               </Button>
             </div>

@@ -2,21 +2,21 @@ import { useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import type { KeyToCompare } from './useSshServers';
+import type { UnconfirmedHostKey } from './useSshServers';
 
 interface HostKeyDialogProps {
-  shown: KeyToCompare;
+  hostKey: UnconfirmedHostKey;
   isBusy: boolean;
   onTrust: () => void;
   onReject: () => void;
 }
 
-/** The user compares the key of a server before Tolva signs in there. */
-export function HostKeyDialog({ shown, isBusy, onTrust, onReject }: HostKeyDialogProps) {
+/** Asks the user to verify the host key of a server before Tolva signs in to it. */
+export function HostKeyDialog({ hostKey, isBusy, onTrust, onReject }: HostKeyDialogProps) {
   const { t } = useI18n();
   const id = useId();
-  const { server, fingerprint, keyType, trusted } = shown;
-  const place = `${server.username}@${server.host}:${server.port}`;
+  const { server, fingerprint, keyType, trusted } = hostKey;
+  const address = `${server.username}@${server.host}:${server.port}`;
   return (
     <section
       className={trusted ? 'vps-key is-changed' : 'vps-key'}
@@ -28,8 +28,8 @@ export function HostKeyDialog({ shown, isBusy, onTrust, onReject }: HostKeyDialo
       <span className="eyebrow">{t('C9 · подтверждение ключа хоста')}</span>
       <h4 id={`${id}-title`}>
         {trusted
-          ? t('Ключ сервера изменился: {value0}', { value0: place })
-          : t('Новый сервер: {value0}', { value0: place })}
+          ? t('Ключ сервера изменился: {value0}', { value0: address })
+          : t('Новый сервер: {value0}', { value0: address })}
       </h4>
       <p id={`${id}-text`}>
         {trusted

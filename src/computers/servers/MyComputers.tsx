@@ -3,21 +3,21 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ComputerRows } from '../core/ComputerRows';
 import { openComputersView } from '../core/openComputersView';
-import type { ComputerList } from '../core/records';
+import type { ComputerList } from '../core/computerRecord';
 import { useComputerListPoll } from '../core/useComputerListPoll';
 import { installCommand } from './installCommand';
 import '../../settings/frame/settings.css';
 import './servers.css';
 
 interface ComputersCardProps {
-  /** Null until the first list has come. */
+  /** Null until the list has loaded. */
   data: ComputerList | null;
   refresh: () => void;
 }
 
 const openServerSetup = () => openComputersView('vps');
 
-/** Everything on which a bot can work right now. */
+/** All computers on which bots can currently work. */
 export function MyComputers({ data, refresh }: ComputersCardProps) {
   const { t } = useI18n();
   if (!data) return null;
@@ -58,13 +58,13 @@ export function MyComputers({ data, refresh }: ComputersCardProps) {
   );
 }
 
-/** The same for a page that has nothing else about computers. */
+/** The same list with its own polling, for pages that do not load the computers themselves. */
 export function MyComputersSection() {
   const { data, refresh } = useComputerListPoll(undefined, 10_000);
   return <MyComputers data={data} refresh={refresh} />;
 }
 
-/** How a server joins the cloud, and those that have. */
+/** The install command for new servers, and the connected ones. */
 export function VpsOneCommandCard({ data, refresh }: ComputersCardProps) {
   const { t } = useI18n();
   const servers = data?.computers.filter(({ type }) => type === 'byo_vps') ?? [];

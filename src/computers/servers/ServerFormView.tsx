@@ -14,7 +14,7 @@ import { TextField } from '../../shell/kit/TextField';
 import type { VpsServer } from './serversApi';
 import { faultTexts, methodTexts } from './serverTexts';
 
-const empty: ServerForm = {
+const emptyForm: ServerForm = {
   label: '',
   host: '',
   port: '22',
@@ -24,7 +24,7 @@ const empty: ServerForm = {
   sshAlias: '',
 };
 
-const formOf = ({ port, keyPath, sshAlias, ...server }: VpsServer): ServerForm => ({
+const toServerForm = ({ port, keyPath, sshAlias, ...server }: VpsServer): ServerForm => ({
   ...server,
   port: String(port),
   keyPath: keyPath ?? '',
@@ -32,18 +32,18 @@ const formOf = ({ port, keyPath, sshAlias, ...server }: VpsServer): ServerForm =
 });
 
 interface ServerFormViewProps {
-  /** The one that is corrected; none for a new one. */
+  /** The server to edit, or null to add one. */
   server: VpsServer | null;
   isBusy: boolean;
   onSave: (form: ServerForm) => void;
   onCancel: () => void;
 }
 
-/** Where a server is and how to sign in. No password is asked for. */
+/** The address and the sign-in method of a server. Passwords are not supported. */
 export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormViewProps) {
   const { t } = useI18n();
   const methodId = useId();
-  const [form, setForm] = useState(server ? formOf(server) : empty);
+  const [form, setForm] = useState(server ? toServerForm(server) : emptyForm);
   const [isSubmitted, setSubmitted] = useState(false);
   const faults = (isSubmitted && validateServerForm(form).faults) || {};
 
@@ -63,7 +63,7 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
       onChange: ({ target }: { target: HTMLInputElement }) => change({ [name]: target.value }),
     };
   };
-  const plain = { autoCapitalize: 'none', spellCheck: false } as const;
+  const codeInputProps = { autoCapitalize: 'none', spellCheck: false } as const;
 
   return (
     <form className="vps-form" noValidate onSubmit={submit} data-vps-form="">
@@ -78,7 +78,7 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
         />
         <TextField
           {...field('host')}
-          {...plain}
+          {...codeInputProps}
           label={t('Хост')}
           placeholder="server.example.com"
         />
@@ -91,7 +91,7 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
         />
         <TextField
           {...field('username')}
-          {...plain}
+          {...codeInputProps}
           label={t('Имя пользователя')}
           placeholder="deploy"
         />
@@ -116,7 +116,7 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
       {form.authType === 'key_path' && (
         <TextField
           {...field('keyPath')}
-          {...plain}
+          {...codeInputProps}
           label={t('Путь к приватному ключу')}
           placeholder="~/.ssh/id_ed25519"
           hint={t('Tolva хранит только путь. Сам ключ не копируется и никуда не отправляется.')}
@@ -125,7 +125,7 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
       {form.authType === 'ssh_alias' && (
         <TextField
           {...field('sshAlias')}
-          {...plain}
+          {...codeInputProps}
           label={t('Алиас из ~/.ssh/config')}
           placeholder="my-vps"
           hint={t('Короткое имя, под которым сервер записан в этом файле.')}

@@ -18,7 +18,7 @@ import './servers.css';
 interface SshServersPanelProps {
   formOpen: boolean;
   onFormOpen: (isOpen: boolean) => void;
-  /** Other lists may show these servers as well. */
+  /** Called after each change, because other lists may show the same servers. */
   onChanged?: () => void;
 }
 
@@ -35,11 +35,11 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
   };
   const panel = useListFocus<HTMLDivElement>(list.busy !== null);
   const cancel = () => {
-    const opener = edited ? `[data-vps-server="${edited.id}"] [data-vps-edit]` : '[data-vps-add]';
-    panel.current?.querySelector<HTMLElement>(opener)?.focus();
+    const openerSelector = edited ? `[data-vps-server="${edited.id}"] [data-vps-edit]` : '[data-vps-add]';
+    panel.current?.querySelector<HTMLElement>(openerSelector)?.focus();
     close();
   };
-  // An answered question and the last row take the focus with them.
+  // Focuses the panel if the focused element was removed, such as a confirmation or the last row.
   useLayoutEffect(() => {
     const isLost = notice && !key && document.activeElement === document.body;
     if (isLost) panel.current?.focus({ preventScroll: true });
@@ -96,9 +96,9 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
       )}
       {key && (
         <HostKeyDialog
-          shown={key}
+          hostKey={key}
           isBusy={list.busy?.startsWith('test:') ?? false}
-          onReject={list.distrust}
+          onReject={list.rejectKey}
           onTrust={() => list.test(key.server, key.fingerprint)}
         />
       )}
@@ -128,7 +128,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
               <Row
                 key={server.id}
                 title={<strong>{server.label}</strong>}
-                note={placeOf(server)}
+                note={formatServerAddress(server)}
                 actions={
                   <Button size="sm" data-vps-restore="" onClick={() => list.restore(server)}>
                     {list.busy === `restore:${server.id}` && <Spinner />}
@@ -150,14 +150,14 @@ interface ServerRowProps {
   onEdit: () => void;
 }
 
-const placeOf = ({ username, host, port }: VpsServer) => `${username}@${host}:${port}`;
+const formatServerAddress = ({ username, host, port }: VpsServer) => `${username}@${host}:${port}`;
 
-const toneOf = (status: VpsServer['status']) =>
+const getStatusTone = (status: VpsServer['status']) =>
   status === 'reachable' ? 'success' : status === 'untested' ? 'muted' : 'danger';
 
 function ServerRow({ server, list, onEdit }: ServerRowProps) {
   const { t } = useI18n();
-  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
+  const [confirmation, setConfirmation] = useState<'open' | 'closed' | null>(null);
   const { id, label, authType, status } = server;
   const { hostKeyFingerprint, problem } = server;
   const isTesting = list.busy === `test:${id}`;
@@ -170,8 +170,8 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
       isMultiline
       mark={<Server aria-hidden="true" />}
       title={<strong>{label}</strong>}
-      aside={<Pill tone={toneOf(status)}>{t(statusTexts[status])}</Pill>}
-      note={`${placeOf(server)} · ${t(methodTexts[authType])}`}
+      aside={<Pill tone={getStatusTone(status)}>{t(statusTexts[status])}</Pill>}
+      note={`${formatServerAddress(server)} · ${t(methodTexts[authType])}`}
       facts={
         hostKeyFingerprint && (
           <span title={hostKeyFingerprint} translate="no">
@@ -180,8 +180,9 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
         )
       }
       actions={
-        question === 'open' ? (
-          // Without a key the button in the same place would stay, and take no focus.
+        confirmation === 'open' ? (
+          // The key makes React mount new buttons. It would reuse the existing one otherwise, and
+          // `autoFocus` would not work.
           <Fragment key="question">
             <Button
               size="sm"
@@ -192,7 +193,7 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
               {list.busy === `archive:${id}` && <Spinner />}
               {t('В архив')}
             </Button>
-            <Button size="sm" variant="ghost" autoFocus onClick={() => setQuestion('closed')}>
+            <Button size="sm" variant="ghost" autoFocus onClick={() => setConfirmation('closed')}>
               {t('Отмена')}
             </Button>
           </Fragment>
@@ -213,9 +214,9 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
             <Button
               size="sm"
               variant="ghost"
-              autoFocus={question === 'closed'}
+              autoFocus={confirmation === 'closed'}
               data-vps-archive=""
-              onClick={() => setQuestion('open')}
+              onClick={() => setConfirmation('open')}
             >
               {t('В архив…')}
             </Button>

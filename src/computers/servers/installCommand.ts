@@ -1,5 +1,5 @@
 import { publicOrigin } from '../../engine/client/addresses';
 
-/** One line for every server and every user; it holds no secret. */
+/** The same command for all servers and users. It contains no secrets. */
 export const installCommand = (): string =>
   `curl -fsSL ${publicOrigin()}/install/vps-agent.sh | sh`;

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useNow } from '../../shell/kit/useNow';
-import { ENROLL_CODE_MAX_MS, type EnrollCode, enrollServer, listComputers } from '../core/api';
-import type { ComputerRecord } from '../core/records';
+import { ENROLL_CODE_MAX_MS, type EnrollCode, enrollServer, listComputers } from '../core/computersApi';
+import type { ComputerRecord } from '../core/computerRecord';
 
-const LOOKS_EVERY = 3000;
+const POLL_INTERVAL_MS = 3000;
 
-/** The first server that has come online since the watch began. */
+/** Returns the first online server that is not in `known`. */
 export function findNewServer(
   computers: ComputerRecord[],
   known: ReadonlySet<string>,
@@ -16,14 +16,14 @@ export function findNewServer(
   );
 }
 
-/** Gets a one-time code for a server, and watches for ten minutes whether it joins. */
+/** Requests a one-time code for a server, and polls for ten minutes until the server connects. */
 export function useEnrolment() {
   const [code, setCode] = useState<EnrollCode | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const now = useNow(1000);
   const [server, setServer] = useState<ComputerRecord | null>(null);
   const [issuedAt, setIssuedAt] = useState(Date.now);
-  const known = useRef<ReadonlySet<string> | null>(null);
+  const knownServers = useRef<ReadonlySet<string> | null>(null);
 
   const issue = useCallback(async () => {
     setHasFailed(false);
@@ -41,20 +41,20 @@ export function useEnrolment() {
     if (isFound) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let isCurrent = true;
-    const look = async () => {
+    const poll = async () => {
       if (Date.now() - issuedAt > ENROLL_CODE_MAX_MS) return;
       const list = await listComputers().catch(() => null);
       if (!isCurrent) return;
-      if (list && known.current) {
-        const found = findNewServer(list.computers, known.current);
+      if (list && knownServers.current) {
+        const found = findNewServer(list.computers, knownServers.current);
         if (found) return setServer(found);
       } else if (list) {
-        const own = list.computers.filter(({ type }) => type === 'byo_vps');
-        known.current = new Set(own.map(({ computerId }) => computerId));
+        const ownServers = list.computers.filter(({ type }) => type === 'byo_vps');
+        knownServers.current = new Set(ownServers.map(({ computerId }) => computerId));
       }
-      timer = setTimeout(look, LOOKS_EVERY);
+      timer = setTimeout(poll, POLL_INTERVAL_MS);
     };
-    void look();
+    void poll();
     return () => {
       isCurrent = false;
       clearTimeout(timer);

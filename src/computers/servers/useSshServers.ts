@@ -11,11 +11,14 @@ import {
 } from './serversApi';
 import { statusTexts } from './serverTexts';
 
-export interface KeyToCompare {
+export interface UnconfirmedHostKey {
   server: VpsServer;
   fingerprint: string;
   keyType: string | null;
-  /** The server was known with this key: somebody else may answer in its place. */
+  /**
+   * The key that was trusted before. If it is set, the host key has changed, and another server
+   * may be impersonating this one.
+   */
   trusted: string | null;
 }
 
@@ -24,20 +27,20 @@ interface Notice {
   text: string;
 }
 
-const messageOf = (failure: unknown): string =>
+const getErrorMessage = (failure: unknown): string =>
   (failure instanceof Error && failure.message) || 'error';
 const isUnreachable = (failure: unknown): boolean =>
   failure instanceof Error && 'code' in failure && failure.code === 'unreachable';
 
-/** The user's servers and what is being done with them, one thing at a time. */
-export function useSshServers(whenChanged?: () => void) {
+/** The user's servers and their actions. Only one action runs at a time. */
+export function useSshServers(onChanged?: () => void) {
   const { t } = useI18n();
   const [servers, setServers] = useState<VpsServer[] | null>(null);
   const [hasWarning, setHasWarning] = useState(false);
   const [busy, setBusy] = useState<string | null>(null);
   const [notice, setNotice] = useState<Notice | null>(null);
-  const [key, setKey] = useState<KeyToCompare | null>(null);
-  // Two presses may come before the next drawing.
+  const [key, setKey] = useState<UnconfirmedHostKey | null>(null);
+  // A ref, because a second press may come before the next render.
   const isBusy = useRef(false);
 
   const load = useCallback(async () => {
@@ -51,12 +54,12 @@ export function useSshServers(whenChanged?: () => void) {
   }, []);
   useEffect(() => void load(), [load]);
 
-  const succeed = (text: string) => setNotice({ tone: 'success', text });
-  const fail = (text: string) => setNotice({ tone: 'error', text });
-  const put = (server: VpsServer) =>
+  const showSuccess = (text: string) => setNotice({ tone: 'success', text });
+  const showError = (text: string) => setNotice({ tone: 'error', text });
+  const updateServer = (server: VpsServer) =>
     setServers((all) => [...(all ?? []).filter(({ id }) => id !== server.id), server]);
 
-  async function run(name: string, work: () => Promise<void>, explain: (why: string) => string) {
+  async function run(name: string, work: () => Promise<void>, formatError: (why: string) => string) {
     if (isBusy.current) return;
     isBusy.current = true;
     setBusy(name);
@@ -64,15 +67,15 @@ export function useSshServers(whenChanged?: () => void) {
     try {
       await work();
     } catch (failure) {
-      fail(
+      showError(
         name.startsWith('test:') && isUnreachable(failure)
           ? t('VPS-сервис не ответил. Повторите проверку позже.')
-          : explain(messageOf(failure)),
+          : formatError(getErrorMessage(failure)),
       );
     }
     isBusy.current = false;
     setBusy(null);
-    whenChanged?.();
+    onChanged?.();
   }
 
   const test = (server: VpsServer, fingerprint?: string) =>
@@ -82,7 +85,7 @@ export function useSshServers(whenChanged?: () => void) {
         const outcome = await testVpsServer(server.id, fingerprint);
         if (outcome.kind === 'host_key_confirmation') {
           const shown = outcome.server ?? server;
-          if (outcome.server) put(outcome.server);
+          if (outcome.server) updateServer(outcome.server);
           const trusted = shown.hostKeyFingerprint;
           const { keyType } = outcome;
           setKey({ server: shown, fingerprint: outcome.fingerprint, keyType, trusted });
@@ -90,16 +93,16 @@ export function useSshServers(whenChanged?: () => void) {
         }
         const { label, status } = outcome.server;
         setKey(null);
-        put(outcome.server);
+        updateServer(outcome.server);
         if (status === 'reachable') {
-          succeed(
+          showSuccess(
             t('Сервер {value0} доступен по SSH. Его можно выбрать в «Где работает бот».', {
               value0: label,
             }),
           );
           return;
         }
-        fail(t('Проверка {value0}: {value1}', { value0: label, value1: t(statusTexts[status]) }));
+        showError(t('Проверка {value0}: {value1}', { value0: label, value1: t(statusTexts[status]) }));
       },
       (why) => t('Проверка не удалась: {value0}', { value0: why }),
     );
@@ -113,19 +116,19 @@ export function useSshServers(whenChanged?: () => void) {
     key,
     load,
     test,
-    distrust() {
+    rejectKey() {
       setKey(null);
-      fail(t('Ключ хоста не подтверждён — подключение не выполнялось.'));
+      showError(t('Ключ хоста не подтверждён — подключение не выполнялось.'));
     },
-    /** Adds a server, or corrects one, and tests it at once. */
-    async save(form: ServerForm, known: VpsServer | null, whenSaved: () => void) {
+    /** Adds or updates a server and then tests it. */
+    async save(form: ServerForm, known: VpsServer | null, onSaved: () => void) {
       let saved: VpsServer | null = null;
       await run(
         'add',
         async () => {
           saved = await saveVpsServer(form, known?.id);
-          put(saved);
-          whenSaved();
+          updateServer(saved);
+          onSaved();
         },
         (why) =>
           known
@@ -138,8 +141,8 @@ export function useSshServers(whenChanged?: () => void) {
       return run(
         `restore:${id}`,
         async () => {
-          put(await restoreVpsServer(id));
-          succeed(t('{value0} снова в списке.', { value0: label }));
+          updateServer(await restoreVpsServer(id));
+          showSuccess(t('{value0} снова в списке.', { value0: label }));
         },
         (why) => t('Не удалось вернуть: {value0}', { value0: why }),
       );
@@ -150,8 +153,8 @@ export function useSshServers(whenChanged?: () => void) {
         `archive:${id}`,
         async () => {
           await archiveVpsServer(id);
-          put({ ...server, archivedAt: Date.now() });
-          succeed(
+          updateServer({ ...server, archivedAt: Date.now() });
+          showSuccess(
             t('{value0} перенесён в архив. Ничего не удалено — сервер можно вернуть.', {
               value0: label,
             }),

@@ -10,7 +10,7 @@ import type { Decision } from './createConfirmation';
 import type { MutationIntent } from './intent';
 import { MutationPayload } from './MutationPayload';
 import type { MutationError } from './mutationError';
-import { c9ServiceName, formatCountdown, humanizeKey } from './names';
+import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import { mutationStatusView, type StatusTone } from './statusView';
 import './MutationConfirmCard.css';
 
@@ -18,7 +18,7 @@ export const C9_STANDARD_TIER_TEXT = 'Обычное действие · под�
 
 interface MutationConfirmCardProps {
   intent: MutationIntent;
-  /** 0 once it is too late to confirm. */
+  /** Time left to confirm the action; 0 after it has expired. */
   remainingMs: number;
   busy: Decision | null;
   error: MutationError | null;
@@ -27,7 +27,9 @@ interface MutationConfirmCardProps {
   onDeny: () => void;
 }
 
-/** What a bot wants to change at a service, with the decision on it or what came of it. */
+/**
+ * Shows a request that a bot wants to send to a service, with the approval buttons or its result.
+ */
 export function MutationConfirmCard({
   intent,
   remainingMs,
@@ -41,7 +43,7 @@ export function MutationConfirmCard({
   const isExpired = remainingMs <= 0;
   const view = mutationStatusView(intent, isExpired, awaitingChat);
   const status = intent.status === 'pending_approval' && isExpired ? 'expired' : intent.status;
-  const failure = error && <FormError data-c9-error={error.kind}>{t(error.message)}</FormError>;
+  const errorMessage = error && <FormError data-c9-error={error.kind}>{t(error.message)}</FormError>;
   return (
     <article
       className="c9card558"
@@ -81,13 +83,13 @@ export function MutationConfirmCard({
             hint={view.hint && t(view.hint)}
             data-c9-final={status}
           />
-          {failure}
+          {errorMessage}
         </>
       )}
       <MutationPayload intent={intent} />
       {view.kind !== 'final' && (
         <footer className="dialog-actions c9card558__actions" data-c9-actions="">
-          {failure}
+          {errorMessage}
           {view.kind === 'pending' && (
             <span className="c9card558__timer" data-c9-timer="">
               {t('Подтвердить можно ещё {value0}', { value0: formatCountdown(remainingMs) })}
@@ -122,10 +124,10 @@ interface StatusLineProps {
   'data-c9-unsupported'?: string;
 }
 
-function StatusLine({ tone, title, hint, ...marks }: StatusLineProps) {
+function StatusLine({ tone, title, hint, ...attributes }: StatusLineProps) {
   const Icon = tone === 'success' ? Check : CircleAlert;
   return (
-    <div className={`c9card558__status c9card558__status--${tone}`} role="status" {...marks}>
+    <div className={`c9card558__status c9card558__status--${tone}`} role="status" {...attributes}>
       {tone === 'progress' ? <Spinner /> : <Icon aria-hidden="true" />}
       <p>
         <strong>{title}</strong>

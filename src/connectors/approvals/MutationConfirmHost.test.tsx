@@ -3,18 +3,18 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { MutationConfirmHost } from './MutationConfirmHost';
-import { intentId, makeAnswer } from './testing/makeAnswer';
+import { intentId, makeIntentResponse } from './testing/makeIntentResponse';
 
-type Answer = { status?: number; body: unknown };
+type StubResponse = { status?: number; body: unknown };
 
-/** What the engine answers next; the last answer holds for all further calls. */
-let reads: Answer[];
-let decisions: (Answer | Promise<Answer>)[];
+/** The engine's next responses. The last one repeats. */
+let intentResponses: StubResponse[];
+let decisionResponses: (StubResponse | Promise<StubResponse>)[];
 let sent: string[];
 
-async function answer(path: string, init?: RequestInit) {
+async function mockFetch(path: string, init?: RequestInit) {
   sent.push(`${init?.method ?? 'GET'} ${path.replace(/.*cmi_\w+/, '')}`);
-  const answers = init?.method === 'POST' ? decisions : reads;
+  const answers = init?.method === 'POST' ? decisionResponses : intentResponses;
   const next = await (answers.length > 1 ? answers.shift() : answers[0]);
   if (!next) throw new TypeError('no connection');
   return Response.json(next.body, { status: next.status ?? 200 });
@@ -34,19 +34,19 @@ async function open(address = `/?a=1&c9=${intentId}#part`) {
   await pass(0);
 }
 
-// The card is a part of its own, which takes its time only once.
+// Loads the card's lazy module before the tests, which would otherwise wait for it.
 beforeAll(async () => {
-  vi.stubGlobal('fetch', answer);
-  [reads, decisions, sent] = [[{ body: makeAnswer() }], [], []];
+  vi.stubGlobal('fetch', mockFetch);
+  [intentResponses, decisionResponses, sent] = [[{ body: makeIntentResponse() }], [], []];
   window.history.replaceState(null, '', `/?c9=${intentId}`);
   render(<MutationConfirmHost enabled />, { wrapper: I18nProvider });
   await screen.findByRole('heading', { level: 3 });
   cleanup();
 });
 beforeEach(() => {
-  vi.stubGlobal('fetch', answer);
+  vi.stubGlobal('fetch', mockFetch);
   vi.useFakeTimers();
-  [reads, decisions, sent] = [[{ body: makeAnswer() }], [{ body: {} }], []];
+  [intentResponses, decisionResponses, sent] = [[{ body: makeIntentResponse() }], [{ body: {} }], []];
 });
 afterEach(() => {
   cleanup();
@@ -73,7 +73,7 @@ it('follows a plain click on a link to an action, and leaves every other click a
   const click = (href: string, init: MouseEventInit = {}) => {
     const link = document.body.appendChild(document.createElement('a'));
     link.href = href;
-    // jsdom would try to follow it.
+    // jsdom would try to navigate.
     link.addEventListener('click', (event) => {
       link.dataset.left = String(!event.defaultPrevented);
       event.preventDefault();
@@ -92,9 +92,9 @@ it('follows a plain click on a link to an action, and leaves every other click a
 it('sends one yes for two presses, then follows the action to its end', async () => {
   await open();
   const button = screen.getByRole('button', { name: 'Confirm action' });
-  reads = [
-    { body: makeAnswer({ status: 'in_flight' }) },
-    { body: makeAnswer({ status: 'succeeded' }) },
+  intentResponses = [
+    { body: makeIntentResponse({ status: 'in_flight' }) },
+    { body: makeIntentResponse({ status: 'succeeded' }) },
   ];
   fireEvent.click(button);
   fireEvent.click(button);
@@ -111,7 +111,7 @@ it('sends one yes for two presses, then follows the action to its end', async ()
 });
 
 it('stops asking after two minutes', async () => {
-  reads = [{ body: makeAnswer({ status: 'in_flight' }) }];
+  intentResponses = [{ body: makeIntentResponse({ status: 'in_flight' }) }];
   await open();
   await pass(10 * 60_000);
   expect(sent).toHaveLength(1 + 48);
@@ -119,7 +119,7 @@ it('stops asking after two minutes', async () => {
 });
 
 it('takes no yes once the time is over', async () => {
-  reads = [{ body: makeAnswer({ remainingMs: 3000 }) }];
+  intentResponses = [{ body: makeIntentResponse({ remainingMs: 3000 }) }];
   await open();
   expect(screen.getByText(/You can confirm for 00:03 more/)).toBeTruthy();
   await pass(3000);
@@ -129,8 +129,8 @@ it('takes no yes once the time is over', async () => {
 
 it('shows who was faster, and what came of it', async () => {
   await open();
-  decisions = [{ status: 409, body: {} }];
-  reads = [{ body: makeAnswer({ status: 'denied' }) }];
+  decisionResponses = [{ status: 409, body: {} }];
+  intentResponses = [{ body: makeIntentResponse({ status: 'denied' }) }];
   await press('Confirm action');
   expect(screen.getByRole('alert').textContent).toMatch(/already been handled/);
   expect(status()).toBe('denied');
@@ -138,7 +138,7 @@ it('shows who was faster, and what came of it', async () => {
 
 it('an action that ran out meanwhile is no failure', async () => {
   await open();
-  decisions = [{ status: 410, body: {} }];
+  decisionResponses = [{ status: 410, body: {} }];
   await press('Confirm action');
   expect(status()).toBe('expired');
   expect(screen.queryByRole('alert')).toBeNull();
@@ -146,13 +146,13 @@ it('an action that ran out meanwhile is no failure', async () => {
 
 it('a bot that was not woken waits for a message', async () => {
   await open();
-  decisions = [{ body: { wokeBot: false } }];
+  decisionResponses = [{ body: { wokeBot: false } }];
   await press('Confirm action');
   expect(screen.getByText('Approved — waiting for chat continuation')).toBeTruthy();
 });
 
 it('lets a payment be denied and never confirmed', async () => {
-  reads = [{ body: makeAnswer({ riskTier: 'financial' }) }];
+  intentResponses = [{ body: makeIntentResponse({ riskTier: 'financial' }) }];
   await open();
   expect(screen.queryByRole('button', { name: 'Confirm action' })).toBeNull();
   await press('Deny');
@@ -160,20 +160,20 @@ it('lets a payment be denied and never confirmed', async () => {
 });
 
 it('tries again when the engine was out of reach', async () => {
-  reads = [];
+  intentResponses = [];
   await open();
-  reads = [{ body: makeAnswer() }];
+  intentResponses = [{ body: makeIntentResponse() }];
   await press('Retry');
   expect(card()).not.toBeNull();
 });
 
 it('a late answer never touches the action that is open by then', async () => {
   await open();
-  let answer: (value: Answer) => void = () => {};
-  decisions = [new Promise((resolve) => (answer = resolve))];
+  let answer: (value: StubResponse) => void = () => {};
+  decisionResponses = [new Promise((resolve) => (answer = resolve))];
   await press('Confirm action');
   const other = `cmi_${'f'.repeat(32)}`;
-  reads = [{ body: makeAnswer({ intentId: other }) }];
+  intentResponses = [{ body: makeIntentResponse({ intentId: other }) }];
   act(() => void emitPageEvent('tolva:c9-approve', { intentId: other }));
   await pass(0);
   answer({ body: {} });

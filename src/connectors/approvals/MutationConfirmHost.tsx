@@ -6,7 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
-import { readC9FromUrl, stripC9FromUrl } from './address';
+import { readC9FromUrl, stripC9FromUrl } from './c9Url';
 
 const MutationConfirmLoader = lazyNamed(
   () => import('./MutationConfirmLoader'),
@@ -14,19 +14,25 @@ const MutationConfirmLoader = lazyNamed(
 );
 
 interface MutationConfirmHostProps {
-  /** Whether somebody is signed in who could decide. */
+  /** False while no user is signed in. */
   enabled: boolean;
 }
 
-/** The action that a click asks to confirm; null when the browser is to follow the link. */
-function intentOfClick(event: MouseEvent): string | null {
+/**
+ * Returns the id of the action that the clicked link asks to confirm, or null if the browser
+ * should handle the click.
+ */
+function getIntentIdFromClick(event: MouseEvent): string | null {
   const { defaultPrevented, button, metaKey, ctrlKey, shiftKey, altKey, target } = event;
   if (defaultPrevented || button !== 0 || metaKey || ctrlKey || shiftKey || altKey) return null;
   const link = target instanceof Element ? target.closest('a[href]') : null;
   return link && c9IntentFromLink(link.getAttribute('href') ?? '', document.location.href);
 }
 
-/** Puts an action of a bot before the user, from wherever it is asked for. */
+/**
+ * Opens the confirmation dialog for a bot action, from a link, the page's address or a page
+ * event.
+ */
 export function MutationConfirmHost({ enabled }: MutationConfirmHostProps) {
   const { t } = useI18n();
   const [intentId, setIntentId] = useState<string | null>(null);
@@ -34,20 +40,20 @@ export function MutationConfirmHost({ enabled }: MutationConfirmHostProps) {
   useEffect(() => {
     if (!enabled) return;
     setIntentId((open) => readC9FromUrl() ?? open);
-    const stopHearing = onPageEvent('tolva:c9-approve', (detail) => {
-      const asked = asRecord(detail).intentId;
-      if (isC9IntentId(asked)) setIntentId(asked);
+    const stopListening = onPageEvent('tolva:c9-approve', (detail) => {
+      const requestedId = asRecord(detail).intentId;
+      if (isC9IntentId(requestedId)) setIntentId(requestedId);
     });
-    const followLink = (event: MouseEvent) => {
-      const asked = intentOfClick(event);
-      if (!asked) return;
+    const handleClick = (event: MouseEvent) => {
+      const requestedId = getIntentIdFromClick(event);
+      if (!requestedId) return;
       event.preventDefault();
-      setIntentId(asked);
+      setIntentId(requestedId);
     };
-    document.addEventListener('click', followLink, true);
+    document.addEventListener('click', handleClick, true);
     return () => {
-      stopHearing();
-      document.removeEventListener('click', followLink, true);
+      stopListening();
+      document.removeEventListener('click', handleClick, true);
     };
   }, [enabled]);
 

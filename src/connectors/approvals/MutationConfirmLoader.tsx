@@ -11,7 +11,10 @@ interface MutationConfirmLoaderProps {
   now?: () => number;
 }
 
-/** Fetches one action and follows it to its end. Another action needs another loader. */
+/**
+ * Loads an action and polls its status until it has finished. Render it with a new `key` for
+ * another `intentId`.
+ */
 export function MutationConfirmLoader({ intentId, now }: MutationConfirmLoaderProps) {
   const { t } = useI18n();
   const [confirmation] = useState(() => createConfirmation(intentId, now));

@@ -5,7 +5,7 @@ import { redactedParamRows, redactUrlForDisplay } from './redact';
 export const C9_IDEMPOTENCY_NOTE =
   'Ключ идемпотентности снижает риск дубля, но не гарантирует идемпотентность внешнего сервиса';
 
-/** The request as it would leave, without secrets. */
+/** The request that will be sent, with its secrets redacted. */
 export function MutationPayload({ intent }: { intent: MutationIntent }) {
   const { t } = useI18n();
   const { method, displayUrl, normalizedUrl, previewParams, idempotencyKey } = intent;

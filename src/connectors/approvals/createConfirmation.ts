@@ -1,6 +1,6 @@
 import { createStore, type Store } from '../../engine/store';
 import { c9Deadline, type IntentStatus, isOneClickC9, type MutationIntent } from './intent';
-import { decideMutationIntent, fetchMutationIntent } from './mutationCalls';
+import { decideMutationIntent, fetchMutationIntent } from './mutationRequests';
 import type { MutationError } from './mutationError';
 
 export const C9_POLL_INTERVAL_MS = 2500;
@@ -12,17 +12,17 @@ export type Decision = 'approve' | 'deny';
 export interface ConfirmationState {
   intent: MutationIntent | null;
   loadError: MutationError | null;
-  /** Why the last decision did not get through. */
+  /** The error of the last decision. */
   actionError: MutationError | null;
   busy: Decision | null;
-  /** The action goes on only when the user writes in the chat. */
+  /** The action is approved, but the bot continues only after the user has written in the chat. */
   awaitingChat: boolean;
   deadline: number;
   nowTick: number;
 }
 
 export interface Confirmation extends Pick<Store<ConfirmationState>, 'get' | 'subscribe'> {
-  /** Loads the action and follows it until the returned function is called. */
+  /** Loads the action and polls its status. Returns a function that stops this. */
   open(): () => void;
   reload(): Promise<void>;
   decide(decision: Decision): Promise<void>;
@@ -30,7 +30,7 @@ export interface Confirmation extends Pick<Store<ConfirmationState>, 'get' | 'su
 
 const isRunning = (status?: IntentStatus) => status === 'approved' || status === 'in_flight';
 
-/** One action of a bot, from the question to its end. */
+/** Creates the state of one confirmation, from loading the action to its final status. */
 export function createConfirmation(intentId: string, now: () => number = Date.now): Confirmation {
   const store = createStore<ConfirmationState>({
     intent: null,
@@ -43,19 +43,19 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
   });
   let isOpen = false;
   let polls = 0;
-  let [asked, answered] = [0, 0];
+  let [lastRequest, lastResponse] = [0, 0];
   let timer: ReturnType<typeof setInterval> | undefined;
-  let timedFor: 'decision' | 'end' | null = null;
+  let timerPurpose: 'decision' | 'end' | null = null;
 
   async function load(): Promise<void> {
-    asked += 1;
-    const question = asked;
-    const answer = await fetchMutationIntent(intentId);
-    // An answer that was overtaken tells of an earlier state.
-    if (!isOpen || question < answered) return;
-    answered = question;
-    if (!answer.ok) return store.set({ loadError: answer.error });
-    const [intent, nowTick] = [answer.value, now()];
+    lastRequest += 1;
+    const request = lastRequest;
+    const result = await fetchMutationIntent(intentId);
+    // Ignores a response that arrives after a newer one.
+    if (!isOpen || request < lastResponse) return;
+    lastResponse = request;
+    if (!result.ok) return store.set({ loadError: result.error });
+    const [intent, nowTick] = [result.value, now()];
     store.set({ loadError: null, intent, deadline: c9Deadline(intent, nowTick), nowTick });
   }
 
@@ -65,25 +65,25 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
     else void load();
   }
 
-  /** Counts down while the user decides, then looks how the action goes. */
-  function follow(): void {
+  /** Runs the countdown until the user decides, then polls until the action has finished. */
+  function updateTimer(): void {
     const status = store.get().intent?.status;
     const next = status === 'pending_approval' ? 'decision' : isRunning(status) ? 'end' : null;
-    if (next === timedFor) return;
-    timedFor = next;
+    if (next === timerPurpose) return;
+    timerPurpose = next;
     clearInterval(timer);
     if (next === 'decision') timer = setInterval(() => store.set({ nowTick: now() }), TICK_MS);
     if (next === 'end') timer = setInterval(poll, C9_POLL_INTERVAL_MS);
   }
 
-  const endDecision = (status: IntentStatus, awaitingChat = false) =>
+  const finishDecision = (status: IntentStatus, awaitingChat = false) =>
     store.set(({ intent }) => ({
       busy: null,
       awaitingChat,
       intent: intent && { ...intent, status },
     }));
 
-  function mayApprove(intent: MutationIntent): boolean {
+  function canApprove(intent: MutationIntent): boolean {
     const isInTime = now() < store.get().deadline;
     return intent.status === 'pending_approval' && isInTime && isOneClickC9(intent);
   }
@@ -94,11 +94,11 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
 
     open() {
       isOpen = true;
-      const stopFollowing = store.subscribe(follow);
+      const stopFollowing = store.subscribe(updateTimer);
       void load();
       return () => {
         isOpen = false;
-        timedFor = null;
+        timerPurpose = null;
         stopFollowing();
         clearInterval(timer);
       };
@@ -111,18 +111,18 @@ export function createConfirmation(intentId: string, now: () => number = Date.no
 
     async decide(decision) {
       const { intent, busy } = store.get();
-      if (!intent || busy || (decision === 'approve' && !mayApprove(intent))) return;
+      if (!intent || busy || (decision === 'approve' && !canApprove(intent))) return;
       store.set({ busy: decision, actionError: null });
-      const answer = await decideMutationIntent(intentId, decision);
+      const result = await decideMutationIntent(intentId, decision);
       if (!isOpen) return;
-      if (answer.ok) {
+      if (result.ok) {
         polls = 0;
-        const isWaiting = decision === 'approve' && answer.value.wokeBot === false;
-        endDecision(decision === 'approve' ? 'approved' : 'denied', isWaiting);
-      } else if (answer.error.kind === 'expired') endDecision('expired');
+        const isWaiting = decision === 'approve' && result.value.wokeBot === false;
+        finishDecision(decision === 'approve' ? 'approved' : 'denied', isWaiting);
+      } else if (result.error.kind === 'expired') finishDecision('expired');
       else {
-        store.set({ busy: null, actionError: answer.error });
-        if (answer.error.kind === 'conflict') await load();
+        store.set({ busy: null, actionError: result.error });
+        if (result.error.kind === 'conflict') await load();
       }
     },
   };

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { c9Deadline, isOneClickC9, parseMutationIntent } from './intent';
 import { mutationErrorInfo } from './mutationError';
-import { c9ServiceName, formatCountdown, humanizeKey } from './names';
+import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import { mutationStatusView } from './statusView';
-import { makeAnswer } from './testing/makeAnswer';
+import { makeIntentResponse } from './testing/makeIntentResponse';
 
 const read = (fields: object = {}) => {
-  const intent = parseMutationIntent(makeAnswer(fields));
+  const intent = parseMutationIntent(makeIntentResponse(fields));
   if (!intent) throw new Error('The answer was refused.');
   return intent;
 };
@@ -21,10 +21,10 @@ it('reads an answer of any engine, and refuses what it could not decide on', () 
   expect([-5, undefined, '9'].map((remainingMs) => read({ remainingMs }).remainingMs)).toEqual([
     0, 0, 0,
   ]);
-  for (const answer of [null, {}, { intent: [] }, makeAnswer({ status: 'done' })]) {
+  for (const answer of [null, {}, { intent: [] }, makeIntentResponse({ status: 'done' })]) {
     expect(parseMutationIntent(answer)).toBeNull();
   }
-  expect(parseMutationIntent(makeAnswer({ intentId: `cmi_${'g'.repeat(32)}` }))).toBeNull();
+  expect(parseMutationIntent(makeIntentResponse({ intentId: `cmi_${'g'.repeat(32)}` }))).toBeNull();
 });
 
 it('counts the time that the engine leaves by the clock of this device', () => {

@@ -15,7 +15,10 @@ export type IntentStatus = (typeof C9_INTENT_STATUSES)[number];
 
 export const C9_MAX_WINDOW_MS = 600_000;
 
-/** What a bot wants to change at an outside service. The engine sends it only after a yes. */
+/**
+ * A request to an outside service that a bot has prepared. The engine sends it only after the
+ * user approves it.
+ */
 export interface MutationIntent {
   intentId: string;
   serviceId: string;
@@ -31,7 +34,7 @@ export interface MutationIntent {
   createdAt: string | null;
   expiresAt: string | null;
   expiresAtMs: number;
-  /** How long it could be confirmed when the engine answered. */
+  /** Time left to confirm the action when the engine sent this response. */
   remainingMs: number;
 }
 
@@ -40,8 +43,8 @@ const textOrNull = (value: unknown): string | null =>
 
 const clampWindow = (ms: number) => Math.min(Math.max(ms, 0), C9_MAX_WINDOW_MS);
 
-export function parseMutationIntent(answer: unknown): MutationIntent | null {
-  const { intent } = asRecord(answer);
+export function parseMutationIntent(response: unknown): MutationIntent | null {
+  const { intent } = asRecord(response);
   if (!isRecord(intent)) return null;
   const { intentId } = intent;
   const status = oneOf(intent.status, C9_INTENT_STATUSES);
@@ -65,12 +68,15 @@ export function parseMutationIntent(answer: unknown): MutationIntent | null {
   };
 }
 
-/** Whether a yes in the client is enough: not for payments, deletions or an open connection. */
+/**
+ * Returns true if the user can approve the action in the client. Payments, deletions and
+ * unencrypted URLs cannot be approved here.
+ */
 export const isOneClickC9 = ({ riskTier, method, normalizedUrl }: MutationIntent): boolean =>
   riskTier === 'standard' &&
   ['POST', 'PUT', 'PATCH'].includes(method ?? '') &&
   /^https:\/\//i.test(normalizedUrl ?? '');
 
-/** By this device's clock, which need not agree with the engine's. */
+/** Uses the clock of this device, because the engine's clock may differ. */
 export const c9Deadline = ({ remainingMs }: MutationIntent, now: number): number =>
   now + clampWindow(remainingMs);

@@ -1,24 +1,24 @@
 export interface MutationError {
   kind: 'session' | 'forbidden' | 'not_found' | 'conflict' | 'expired' | 'network';
-  /** 0 when no answer came. */
+  /** 0 if there was no response. */
   status: number;
-  /** A key of the catalogue. */
+  /** A translation key. */
   message: string;
 }
 
-type Reason = Omit<MutationError, 'status'>;
+type ErrorReason = Omit<MutationError, 'status'>;
 
-const turnedOff = 'Это подключение выключено, поэтому действие не выполнить.';
+const connectorOffMessage = 'Это подключение выключено, поэтому действие не выполнить.';
 
-const forbidden = new Map([
+const forbiddenMessages = new Map([
   ['financial_mutations_blocked_separate_uid_required', 'Платежи в Tolva пока подтвердить нельзя.'],
-  ['connector_revoked', turnedOff],
-  ['connector_disabled', turnedOff],
-  ['connector_not_registered', turnedOff],
-  ['mutation_disabled_c9_required', turnedOff],
+  ['connector_revoked', connectorOffMessage],
+  ['connector_disabled', connectorOffMessage],
+  ['connector_not_registered', connectorOffMessage],
+  ['mutation_disabled_c9_required', connectorOffMessage],
 ]);
 
-const reasons = new Map<number, Reason>([
+const reasonsByStatus = new Map<number, ErrorReason>([
   [
     401,
     {
@@ -43,11 +43,11 @@ const reasons = new Map<number, Reason>([
 export function mutationErrorInfo(status: number, code?: string): MutationError {
   if (status === 403) {
     const message =
-      forbidden.get(code ?? '') ??
+      forbiddenMessages.get(code ?? '') ??
       'Этой сессии действие недоступно. Обновите страницу и попробуйте снова.';
     return { kind: 'forbidden', status, message };
   }
-  const reason = reasons.get(status) ?? {
+  const reason = reasonsByStatus.get(status) ?? {
     kind: 'network',
     message: 'Не удалось связаться с Tolva. Попробуйте ещё раз.',
   };

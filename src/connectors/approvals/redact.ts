@@ -6,7 +6,7 @@ export const REDACTED_MARK = '••••';
 export const SECRET_KEY_NAME_RE =
   /token|secret|passw|authorization|auth_?header|api[_-]?key|cookie|session|bearer|private[_-]?key|credential|signature|otp|pin$/i;
 
-/** How the keys and tokens of widespread services begin. */
+/** Typical prefixes of API keys and tokens. */
 export const SECRET_VALUE_PREFIX_RE =
   /^(?:sk-|[spr]k_live_|xox[a-z]-|xapp-|gh[oprsu]_|github_pat_|A[KS]IA[0-9A-Z]{16}|ya29\.|[Bb]earer |[Bb]asic |eyJ[\w-]{8,}\.)/;
 
@@ -33,49 +33,49 @@ export const maskEmails = (text: string): string =>
     (_, user: string, domain: string) => `${user.slice(0, 2)}•••@${domain}`,
   );
 
-const most = { depth: 6, text: 2000, items: 50, members: 60 };
-/** Whoever confirms must see that there is more than is shown. */
-const more = '…';
+const limits = { depth: 6, text: 2000, items: 50, members: 60 };
+/** Shows the user that the value was truncated. */
+const truncationMark = '…';
 
 function redactText(text: string): string {
   if (looksLikeSecret(text)) return REDACTED_MARK;
-  return maskEmails(cutText(text, most.text)) + (text.length > most.text ? more : '');
+  return maskEmails(cutText(text, limits.text)) + (text.length > limits.text ? truncationMark : '');
 }
 
 const redactMember = (key: string, value: unknown, depth: number): unknown =>
   SECRET_KEY_NAME_RE.test(key) ? REDACTED_MARK : redactForDisplay(value, depth);
 
-/** The same value without secrets and whole addresses, short enough for a page. */
+/** Copies a value without its secrets and full email addresses, and truncates it for display. */
 export function redactForDisplay(value: unknown, depth = 0): unknown {
-  if (depth > most.depth) return more;
+  if (depth > limits.depth) return truncationMark;
   if (typeof value === 'string') return redactText(value);
   if (Array.isArray(value)) {
-    const items = value.slice(0, most.items).map((item) => redactForDisplay(item, depth + 1));
-    return value.length > most.items ? [...items, more] : items;
+    const items = value.slice(0, limits.items).map((item) => redactForDisplay(item, depth + 1));
+    return value.length > limits.items ? [...items, truncationMark] : items;
   }
   if (!isRecord(value)) return value;
   const members = Object.entries(value);
-  const shown = members
-    .slice(0, most.members)
+  const redacted = members
+    .slice(0, limits.members)
     .map(([key, member]) => [key, redactMember(key, member, depth + 1)]);
-  if (members.length > most.members) shown.push([more, more]);
-  return Object.fromEntries(shown);
+  if (members.length > limits.members) redacted.push([truncationMark, truncationMark]);
+  return Object.fromEntries(redacted);
 }
 
-const inWords = (value: unknown): string =>
+const formatValue = (value: unknown): string =>
   typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
 
 export function redactedParamRows(value: unknown): { key: string; value: string }[] {
-  const shown = redactForDisplay(value ?? null);
-  if (shown === null) return [];
-  if (!isRecord(shown)) return [{ key: '—', value: inWords(shown) }];
-  return Object.entries(shown).map(([key, member]) => ({ key, value: inWords(member) }));
+  const redacted = redactForDisplay(value ?? null);
+  if (redacted === null) return [];
+  if (!isRecord(redacted)) return [{ key: '—', value: formatValue(redacted) }];
+  return Object.entries(redacted).map(([key, member]) => ({ key, value: formatValue(member) }));
 }
 
 const redactPair = (key: string, value: string): string =>
   `${maskEmails(key)}=${redactMember(key, value, 0)}`;
 
-/** An address as people read it: decoded, without user, password and secrets. */
+/** Formats a URL for display: decoded, without credentials and secrets. */
 export function redactUrlForDisplay(address: string): string {
   if (!URL.canParse(address)) {
     return maskEmails(

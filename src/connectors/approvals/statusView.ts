@@ -2,50 +2,50 @@ import { isOneClickC9, type MutationIntent } from './intent';
 
 export type StatusTone = 'neutral' | 'progress' | 'success' | 'warning' | 'danger';
 
-/** The texts are keys of the catalogue. */
+/** `title` and `hint` are translation keys. */
 export type StatusView =
   | { kind: 'pending' }
   | { kind: 'unsupported' }
   | { kind: 'final'; tone: StatusTone; title: string; hint: string | null };
 
-const final = (tone: StatusTone, title: string, hint: string | null = null): StatusView => ({
+const createFinalView = (tone: StatusTone, title: string, hint: string | null = null): StatusView => ({
   kind: 'final',
   tone,
   title,
   hint,
 });
 
-const expiredView = final(
+const expiredView = createFinalView(
   'neutral',
   'Время на подтверждение вышло',
   'Попросите Tolva подготовить действие заново, если оно ещё нужно.',
 );
-const waitingView = final(
+const waitingView = createFinalView(
   'progress',
   'Подтверждено — ожидает продолжения в чате',
   'Напишите Tolva в чате, чтобы продолжить действие.',
 );
-const runningView = final(
+const runningView = createFinalView(
   'progress',
   'Подтверждено — выполняется…',
   'Tolva продолжит сам; это окно можно закрыть.',
 );
 
-const finalViews = {
+const viewsByStatus = {
   in_flight: runningView,
-  succeeded: final('success', 'Выполнено'),
-  rejected_remote: final(
+  succeeded: createFinalView('success', 'Выполнено'),
+  rejected_remote: createFinalView(
     'warning',
     'Сервис отклонил действие',
     'Повторной попытки не было. Tolva расскажет подробности в чате.',
   ),
-  uncertain: final(
+  uncertain: createFinalView(
     'warning',
     'Результат не подтверждён — повтор заблокирован для защиты от дубля',
     'Проверьте результат в самом сервисе, прежде чем просить повторить.',
   ),
   expired: expiredView,
-  denied: final('danger', 'Отклонено', 'Ничего не отправлено.'),
+  denied: createFinalView('danger', 'Отклонено', 'Ничего не отправлено.'),
 };
 
 export function mutationStatusView(
@@ -60,6 +60,6 @@ export function mutationStatusView(
     case 'approved':
       return awaitingChat ? waitingView : runningView;
     default:
-      return finalViews[intent.status];
+      return viewsByStatus[intent.status];
   }
 }

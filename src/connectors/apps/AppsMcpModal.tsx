@@ -16,10 +16,13 @@ import { NEW_SERVER, openServer } from '../mcp/openServer';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
 import { MailAndGithubPanel } from './MailAndGithubPanel';
-import { serverTrouble } from './serverTrouble';
+import { describeServerTrouble } from './describeServerTrouble';
 import './AppsMcpModal.css';
 
-/** Everything that is connected, and the ways to connect more. Nothing here begins by itself. */
+/**
+ * Lists the connected apps and the MCP servers, and links to the settings that add more. Opening
+ * it starts no sign-in.
+ */
 export function AppsMcpModal({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -51,8 +54,8 @@ function ConnectedApps() {
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const reload = () => engine.loadSection('connections');
-  const own = connections.filter(({ id }) => !isVendorConnectorName(id));
-  const connected = own.filter((connection) => connection.connected);
+  const userConnections = connections.filter(({ id }) => !isVendorConnectorName(id));
+  const connected = userConnections.filter((connection) => connection.connected);
   return (
     <Panel
       className="apps-section"
@@ -75,7 +78,7 @@ function ConnectedApps() {
             icon={<Blocks />}
             title={t('Подключённых приложений пока нет')}
             description={
-              own.some(({ pending }) => pending)
+              userConnections.some(({ pending }) => pending)
                 ? t('Некоторые подключения проверяются. Обновите состояние чуть позже.')
                 : t('Здесь появятся подключённые сервисы. Сама эта панель ничего не подключает.')
             }
@@ -163,7 +166,7 @@ function McpServers() {
               (server.scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
               (server.hasApps ? t(' · есть приложения') : '')
             }
-            facts={serverTrouble(server)}
+            facts={describeServerTrouble(server)}
             end={
               <Pill tone={server.enabled ? 'success' : 'muted'}>
                 {server.enabled ? t('Вкл.') : t('Выкл.')}

@@ -9,7 +9,7 @@ import {
 } from 'lucide-react';
 import './ConnectionMiniIcon.css';
 
-/** The icon set has no brands any more. */
+/** The icon library no longer includes brand icons. */
 const Github = createLucideIcon('github', [
   [
     'path',
@@ -30,7 +30,7 @@ const icons: [words: RegExp, Icon: LucideIcon][] = [
 ];
 
 interface ConnectionMiniIconProps {
-  /** The service; its icon follows from the words in it. */
+  /** The id of the service. Words in it select the icon. */
   id: string;
   size?: number;
 }

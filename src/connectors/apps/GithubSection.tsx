@@ -68,13 +68,13 @@ function GithubAccount({ github, action }: GithubAccountProps) {
     : installing
       ? t('Ждём подтверждения на GitHub')
       : t('GitHub не подключён');
-  const step = (name: string, label: string, success: string, work: () => Promise<unknown>) => (
+  const renderActionButton = (name: string, label: string, success: string, task: () => Promise<unknown>) => (
     <Button
       key={name}
       size="sm"
       variant={name === 'github-start' ? 'primary' : 'secondary'}
       disabled={isBusy}
-      onClick={() => action.run(name, work, success)}
+      onClick={() => action.run(name, task, success)}
     >
       {action.running === name && <Spinner />}
       {label}
@@ -95,7 +95,7 @@ function GithubAccount({ github, action }: GithubAccountProps) {
         }
       >
         {connected ? (
-          step(
+          renderActionButton(
             'github-out',
             t('Выйти из GitHub'),
             t('GitHub отключён от этого Tolva.'),
@@ -103,14 +103,14 @@ function GithubAccount({ github, action }: GithubAccountProps) {
           )
         ) : installing ? (
           <>
-            {step('github-check', t('Я подтверждаю'), t('Состояние устройства обновлено.'), () =>
+            {renderActionButton('github-check', t('Я подтверждаю'), t('Состояние устройства обновлено.'), () =>
               loadGithub(true),
             )}
-            {step('github-cancel', t('Отменить'), t('Запрос на вход отменён.'), cancelGithub)}
+            {renderActionButton('github-cancel', t('Отменить'), t('Запрос на вход отменён.'), cancelGithub)}
           </>
         ) : (
           <>
-            {step(
+            {renderActionButton(
               'github-start',
               t('Войти с устройства'),
               t('Код устройства получен. Подтвердите вход на GitHub.'),
@@ -161,7 +161,7 @@ function TokenForm({ action, onClose }: { action: Action; onClose: () => void })
   const { workspaceStore } = useWorkspace();
   const [token, setToken] = useState('');
   const canSend = action.running === null && token !== '';
-  const send = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSend) return;
     const isAccepted = await action.run(
@@ -172,7 +172,7 @@ function TokenForm({ action, onClose }: { action: Action; onClose: () => void })
     if (isAccepted) onClose();
   };
   return (
-    <form className="apps-form" onSubmit={send}>
+    <form className="apps-form" onSubmit={submit}>
       <TextField
         label={t('Токен GitHub')}
         type="password"

@@ -8,7 +8,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { GithubSection } from './GithubSection';
 import { MailSection } from './MailSection';
 
-/** The mailboxes and the GitHub account that the bots use. */
+/** The mail accounts and the GitHub account that bots use. */
 export function MailAndGithubPanel() {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();

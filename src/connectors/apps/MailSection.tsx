@@ -99,10 +99,10 @@ function MailAccountRow({ account, action }: MailAccountRowProps) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
   const { address, state, incoming, outgoing, error } = account;
-  const step = `mail-test:${address}`;
+  const actionKey = `mail-test:${address}`;
   const isConnected = state === 'connected';
   const check = () =>
-    action.run(step, () => workspaceStore.testEmail(address), t('Почта проверена.'));
+    action.run(actionKey, () => workspaceStore.testEmail(address), t('Почта проверена.'));
   return (
     <Row
       as="li"
@@ -126,7 +126,7 @@ function MailAccountRow({ account, action }: MailAccountRowProps) {
           disabled={action.running !== null}
           onClick={check}
         >
-          {action.running === step && <Spinner />}
+          {action.running === actionKey && <Spinner />}
           {t('mig.check')}
         </Button>
       }

@@ -5,7 +5,7 @@ import { isPendingOAuth, markPendingOAuth } from '../setup/pendingOAuth';
 import { fakeServers } from '../testing/fakeServers';
 import { OAuthHandoffReturn } from './OAuthHandoffReturn';
 
-// A busy machine takes longer to load it than the test waits.
+// On a busy machine the import takes longer than the timeout of a test.
 beforeAll(() => import('../setup/autoEnable'));
 beforeEach(() => {
   window.localStorage.clear();
@@ -30,7 +30,7 @@ it('comes back to the apps under a clean address, and finishes the sign-in', asy
   expect(window.location.href).toMatch(/\/\?x=1#there$/);
   expect(window.history.state).toEqual({ kept: true });
 
-  // Nobody is signed in to the engine yet.
+  // The user is not signed in to the engine yet.
   expect(workspace.sent).toEqual([]);
   rerender(draw(true));
   await vi.waitFor(() => expect(isPendingOAuth('notion')).toBe(false));

@@ -8,14 +8,14 @@ import {
 } from '../setup/pendingOAuth';
 
 interface OAuthHandoffReturnProps {
-  /** The engine knows who is here. */
+  /** False until the user is signed in to the engine. */
   enabled: boolean;
-  /** The browser has come back from a provider's page. */
+  /** Called after the browser has returned from a provider's sign-in page. */
   onReturn: (serverId: string) => void;
 }
 
-/** Takes what the way back has put into the address, and gives the server that it names. */
-function takeReturnedServer(): string | null {
+/** Removes the sign-in result from the page's address and returns the id of its server. */
+function consumeReturnedServer(): string | null {
   const { pathname, search, hash } = window.location;
   const serverId = pendingOAuthReturnServer(search);
   if (serverId === null) return null;
@@ -28,51 +28,51 @@ function takeReturnedServer(): string | null {
 
 type AutoEnable = typeof import('../setup/autoEnable');
 
-/** Few people have a sign-in under way; only they load what finishes it. */
-async function whilePending(work: (autoEnable: AutoEnable) => Promise<unknown>): Promise<void> {
+/** Runs the task only if a sign-in is pending, because its code is loaded on demand. */
+async function runIfPending(task: (autoEnable: AutoEnable) => Promise<unknown>): Promise<void> {
   if (readPendingOAuth().size === 0) return;
   try {
-    await work(await import('../setup/autoEnable'));
+    await task(await import('../setup/autoEnable'));
   } catch {
-    // The next look tries again.
+    // The next check tries again.
   }
 }
 
-/** Finishes the sign-ins that went on at a provider's page, here or in another tab. */
+/** Completes sign-ins that continued on a provider's page, in this tab or in another one. */
 export function OAuthHandoffReturn({ enabled, onReturn }: OAuthHandoffReturnProps) {
   const { engine, settingsStore } = useWorkspace();
 
-  const greet = useEffectEvent(() => {
-    const serverId = takeReturnedServer();
+  const handleReturn = useEffectEvent(() => {
+    const serverId = consumeReturnedServer();
     if (serverId !== null) onReturn(serverId);
   });
-  useEffect(() => greet(), []);
+  useEffect(() => handleReturn(), []);
 
   useEffect(() => {
     if (!enabled) return;
     const workspace = { engine, settingsStore };
-    const look = () => {
+    const checkPending = () => {
       if (document.visibilityState !== 'visible') return;
-      void whilePending(({ recheckPendingOAuth }) => recheckPendingOAuth(workspace));
+      void runIfPending(({ recheckPendingOAuth }) => recheckPendingOAuth(workspace));
     };
-    look();
-    const end = new AbortController();
-    document.addEventListener('visibilitychange', look, { signal: end.signal });
-    window.addEventListener('focus', look, { signal: end.signal });
-    window.addEventListener('pageshow', look, { signal: end.signal });
+    checkPending();
+    const listenersController = new AbortController();
+    document.addEventListener('visibilitychange', checkPending, { signal: listenersController.signal });
+    window.addEventListener('focus', checkPending, { signal: listenersController.signal });
+    window.addEventListener('pageshow', checkPending, { signal: listenersController.signal });
 
-    let known = settingsStore.get().mcpServers;
-    const stopFollowing = settingsStore.subscribe(() => {
+    let knownServers = settingsStore.get().mcpServers;
+    const unsubscribe = settingsStore.subscribe(() => {
       const { mcpServers } = settingsStore.get();
-      if (mcpServers === known) return;
-      known = mcpServers;
-      void whilePending(({ autoEnablePendingServers }) =>
+      if (mcpServers === knownServers) return;
+      knownServers = mcpServers;
+      void runIfPending(({ autoEnablePendingServers }) =>
         autoEnablePendingServers(workspace, mcpServers),
       );
     });
     return () => {
-      end.abort();
-      stopFollowing();
+      listenersController.abort();
+      unsubscribe();
     };
   }, [enabled, engine, settingsStore]);
 

@@ -1,14 +1,14 @@
 export type AppCategory =
   'multi' | 'productivity' | 'communication' | 'dev' | 'finance' | 'travel' | 'automation' | 'mcp';
 
-type Guess = [words: RegExp, category: AppCategory];
+type CategoryRule = [words: RegExp, category: AppCategory];
 
-const firstOf = (guesses: readonly Guess[], text: string): AppCategory =>
-  guesses.find(([words]) => words.test(text.toLowerCase()))?.[1] ?? 'productivity';
+const findCategory = (rules: readonly CategoryRule[], text: string): AppCategory =>
+  rules.find(([words]) => words.test(text.toLowerCase()))?.[1] ?? 'productivity';
 
-/** From the words in which the catalogue describes a service. */
+/** Derives the category from the service's Russian category text in the catalogue. */
 export const guessAppCategory = (russianCategory: string): AppCategory =>
-  firstOf(
+  findCategory(
     [
       [/travel|lifestyle|рейс|событ/, 'travel'],
       [/финанс|платеж|билл/, 'finance'],
@@ -20,7 +20,7 @@ export const guessAppCategory = (russianCategory: string): AppCategory =>
   );
 
 export const connectionCategory = (connectionId: string): AppCategory =>
-  firstOf(
+  findCategory(
     [
       [/mail|outlook|telegram|slack|chat|whatsapp|discord/, 'communication'],
       [/github|gitlab|vercel|cloudflare/, 'dev'],

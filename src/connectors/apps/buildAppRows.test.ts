@@ -68,7 +68,7 @@ it('shows a service where people look for it, whichever way it is connected', ()
   expect(statusIn(rows, 'google-drive')).toEqual(['off']);
   expect(statusIn(rows, 'gd')).toEqual([]);
   expect(statusIn(rows, 'github')).toEqual(['connect']);
-  // Switched on, but its key is refused.
+  // The server is enabled, but the service rejects its key.
   expect(rows.find(({ id }) => id === 'vercel')).toMatchObject({
     status: 'connected',
     trouble: 'This server needs a key.',

@@ -17,7 +17,7 @@ import { findMcpServerByName } from '../setup/findConnector';
 import { GOOGLE_APP_TILES, type GoogleAppTile } from '../setup/googleTiles';
 import { isSignedInServer } from '../setup/readTest';
 import { type AppCategory, connectionCategory, guessAppCategory } from './appCategories';
-import { serverTrouble } from './serverTrouble';
+import { describeServerTrouble } from './describeServerTrouble';
 import { tileColour } from './tileColour';
 
 export interface AppSheetItem {
@@ -25,16 +25,16 @@ export interface AppSheetItem {
   name: string;
   description: string;
   cat: AppCategory;
-  /** "off": signed in, but not switched on. "pending": the engine is looking at it. */
+  /** "off": signed in but not enabled. "pending": the engine is checking the connection. */
   status: 'connected' | 'off' | 'authorize' | 'connect' | 'pending';
-  /** Missing where the id tells which icon fits. */
+  /** Without it, the id of the service selects the icon. */
   icon?: LucideIcon;
   tile: string;
   spec?: ConnectorSpec;
   google64?: true;
   mail64?: true;
   degraded67?: boolean;
-  /** Why bots cannot use it although it is on. */
+  /** Why bots cannot use the enabled service. */
   trouble?: string;
 }
 
@@ -42,7 +42,7 @@ interface AppRowsInput {
   connections: readonly ConnectedService[];
   servers: readonly McpServer[];
   language: string;
-  /** The addresses of the mailboxes that work. */
+  /** Addresses of the working mail accounts. */
   mailboxes: readonly string[];
 }
 
@@ -56,14 +56,14 @@ const googleIcons: Record<GoogleAppTile['id'], LucideIcon> = {
   'google-sheets': Table,
 };
 
-const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+const equalsIgnoreCase = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
-function statusOf(server: McpServer | undefined, withoutServer: Status): Status {
+function getServerStatus(server: McpServer | undefined, fallback: Status): Status {
   if (server?.enabled) return 'connected';
-  return isSignedInServer(server) ? 'off' : withoutServer;
+  return isSignedInServer(server) ? 'off' : fallback;
 }
 
-function connectorRow(
+function buildConnectorRow(
   spec: ConnectorSpec,
   server: McpServer | undefined,
   language: string,
@@ -74,16 +74,16 @@ function connectorRow(
     name: localizedConnectorName(spec, language),
     description: connectorSubtitleText(spec, language) ?? connectorCategoryText(spec, language),
     cat: isAggregatorConnector(spec) ? 'multi' : guessAppCategory(spec.category),
-    status: statusOf(server, needsSignIn ? 'authorize' : 'connect'),
+    status: getServerStatus(server, needsSignIn ? 'authorize' : 'connect'),
     icon: CONNECTOR_ICONS[spec.icon],
     tile: tileColour(spec.id),
     spec,
     degraded67: isProviderDegraded(spec.id, server),
-    trouble: serverTrouble(server),
+    trouble: describeServerTrouble(server),
   };
 }
 
-function connectionRow({ id, name, connected, pending }: ConnectedService): AppSheetItem {
+function buildConnectionRow({ id, name, connected, pending }: ConnectedService): AppSheetItem {
   const [status, description]: [Status, string] = connected
     ? ['connected', translate('Доступно для сценариев Tolva')]
     : pending
@@ -92,7 +92,7 @@ function connectionRow({ id, name, connected, pending }: ConnectedService): AppS
   return { id, name, description, cat: connectionCategory(id), status, tile: tileColour(id) };
 }
 
-const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetItem => {
+const buildMailboxRow = (language: string, mailboxes: readonly string[]): AppSheetItem => {
   const [name, hint] =
     language === 'en'
       ? ['Other Email (IMAP/SMTP)', 'Any custom domain, iCloud, Fastmail, Zoho']
@@ -109,7 +109,7 @@ const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetIte
   };
 };
 
-const serverRow = (server: McpServer): AppSheetItem => ({
+const buildServerRow = (server: McpServer): AppSheetItem => ({
   id: server.id,
   name: server.name,
   description: translate(server.scope === 'person' ? 'Личный MCP' : 'Общий MCP'),
@@ -118,35 +118,37 @@ const serverRow = (server: McpServer): AppSheetItem => ({
   icon: Server,
   tile: '#475569',
   degraded67: isProviderDegraded(server.id, server),
-  trouble: serverTrouble(server),
+  trouble: describeServerTrouble(server),
 });
 
-/** One list of all that is connected or could be, each thing in it once. */
+/**
+ * Combines apps, mail accounts, catalogue entries and MCP servers in one list without duplicates.
+ */
 export function buildAppRows(input: AppRowsInput): AppSheetItem[] {
   const { connections, servers, language, mailboxes } = input;
   const rows: AppSheetItem[] = [];
-  const taken = new Set<string>();
-  const isTaken = (id: string) => taken.has(id.toLowerCase());
+  const listedIds = new Set<string>();
+  const isListed = (id: string) => listedIds.has(id.toLowerCase());
   const add = (row: AppSheetItem, server?: McpServer) => {
-    for (const id of [row.id, server?.id, server?.name]) if (id) taken.add(id.toLowerCase());
+    for (const id of [row.id, server?.id, server?.name]) if (id) listedIds.add(id.toLowerCase());
     rows.push(row);
   };
-  const isConnection = (id: string) => connections.some((one) => isSame(one.id, id));
+  const isConnection = (id: string) => connections.some((one) => equalsIgnoreCase(one.id, id));
   const addConnector = (spec: ConnectorSpec) => {
-    const server = servers.find((one) => isSame(one.id, spec.id) || isSame(one.name, spec.name));
-    add(connectorRow(spec, server, language), server);
+    const server = servers.find((one) => equalsIgnoreCase(one.id, spec.id) || equalsIgnoreCase(one.name, spec.name));
+    add(buildConnectorRow(spec, server, language), server);
   };
 
   for (const { id, name, ru, en, cat, tile } of GOOGLE_APP_TILES) {
     if (isConnection(id)) continue;
     const server = findMcpServerByName(servers, id);
     const description = language === 'en' ? en : ru;
-    const status = statusOf(server, 'authorize');
+    const status = getServerStatus(server, 'authorize');
     const icon = googleIcons[id];
-    const trouble = serverTrouble(server);
+    const trouble = describeServerTrouble(server);
     add({ id, name, description, cat, status, icon, tile, google64: true, trouble }, server);
   }
-  add(mailboxRow(language, mailboxes));
+  add(buildMailboxRow(language, mailboxes));
 
   const promoted = connectorCatalog.filter(
     ({ id, release }) => release === 'wave3a' && !isConnection(id),
@@ -156,11 +158,11 @@ export function buildAppRows(input: AppRowsInput): AppSheetItem[] {
   promoted.filter((spec) => !isMulti(spec)).forEach(addConnector);
 
   for (const connection of connections) {
-    if (!isVendorConnectorName(connection.id)) add(connectionRow(connection));
+    if (!isVendorConnectorName(connection.id)) add(buildConnectionRow(connection));
   }
-  for (const spec of connectorCatalog) if (!isTaken(spec.id)) addConnector(spec);
+  for (const spec of connectorCatalog) if (!isListed(spec.id)) addConnector(spec);
   for (const server of servers) {
-    if (!isTaken(server.id) && !isTaken(server.name)) add(serverRow(server), server);
+    if (!isListed(server.id) && !isListed(server.name)) add(buildServerRow(server), server);
   }
   return rows;
 }

@@ -11,7 +11,7 @@ const TILE_PALETTE = [
   '#65A30D',
 ] as const;
 
-/** The same service has the same colour everywhere. */
+/** Derives the colour from the id, so a service has the same colour everywhere. */
 export function tileColour(id: string): string {
   let sum = 0;
   for (const character of id) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) >>> 0;

@@ -1,19 +1,22 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 import { oauthCallbackPath } from '../../engine/connectors/oauthCallback';
 
-// What a deployment sets when it builds the client. A service whose address is missing is not
-// offered, and a link that is missing is not shown.
+// Build settings of a deployment. Services without an address are not offered, and links without
+// an address are not shown.
 
-/** The MCP endpoint of the workspace's own concierge service. */
+/** The MCP endpoint of the deployment's concierge service. */
 export const conciergeMcpUrl = import.meta.env.VITE_TOLVA_CONCIERGE_MCP || undefined;
 
 export const tregMcpUrl = import.meta.env.VITE_TOLVA_TREG_MCP || undefined;
 
-/** The project page of Craft Anything, with a slash at its end; links to the program must lie under it. */
+/**
+ * The project page of Craft Anything. It must end with a slash, because download links have to
+ * start with it.
+ */
 export const craftAnythingPage: string = import.meta.env.VITE_TOLVA_CRAFT_PAGE ?? '';
 
-/** Where a sign-in comes back to the cloud's own page; empty in a build without a cloud. */
-export const cloudCallback = (): string => {
+/** Returns the OAuth callback URL of the cloud, or an empty string in a build without a cloud. */
+export const getCloudCallbackUrl = (): string => {
   const [origin] = cloudOrigins();
   return origin ? origin + oauthCallbackPath : '';
 };

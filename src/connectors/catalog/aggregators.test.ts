@@ -11,7 +11,7 @@ const entry = {
   notice_en: 'Reads.',
   mcp_url: 'https://Hub.Example',
 };
-const answer = (body: unknown, init: { type?: string; status?: number } = {}) => {
+const createResponse = (body: unknown, init: { type?: string; status?: number } = {}) => {
   const text = typeof body === 'string' ? body : JSON.stringify(body);
   const headers = { 'content-type': init.type ?? 'application/json; charset=utf-8' };
   return vi.fn(async () => new Response(text, { status: init.status ?? 200, headers }));
@@ -21,7 +21,7 @@ let aggregators: typeof import('./aggregators');
 let health: typeof import('./health');
 let names: typeof import('../../i18n/serviceNames');
 
-/** Both files are asked for once in the life of a page. */
+/** The module loads both files only once per page. */
 beforeEach(async () => {
   vi.resetModules();
   aggregators = await import('./aggregators');
@@ -91,7 +91,7 @@ describe('the published catalogue', () => {
 
 describe('loading the catalogue', () => {
   it('asks once and shows the names of its entries unchanged', async () => {
-    const send = answer({
+    const send = createResponse({
       aggregators: [{ ...entry, card_id: 'composio-hub', name: 'Composio Hub' }],
     });
     const seen = vi.fn();
@@ -115,11 +115,11 @@ describe('loading the catalogue', () => {
   const list = { aggregators: [entry] };
   const padded = (length: number) => JSON.stringify(list).padEnd(length);
   it.each([
-    ['a short text', answer(padded(65536)), 1],
-    ['a long text', answer(padded(65537)), 0],
-    ['another type', answer(list, { type: 'text/plain' }), 0],
-    ['nothing there', answer(list, { status: 404 }), 0],
-    ['broken JSON', answer('{'), 0],
+    ['a short text', createResponse(padded(65536)), 1],
+    ['a long text', createResponse(padded(65537)), 0],
+    ['another type', createResponse(list, { type: 'text/plain' }), 0],
+    ['nothing there', createResponse(list, { status: 404 }), 0],
+    ['broken JSON', createResponse('{'), 0],
     ['no connection', vi.fn(async () => Promise.reject(new TypeError('gone'))), 0],
   ])('with %s', async (_, send, found) => {
     expect(await aggregators.loadAggregatorCatalog(send)).toHaveLength(found);
@@ -147,7 +147,7 @@ describe('the health of aggregators', () => {
       'hub-health': { status: ' Degraded ' },
       make: { status: 'down' },
     };
-    await health.loadAggregatorHealth(answer({ aggregators: report }));
+    await health.loadAggregatorHealth(createResponse({ aggregators: report }));
     expect(health.isProviderDegraded('hub')).toBe(false);
     const changed = vi.fn();
     health.onHealthChange(changed);
@@ -163,7 +163,7 @@ describe('the health of aggregators', () => {
   it('lets an entry of the file report a built-in service under its own id', async () => {
     aggregators.setAggregatorEntries(read({ ...entry, card_id: 'zapier' }));
     await health.loadAggregatorHealth(
-      answer({ aggregators: { 'hub-health': { status: 'degraded' } } }),
+      createResponse({ aggregators: { 'hub-health': { status: 'degraded' } } }),
     );
     expect(health.isProviderDegraded('zapier')).toBe(true);
   });

@@ -1,35 +1,38 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { asList, cutText, isRecord, type RawRecord } from '../../engine/records/coerce';
 import { clearConnectorNames, registerConnectorName } from '../../i18n/serviceNames';
-import { aggregatorsOf, readHubFile } from './hubFile';
+import { getAggregators, readHubFile } from './readHubFile';
 
 export const AGGREGATOR_CATALOG_PATH = '/connector-hub/aggregator-catalog.json';
 export const AGGREGATOR_LIMITS = { timeoutMs: 3500, maxLength: 64 * 1024 };
 
-/** A service that reaches many others, published by the deployment without a new client. */
+/**
+ * A service that connects to many other services. Deployments can publish such entries without a
+ * new client.
+ */
 export interface AggregatorEntry {
   spec: ConnectorSpec;
-  /** Under this id the health file reports it. */
+  /** The id of the service in the health file. */
   healthId: string;
   domain: string;
-  /** The entry after which it is listed. */
+  /** The id of the catalogue entry that precedes this one. */
   orderAfter: string;
 }
 
-const idForm = /^[a-z][a-z0-9-]{1,63}$/;
+const idPattern = /^[a-z][a-z0-9-]{1,63}$/;
 const knownIcons = ['Boxes', 'Plug', 'Zap', 'Workflow', 'Layers', 'Globe'];
-const usualAcceptance =
+const defaultAcceptanceStep =
   'OAuth 2.1 с DCR и PKCE S256, автоматическое включение, «Проверить чтение», список инструментов без их запуска.';
 
-export function clipCatalogText(value: unknown, most = 600): string {
+export function clipCatalogText(value: unknown, maxLength = 600): string {
   if (typeof value !== 'string') return '';
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced.
-  return cutText(value.replace(/[\0-\x1f\x7f]/g, ' ').trim(), most);
+  return cutText(value.replace(/[\0-\x1f\x7f]/g, ' ').trim(), maxLength);
 }
 
 const clipId = (value: unknown) => clipCatalogText(value, 64).toLowerCase();
 
-/** Only a plain address of a named host: the user is going to sign in there. */
+/** Accepts only plain HTTPS URLs with a host name, because users sign in there. */
 export function checkAggregatorMcpUrl(
   address: unknown,
   domain: unknown,
@@ -41,11 +44,11 @@ export function checkAggregatorMcpUrl(
   const isPlain =
     url.protocol === 'https:' && !url.username && !url.password && !url.search && !url.hash;
   if (!isPlain || !host || host === 'localhost' || /^\d+(?:\.\d+){3}$/.test(host)) return undefined;
-  const named = clipCatalogText(domain, 160).toLowerCase();
-  return named && named !== host ? undefined : { url: url.href, domain: host };
+  const expectedHost = clipCatalogText(domain, 160).toLowerCase();
+  return expectedHost && expectedHost !== host ? undefined : { url: url.href, domain: host };
 }
 
-function readEntry(raw: RawRecord, takenIds: Set<string>): AggregatorEntry | undefined {
+function parseEntry(raw: RawRecord, takenIds: Set<string>): AggregatorEntry | undefined {
   const id = clipId(raw.card_id);
   const healthId = clipId(raw.health_id);
   const name = clipCatalogText(raw.name, 120);
@@ -53,7 +56,7 @@ function readEntry(raw: RawRecord, takenIds: Set<string>): AggregatorEntry | und
   const subtitleEn = clipCatalogText(raw.subtitle_en, 240);
   const notice = clipCatalogText(raw.notice_ru);
   const noticeEn = clipCatalogText(raw.notice_en);
-  if (!idForm.test(id) || !idForm.test(healthId) || takenIds.has(id)) return undefined;
+  if (!idPattern.test(id) || !idPattern.test(healthId) || takenIds.has(id)) return undefined;
   if (!name || !subtitle || !subtitleEn || !notice || !noticeEn) return undefined;
   const address = checkAggregatorMcpUrl(raw.mcp_url, raw.domain);
   if (!address) return undefined;
@@ -78,22 +81,22 @@ function readEntry(raw: RawRecord, takenIds: Set<string>): AggregatorEntry | und
       category: clipCatalogText(raw.category_en, 120) || 'Automation & aggregators',
       notice: noticeEn,
     },
-    acceptanceStep: clipCatalogText(raw.acceptance_step, 240) || usualAcceptance,
+    acceptanceStep: clipCatalogText(raw.acceptance_step, 240) || defaultAcceptanceStep,
   };
   return {
     spec,
     healthId,
     domain: address.domain,
-    orderAfter: idForm.test(orderAfter) ? orderAfter : 'zapier',
+    orderAfter: idPattern.test(orderAfter) ? orderAfter : 'zapier',
   };
 }
 
 export function parseAggregatorCatalog(document: unknown): AggregatorEntry[] {
   const takenIds = new Set<string>();
   const found: AggregatorEntry[] = [];
-  for (const raw of asList(aggregatorsOf(document))) {
+  for (const raw of asList(getAggregators(document))) {
     if (!isRecord(raw) || raw.enabled === false) continue;
-    const entry = readEntry(raw, takenIds);
+    const entry = parseEntry(raw, takenIds);
     if (!entry) continue;
     takenIds.add(entry.spec.id);
     found.push(entry);
@@ -111,12 +114,12 @@ export function onAggregatorChange(listener: () => void): () => void {
   return () => aggregatorListeners.delete(listener);
 }
 
-export function callAll(listeners: Iterable<() => void>): void {
+export function notifyListeners(listeners: Iterable<() => void>): void {
   for (const listener of [...listeners]) {
     try {
       listener();
     } catch (error) {
-      // The others still have to hear of the change.
+      // An error in one listener must not stop the others.
       console.error(error);
     }
   }
@@ -126,30 +129,29 @@ export function setAggregatorEntries(next: readonly AggregatorEntry[]): void {
   entries = next;
   clearConnectorNames();
   for (const { spec } of next) registerConnectorName(spec.id, spec.name);
-  callAll(aggregatorListeners);
+  notifyListeners(aggregatorListeners);
 }
 
 export const remoteAggregatorHealthIds = (): Map<string, string> =>
   new Map(entries.map(({ spec, healthId }) => [spec.id, healthId]));
 
-let load: Promise<readonly AggregatorEntry[]> | undefined;
+let catalogPromise: Promise<readonly AggregatorEntry[]> | undefined;
 
-/** Asks once for each page, whatever came of it. Never rejects: without the file the built-in
- * services remain. */
+/** Loads the file once per page. Never rejects: without the file the built-in services remain. */
 export function loadAggregatorCatalog(
-  send: typeof fetch | undefined = globalThis.fetch,
+  fetchFile: typeof fetch | undefined = globalThis.fetch,
 ): Promise<readonly AggregatorEntry[]> {
-  load ??= (async () => {
-    if (!send) return entries;
+  catalogPromise ??= (async () => {
+    if (!fetchFile) return entries;
     try {
       const file = { path: AGGREGATOR_CATALOG_PATH, ...AGGREGATOR_LIMITS };
-      setAggregatorEntries(parseAggregatorCatalog(await readHubFile(file, send)));
+      setAggregatorEntries(parseAggregatorCatalog(await readHubFile(file, fetchFile)));
     } catch {
-      // What was known stays.
+      // Keeps the current entries.
     }
     return entries;
   })();
-  return load;
+  return catalogPromise;
 }
 
 export async function ensureAggregatorsLoaded(): Promise<void> {

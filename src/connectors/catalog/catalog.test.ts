@@ -6,7 +6,7 @@ import { isReadOnlyScopeSet, setupConsoleUrl } from '../setup/checks';
 import { buildMintManifest } from '../setup/mintManifest';
 import { CONNECTOR_GROUPS, effectiveConnectorGroup } from './groups';
 import { CONNECTOR_ICONS } from './icons';
-import { ConnectorCatalog } from './staticTable';
+import { ConnectorCatalog } from './builtinConnectors';
 import {
   connectorCategoryText,
   connectorFieldText,
@@ -118,7 +118,8 @@ describe('manifests', () => {
       const text = built.ok ? built.canonicalJson : built.error;
       expect(sha256Hex(text)).toBe(spec.mint?.expectedManifestSha256);
       expect(built).toMatchObject({ manifest: JSON.parse(text) });
-      // One list on one line, everything else spread: not what serialising again would give.
+      // `allowedHosts` is on one line and everything else is spread over several.
+      // `JSON.stringify` would not reproduce this format.
       expect(text).toMatch(/^ {2}"allowedHosts": \["[a-z.-]+"\],$/m);
       expect(text.endsWith('}\n')).toBe(true);
     },

@@ -1,13 +1,16 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { aggregatorEntries, onAggregatorChange } from './aggregators';
-import { ConnectorCatalog } from './staticTable';
+import { ConnectorCatalog } from './builtinConnectors';
 
 const remoteModes = ['oauth_dcr', 'oauth_static_app', 'api_key_vault'];
 
-/** A service whose address this deployment does not set cannot be reached. */
+/** Remote services without a URL cannot be reached: this deployment does not set their address. */
 const hasAddress = ({ authMode, url }: ConnectorSpec) => !!url || !remoteModes.includes(authMode);
 
-/** The built-in services, each published aggregator right after the entry that it names. */
+/**
+ * Returns the built-in services, with each published aggregator after the entry in its
+ * `orderAfter`.
+ */
 export function buildConnectorCatalog(): ConnectorSpec[] {
   const catalog = ConnectorCatalog.filter(hasAddress);
   const takenIds = new Set(ConnectorCatalog.map(({ id }) => id));
@@ -20,7 +23,10 @@ export function buildConnectorCatalog(): ConnectorSpec[] {
   return catalog;
 }
 
-/** One list for the life of the page: whoever holds it sees the services that arrive later. */
+/**
+ * The same array is updated in place, so that all importers see services that are published
+ * later.
+ */
 export const connectorCatalog: ConnectorSpec[] = buildConnectorCatalog();
 
 onAggregatorChange(() => {

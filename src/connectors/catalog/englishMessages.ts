@@ -1,21 +1,24 @@
-const toolsWord = (count = '') => (count === '1' ? 'tool' : 'tools');
+const pluralizeTools = (count = '') => (count === '1' ? 'tool' : 'tools');
 
-/** Messages that hold names or numbers: the whole Russian sentence, and its English. */
+/**
+ * English versions of messages that contain names or numbers. Each pattern matches a whole
+ * Russian message.
+ */
 export const CONNECTOR_FORM_PATTERNS_EN: readonly [
   russian: RegExp,
   english: (...parts: (string | undefined)[]) => string,
 ][] = [
   [
     /^Готово — подключено и включено \((\d+) инструмент(?:а|ов)?\)\.$/,
-    (count) => `Done — connected and turned on (${count} ${toolsWord(count)}).`,
+    (count) => `Done — connected and turned on (${count} ${pluralizeTools(count)}).`,
   ],
   [
     /^Готово — «(.+)» подключён и включён \((\d+) инструмент(?:а|ов)?\)\.$/,
-    (name, count) => `Done — “${name}” is connected and on (${count} ${toolsWord(count)}).`,
+    (name, count) => `Done — “${name}” is connected and on (${count} ${pluralizeTools(count)}).`,
   ],
   [
     /^Подключено и включено: «(.+)» \((\d+) инструмент(?:а|ов)?\)\.$/,
-    (name, count) => `Connected and turned on: “${name}” (${count} ${toolsWord(count)}).`,
+    (name, count) => `Connected and turned on: “${name}” (${count} ${pluralizeTools(count)}).`,
   ],
   [
     /^Подключение сохранено \(выключено\): проверка чтения не прошла(?: — (.+))?\. Исправьте и нажмите «Проверить чтение»\.$/,
@@ -30,12 +33,12 @@ export const CONNECTOR_FORM_PATTERNS_EN: readonly [
   [
     /^Чтение проверено: доступно (\d+) инструмент(?:а|ов)?\. Теперь сервис можно включить\.$/,
     (count) =>
-      `Read check passed: ${count} ${toolsWord(count)} available. You can now turn this service on.`,
+      `Read check passed: ${count} ${pluralizeTools(count)} available. You can now turn this service on.`,
   ],
   [
     /^Чтение проверено: доступно (\d+) инструмент(?:а|ов)?\. Сервис уже включён\.$/,
     (count) =>
-      `Read check passed: ${count} ${toolsWord(count)} available. The service is already on.`,
+      `Read check passed: ${count} ${pluralizeTools(count)} available. The service is already on.`,
   ],
   [/^Сервис «(.+)» включён\.$/, (name) => `Service “${name}” is on.`],
   [
@@ -62,11 +65,11 @@ export const CONNECTOR_FORM_PATTERNS_EN: readonly [
   [
     /^«(.+)» авторизован \((\d+) инструмент(?:а|ов)?\)\. Нажмите «Включить .+»\.$/,
     (name, count) =>
-      `“${name}” is authorized (${count} ${toolsWord(count)}). Press “Turn on ${name}”.`,
+      `“${name}” is authorized (${count} ${pluralizeTools(count)}). Press “Turn on ${name}”.`,
   ],
   [
     /^«(.+)» авторизован \((\d+) инструмент(?:а|ов)?\)\. Включите его одной кнопкой на карточке\.$/,
     (name, count) =>
-      `“${name}” is authorized (${count} ${toolsWord(count)}). Turn it on with one button on the card.`,
+      `“${name}” is authorized (${count} ${pluralizeTools(count)}). Turn it on with one button on the card.`,
   ],
 ];

@@ -1,4 +1,4 @@
-/** The English of entries that carry none of their own. */
+/** English texts for catalogue entries without an `en` field. */
 export const CONNECTOR_CATEGORY_EN: ReadonlyMap<string, string> = new Map([
   ['Продуктивность и знания', 'Productivity & knowledge'],
   ['Задачи и проекты', 'Tasks & projects'],
@@ -30,7 +30,7 @@ export const CONNECTOR_NAME_EN: ReadonlyMap<string, string> = new Map([
   ['Open-Meteo (Погода)', 'Open-Meteo (Weather)'],
 ]);
 
-/** Labels, hints and notes of the fields on a card. */
+/** Labels, hints and notes of the form fields. */
 export const CONNECTOR_FIELD_TEXT_EN: ReadonlyMap<string, string> = new Map([
   ['Публичный HTTPS-домен вашего n8n', 'Public HTTPS domain of your n8n'],
   [

@@ -4,7 +4,7 @@ import type {
   ConnectorSpec,
 } from '../../engine/connectors/types';
 
-/** In the order in which they are shown. */
+/** In display order. */
 export const CONNECTOR_GROUPS: readonly ConnectorGroup[] = [
   {
     id: 'core',
@@ -61,15 +61,15 @@ export const CONNECTOR_GROUPS: readonly ConnectorGroup[] = [
   },
 ];
 
-/** These two reach other services as well, however they are signed in to. */
-const furtherAggregators = ['make', 'n8n-readonly'];
+/** Aggregators whose `group` describes their sign-in method instead. */
+const aggregatorsInOtherGroups = ['make', 'n8n-readonly'];
 
-/** The group in which an entry is shown. */
+/** Returns the group that shows the entry. */
 export const effectiveConnectorGroup = ({
   id,
   group,
 }: Pick<ConnectorSpec, 'id' | 'group'>): ConnectorGroupId =>
-  furtherAggregators.includes(id) ? 'aggregators' : group;
+  aggregatorsInOtherGroups.includes(id) ? 'aggregators' : group;
 
 export const isAggregatorConnector = (spec: Pick<ConnectorSpec, 'id' | 'group'>): boolean =>
   effectiveConnectorGroup(spec) === 'aggregators';

@@ -1,7 +1,7 @@
 import { asRecord, isRecord } from '../../engine/records/coerce';
 import type { McpServer } from '../../engine/records/workspaceTypes';
-import { callAll, onAggregatorChange, remoteAggregatorHealthIds } from './aggregators';
-import { aggregatorsOf, readHubFile } from './hubFile';
+import { notifyListeners, onAggregatorChange, remoteAggregatorHealthIds } from './aggregators';
+import { getAggregators, readHubFile } from './readHubFile';
 
 export const AGGREGATOR_HEALTH_PATH = '/connector-hub/aggregator-health.json';
 export const AGGREGATOR_HEALTH_MAX_BYTES = 64 * 1024;
@@ -16,10 +16,10 @@ export const healthIdsByCard = (): Map<string, string> =>
   new Map([...AGGREGATOR_HEALTH_IDS, ...remoteAggregatorHealthIds()]);
 
 export function parseAggregatorHealth(document: unknown): Map<string, Health> {
-  const known = new Set(healthIdsByCard().values());
+  const knownIds = new Set(healthIdsByCard().values());
   const health = new Map<string, Health>();
-  for (const [id, report] of Object.entries(asRecord(aggregatorsOf(document)))) {
-    if (!known.has(id) || !isRecord(report)) continue;
+  for (const [id, report] of Object.entries(asRecord(getAggregators(document)))) {
+    if (!knownIds.has(id) || !isRecord(report)) continue;
     const status = String(report.status ?? '')
       .trim()
       .toLowerCase();
@@ -28,7 +28,7 @@ export function parseAggregatorHealth(document: unknown): Map<string, Health> {
   return health;
 }
 
-let lastFile: unknown;
+let lastDocument: unknown;
 let aggregatorHealthState: ReadonlyMap<string, Health> = new Map();
 const healthListeners = new Set<() => void>();
 
@@ -37,38 +37,38 @@ export function onHealthChange(listener: () => void): () => void {
   return () => healthListeners.delete(listener);
 }
 
-export const notifyAggregatorHealth = (): void => callAll(healthListeners);
+export const notifyAggregatorHealth = (): void => notifyListeners(healthListeners);
 
-function readLastFile(): void {
-  if (lastFile === undefined) return;
-  aggregatorHealthState = parseAggregatorHealth(lastFile);
+function updateHealth(): void {
+  if (lastDocument === undefined) return;
+  aggregatorHealthState = parseAggregatorHealth(lastDocument);
   notifyAggregatorHealth();
 }
 
-// The catalogue may make ids known that the health file named before.
-onAggregatorChange(readLastFile);
+// Parses the last file again, because it may contain ids that the catalogue did not know before.
+onAggregatorChange(updateHealth);
 
-let load: Promise<ReadonlyMap<string, Health>> | undefined;
+let healthPromise: Promise<ReadonlyMap<string, Health>> | undefined;
 
-/** Asks once for each page and never rejects: no report means that all is well. */
+/** Loads the file once per page. Never rejects: services without a report count as healthy. */
 export function loadAggregatorHealth(
-  send: typeof fetch | undefined = globalThis.fetch,
+  fetchFile: typeof fetch | undefined = globalThis.fetch,
 ): Promise<ReadonlyMap<string, Health>> {
-  load ??= (async () => {
-    if (!send) return aggregatorHealthState;
+  healthPromise ??= (async () => {
+    if (!fetchFile) return aggregatorHealthState;
     try {
       const limits = { timeoutMs: 6000, maxLength: AGGREGATOR_HEALTH_MAX_BYTES };
-      lastFile = await readHubFile({ path: AGGREGATOR_HEALTH_PATH, ...limits }, send);
-      readLastFile();
+      lastDocument = await readHubFile({ path: AGGREGATOR_HEALTH_PATH, ...limits }, fetchFile);
+      updateHealth();
     } catch {
-      // What was known stays.
+      // Keeps the current state.
     }
     return aggregatorHealthState;
   })();
-  return load;
+  return healthPromise;
 }
 
-/** Either its server or the deployment's report says that the service has trouble. */
+/** Returns true if the MCP server or the deployment's health file reports a problem. */
 export function isProviderDegraded(
   cardId: string,
   server?: Pick<McpServer, 'healthStatus'> | null,

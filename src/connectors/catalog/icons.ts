@@ -48,7 +48,7 @@ import {
   Zap,
 } from 'lucide-react';
 
-/** The icon set has no brands any more. */
+/** The icon library no longer includes brand icons. */
 const Gitlab = createLucideIcon('gitlab', [
   [
     'path',

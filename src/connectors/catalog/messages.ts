@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: two of the texts speak of such placeholders.
 
-/** What setting up a service can say, in Russian and English. */
+/** Messages of the connector setup in Russian and English. */
 const texts = {
   mintDesktopFailed: [
     'Tolva Desktop не смог подготовить шаблон Connector Mint. Настройки не сохранены, ничего не включено. Нажмите «Подключить» ещё раз.',
@@ -217,7 +217,10 @@ const texts = {
 
 type MessageName = keyof typeof texts;
 
-/** The messages as cards keep them. `translateConnectorText` gives their English. */
+/**
+ * The Russian messages, which cards store. `translateConnectorText` returns their English
+ * versions.
+ */
 export const connectorMessages = Object.fromEntries(
   Object.entries(texts).map(([name, [russian]]) => [name, russian]),
 ) as { readonly [Name in MessageName]: (typeof texts)[Name][0] };

@@ -9,12 +9,12 @@ import {
 } from './englishTexts';
 import { CONNECTOR_FORM_TEXT_EN } from './messages';
 
-// The catalogue is written in Russian. Each function gives its text in the language of the reader;
-// what has no English stays as it is written.
+// The catalogue is written in Russian. These functions return its texts in the user's language,
+// or in Russian if there is no translation.
 
-function translateForm(message: string): string {
-  const whole = CONNECTOR_FORM_TEXT_EN.get(message);
-  if (whole !== undefined) return whole;
+function translateFormMessage(message: string): string {
+  const exactText = CONNECTOR_FORM_TEXT_EN.get(message);
+  if (exactText !== undefined) return exactText;
   for (const [russian, english] of CONNECTOR_FORM_PATTERNS_EN) {
     const found = russian.exec(message);
     if (found) return english(...found.slice(1));
@@ -23,7 +23,7 @@ function translateForm(message: string): string {
 }
 
 export const translateConnectorText = (message: string, language: string): string =>
-  language === 'en' ? translateForm(message) : message;
+  language === 'en' ? translateFormMessage(message) : message;
 
 export const localizedConnectorName = ({ name }: ConnectorSpec, language: string): string =>
   (language === 'en' && CONNECTOR_NAME_EN.get(name)) || name;

@@ -2,32 +2,32 @@ import { useEffect, useState } from 'react';
 import { loadAggregatorCatalog, onAggregatorChange } from './aggregators';
 import { loadAggregatorHealth, onHealthChange } from './health';
 
-/** A number that rises with every change and once when the first load is over. */
-function useChanges(
-  listen: (listener: () => void) => () => void,
+/** Counts the changes of a source. The count also grows when its first load has ended. */
+function useChangeCount(
+  subscribe: (listener: () => void) => () => void,
   load: () => Promise<unknown>,
 ): number {
   const [changes, setChanges] = useState(0);
   useEffect(() => {
     let isMounted = true;
-    const count = () => {
-      if (isMounted) setChanges((before) => before + 1);
+    const increment = () => {
+      if (isMounted) setChanges((previous) => previous + 1);
     };
-    const stop = listen(count);
-    void load().then(count);
+    const unsubscribe = subscribe(increment);
+    void load().then(increment);
     return () => {
       isMounted = false;
-      stop();
+      unsubscribe();
     };
-  }, [listen, load]);
+  }, [subscribe, load]);
   return changes;
 }
 
 const loadCatalog = () => loadAggregatorCatalog();
 const loadHealth = () => loadAggregatorHealth();
 
-/** To draw again what is built from `connectorCatalog`. */
-export const useAggregatorCatalog = (): number => useChanges(onAggregatorChange, loadCatalog);
+/** Makes a component render again when `connectorCatalog` changes. */
+export const useAggregatorCatalog = (): number => useChangeCount(onAggregatorChange, loadCatalog);
 
-/** To draw again what `isProviderDegraded` says. */
-export const useAggregatorHealth = (): number => useChanges(onHealthChange, loadHealth);
+/** Makes a component render again when the result of `isProviderDegraded` may change. */
+export const useAggregatorHealth = (): number => useChangeCount(onHealthChange, loadHealth);

@@ -12,7 +12,7 @@ import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { VaultOption } from '../useSkillsMcp';
-import { isValueNameless, placeForKey } from './rowRules';
+import { isNameMissing, ensureKeyRow } from './formRows';
 import { SecretRows } from './SecretRows';
 import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
 import './McpServerEditor.css';
@@ -26,17 +26,17 @@ const transports = [
 interface McpServerEditorProps {
   initial: McpServerForm;
   savedKeys: string[];
-  /** Something runs, here or elsewhere on the page. */
+  /** True while any action runs on the page, not only saving this form. */
   busy: boolean;
   isSaving: boolean;
   vaultOptions: VaultOption[];
-  /** It was opened to enter a key. */
+  /** True if the form was opened to enter an API key, which then gets the focus. */
   isForKey: boolean;
   onSubmit: (form: McpServerForm) => void;
   onCancel: () => void;
 }
 
-/** Adds a server, or changes one without ever showing its secrets. */
+/** Adds or edits an MCP server. Stored secrets are never shown. */
 export function McpServerEditor({
   initial,
   savedKeys,
@@ -49,33 +49,33 @@ export function McpServerEditor({
 }: McpServerEditorProps) {
   const { t } = useI18n();
   const element = useRef<HTMLFormElement>(null);
-  const place = useRef(isForKey ? placeForKey(initial.headers) : null).current;
-  const [form, setForm] = useState({ ...initial, ...(place && { headers: place.rows }) });
-  /** Grows with each try to save, which shows what is missing. */
-  const [tries, setTries] = useState(0);
+  const keyRow = useRef(isForKey ? ensureKeyRow(initial.headers) : null).current;
+  const [form, setForm] = useState({ ...initial, ...(keyRow && { headers: keyRow.rows }) });
+  /** Counts attempts to save an incomplete form. Missing names are marked after the first one. */
+  const [saveAttempts, setSaveAttempts] = useState(0);
   const isEdit = savedKeys.length > 0 || initial.name !== '';
   const isProgram = form.type === 'stdio';
   const problem = validateMcpServerForm(form);
   const kind = isProgram ? 'env' : 'headers';
-  const keptKeys = hasNewOrigin(form) ? [] : savedKeys;
-  const isNameless = form[kind].some(isValueNameless);
+  const reusableKeys = hasNewOrigin(form) ? [] : savedKeys;
+  const hasMissingName = form[kind].some(isNameMissing);
   const isTouched = [form.name, form.url, form.command].some((text) => text !== '');
 
   useLayoutEffect(() => {
-    const isIn = element.current?.contains(document.activeElement);
-    if (!isIn) element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
+    const hasFocus = element.current?.contains(document.activeElement);
+    if (!hasFocus) element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
     element.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each try leads to what is missing
   useLayoutEffect(() => {
     element.current?.querySelector<HTMLElement>('[aria-invalid]')?.focus();
-  }, [tries]);
+  }, [saveAttempts]);
 
   const bind = bindTextField(form, setForm);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (busy || problem) return;
-    if (isNameless) setTries(tries + 1);
+    if (hasMissingName) setSaveAttempts(saveAttempts + 1);
     else onSubmit(form);
   };
 
@@ -136,10 +136,10 @@ export function McpServerEditor({
         key={kind}
         kind={kind}
         rows={form[kind]}
-        showsFaults={tries > 0}
-        savedKeys={keptKeys}
+        showErrors={saveAttempts > 0}
+        savedKeys={reusableKeys}
         vaultOptions={vaultOptions}
-        focusAt={place?.at ?? null}
+        focusIndex={keyRow?.at ?? null}
         onChange={(rows) => setForm({ ...form, [kind]: rows })}
       />
       {problem && isTouched && (

@@ -11,8 +11,8 @@ export interface TestResult extends Pick<McpServerSettings, 'needsSignIn' | 'nee
   text: string;
 }
 
-/** What is known of a server until somebody checks it. */
-const lastKnown = ({ error, ...server }: McpServerSettings): TestResult | null =>
+/** The stored error of a server, shown until the server is tested again. */
+const toStoredResult = ({ error, ...server }: McpServerSettings): TestResult | null =>
   error ? { ...server, ok: false, text: error } : null;
 
 interface McpServerRowProps {
@@ -29,7 +29,7 @@ interface McpServerRowProps {
 export function McpServerRow({
   page,
   server,
-  result: tested,
+  result: latestResult,
   onTest,
   onEdit,
   onSwitch,
@@ -39,7 +39,7 @@ export function McpServerRow({
   const { t } = useI18n();
   const { name, type, command, args, url, enabled, envKeys, headerKeys } = server;
   const isProgram = type === 'stdio';
-  const result = tested ?? lastKnown(server);
+  const result = latestResult ?? toStoredResult(server);
   const { needsSignIn, needsKey, tools = server.tools ?? [] } = result ?? server;
   return (
     <Row
@@ -58,12 +58,12 @@ export function McpServerRow({
       actions={
         <>
           {needsKey && (
-            <ActionButton page={page} verb={t('Ввести ключ')} name={name} onClick={onEnterKey} />
+            <ActionButton page={page} label={t('Ввести ключ')} name={name} onClick={onEnterKey} />
           )}
           {needsSignIn && (
             <ActionButton
               page={page}
-              verb={t('Войти')}
+              label={t('Войти')}
               name={name}
               action={`sign-in:${name}`}
               onClick={onSignIn}
@@ -71,15 +71,15 @@ export function McpServerRow({
           )}
           <ActionButton
             page={page}
-            verb={t('mig.check')}
+            label={t('mig.check')}
             name={name}
             action={`test:${name}`}
             onClick={onTest}
           />
-          <ActionButton page={page} verb={t('Изменить')} name={name} onClick={onEdit} />
+          <ActionButton page={page} label={t('Изменить')} name={name} onClick={onEdit} />
           <ActionButton
             page={page}
-            verb={enabled ? t('Выключить') : t('Включить')}
+            label={enabled ? t('Выключить') : t('Включить')}
             name={name}
             action={`mcp:${name}`}
             onClick={onSwitch}
@@ -98,7 +98,7 @@ export function McpServerRow({
   );
 }
 
-/** What the server lets bots do, in its own words. */
+/** Lists the server's tools with the descriptions that it provides. */
 function ToolList({ tools }: { tools: McpTool[] }) {
   const { t } = useI18n();
   return (

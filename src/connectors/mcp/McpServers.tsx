@@ -24,38 +24,38 @@ import { openProviderUrl, signInToServer } from '../setup/oneClick';
 import type { SkillsMcp } from '../useSkillsMcp';
 import { McpServerEditor } from './McpServerEditor';
 import { McpServerRow, type TestResult } from './McpServerRow';
-import { useAskedServer } from './useAskedServer';
+import { useRequestedServer } from './useRequestedServer';
 
-const signInsLocked = {
+const lockedMessages = {
   keys: 'Вход в MCP заблокирован: приложение не смогло прочитать сохранённые ключи при этом запуске. Перезапустите Tolva. Если это повторяется, сбросьте сохранённые ключи в настройках Tolva Desktop и войдите снова.',
   read: 'Сохранённые входы сейчас не читаются, поэтому новый вход не сохранится. Перезапустите Tolva и попробуйте снова.',
 };
 
-const savedKeysOf = (server: McpServerSettings | null) =>
+const getSavedKeys = (server: McpServerSettings | null) =>
   server ? [...server.envKeys, ...server.headerKeys] : [];
 
-const rowOf = (name: string) => `[data-mcp-r12-row=${JSON.stringify(name)}]`;
+const getRowSelector = (name: string) => `[data-mcp-r12-row=${JSON.stringify(name)}]`;
 
-interface OpenForm {
+interface EditorState {
   server: McpServerSettings | null;
   isForKey?: boolean;
 }
 
-/** The user's own MCP servers: added switched off, tested, changed, and switched on. */
+/** Lists the user's MCP servers. New servers are off until the user has tested and enabled them. */
 export function McpServers({ page }: { page: SkillsMcp }) {
   const { t } = useI18n();
   const { api, act, run, busy } = page;
   const workspace = useWorkspace();
-  /** The server that is being edited, or none for a new one. */
-  const [form, setForm] = useState<OpenForm | null>(null);
+  /** Null while the form is closed. `server` is null for a new server. */
+  const [form, setForm] = useState<EditorState | null>(null);
   const [results, setResults] = useState<Record<string, TestResult>>({});
   const locked = page.servers?.ok ? page.servers.value.signInsLocked : null;
 
-  const listed = page.servers?.ok ? page.servers.value.servers : null;
-  useAskedServer(page.root, listed, (server) => {
+  const allServers = page.servers?.ok ? page.servers.value.servers : null;
+  useRequestedServer(page.root, allServers, (server) => {
     if (!server) return setForm({ server });
     if (server.needsKey) return setForm({ server, isForKey: true });
-    const row = page.root.current?.querySelector<HTMLElement>(rowOf(server.name));
+    const row = page.root.current?.querySelector<HTMLElement>(getRowSelector(server.name));
     row?.scrollIntoView?.({ block: 'center' });
     row?.querySelector('button')?.focus({ preventScroll: true });
   });
@@ -63,12 +63,12 @@ export function McpServers({ page }: { page: SkillsMcp }) {
   const close = () => {
     const name = form?.server?.name;
     setForm(null);
-    page.focusNext(name ? `${rowOf(name)} button` : '[data-mcp-add]');
+    page.focusNext(name ? `${getRowSelector(name)} button` : '[data-mcp-add]');
   };
   const save = async (values: McpServerForm) => {
     const server = form?.server;
-    // It may have been switched since the form was opened.
-    const { enabled } = listed?.find(({ name }) => name === server?.name) ?? { ...server };
+    // The server may have been switched on or off since the form was opened.
+    const { enabled } = allServers?.find(({ name }) => name === server?.name) ?? { ...server };
     const saved = await act(
       'mcp-save',
       async () => {
@@ -78,7 +78,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
               server.name,
               values,
               enabled === true,
-              savedKeysOf(server),
+              getSavedKeys(server),
             )
           : await createMcpServerEntry(api, values);
         return result.ok ? { ok: true, value: true } : result;
@@ -88,12 +88,12 @@ export function McpServers({ page }: { page: SkillsMcp }) {
         : t('Сервер добавлен выключенным — проверьте подключение и включите его.'),
     );
     if (!saved) return;
-    // The last test was of the server as it was before.
+    // The test result belongs to the previous settings of the server.
     if (server) setResults(({ [server.name]: _, ...others }) => others);
     close();
   };
 
-  const read = async (name: string): Promise<TestResult> => {
+  const runTest = async (name: string): Promise<TestResult> => {
     const result = await offlineAsFailure(testMcpServerEntry(api, name));
     if (!result.ok) return { ok: false, text: engineErrorLine(result.status, result.error) };
     const { ok, tools: count, toolList: tools, signIn, key, message } = result.value;
@@ -101,28 +101,28 @@ export function McpServers({ page }: { page: SkillsMcp }) {
     const text = signIn ? t('Нужен вход в сервис') : message || t('Не отвечает');
     return { ok, text, needsSignIn: signIn || undefined, needsKey: key || undefined };
   };
-  const check = async (name: string) => {
-    const result = await read(name);
-    setResults((known) => ({ ...known, [name]: result }));
+  const updateResult = async (name: string) => {
+    const result = await runTest(name);
+    setResults((previous) => ({ ...previous, [name]: result }));
   };
-  /** Leaves for the page of the service, which leads back here. */
+  /** Opens the sign-in page of the service, which redirects back here. */
   const signIn = (name: string) =>
     run(`sign-in:${name}`, async () => {
-      const withoutPage = 'Провайдер не вернул страницу входа. Попробуйте ещё раз.';
-      const fail = (result: Partial<TestResult>) =>
-        setResults((known) => ({ ...known, [name]: { ok: false, text: '', ...result } }));
+      const noSignInPageText = 'Провайдер не вернул страницу входа. Попробуйте ещё раз.';
+      const showFailure = (result: Partial<TestResult>) =>
+        setResults((previous) => ({ ...previous, [name]: { ok: false, text: '', ...result } }));
       try {
-        const result = await signInToServer(workspace, name, withoutPage);
+        const result = await signInToServer(workspace, name, noSignInPageText);
         if (result.kind === 'redirect') openProviderUrl(result.url);
-        else if (result.kind === 'enabled') await check(name);
-        else fail({ text: t(result.error), needsSignIn: true });
+        else if (result.kind === 'enabled') await updateResult(name);
+        else showFailure({ text: t(result.error), needsSignIn: true });
       } catch (failure) {
         const needsKey = failure instanceof EngineError && failure.code === 'key_needed';
-        const wish = needsKey ? { needsKey } : { needsSignIn: true as const };
-        fail({ text: connectFailureText(failure), ...wish });
+        const nextStep = needsKey ? { needsKey } : { needsSignIn: true as const };
+        showFailure({ text: connectFailureText(failure), ...nextStep });
       }
     });
-  const test = (name: string) => run(`test:${name}`, () => check(name));
+  const test = (name: string) => run(`test:${name}`, () => updateResult(name));
   const toggle = ({ name, enabled }: McpServerSettings) =>
     act(
       `mcp:${name}`,
@@ -152,7 +152,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
             <McpServerEditor
               key={`${form.server?.name} ${form.isForKey}`}
               initial={form.server ? mcpServerToForm(form.server) : EMPTY_MCP_SERVER_FORM}
-              savedKeys={savedKeysOf(form.server)}
+              savedKeys={getSavedKeys(form.server)}
               busy={busy !== null}
               isSaving={busy === 'mcp-save'}
               vaultOptions={page.vaultOptions}
@@ -163,7 +163,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
           )}
           {locked && (
             <p role="alert" data-mcp-r19j-signins-locked={locked}>
-              {t(signInsLocked[locked])}
+              {t(lockedMessages[locked])}
             </p>
           )}
         </>

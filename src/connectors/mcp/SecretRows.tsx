@@ -5,45 +5,48 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { VaultOption } from '../useSkillsMcp';
-import { changeRow, hasKeyRow, isValueNameless, KEY_HEADER } from './rowRules';
+import { updateRow, hasKeyRow, isNameMissing, KEY_HEADER } from './formRows';
 
 interface SecretRowsProps {
   kind: 'headers' | 'env';
   rows: McpFormRow[];
-  /** Whether to say which rows cannot be saved. */
-  showsFaults: boolean;
-  /** An empty value of theirs stays as it is stored. */
+  /** Whether to mark rows that cannot be saved. */
+  showErrors: boolean;
+  /** Names with a stored value. An empty field keeps that value. */
   savedKeys: string[];
   vaultOptions: VaultOption[];
-  /** Which value is to be typed first. */
-  focusAt: number | null;
+  /** Index of the row whose value gets the focus. */
+  focusIndex: number | null;
   onChange: (rows: McpFormRow[]) => void;
 }
 
-/** Names with values that nobody sees again: typed, kept, or taken from the vault. */
+/**
+ * Edits headers or environment variables. Their values are typed, kept or taken from the Vault,
+ * and never shown again.
+ */
 export function SecretRows({
   kind,
   rows,
-  showsFaults,
+  showErrors,
   savedKeys,
   vaultOptions,
-  focusAt,
+  focusIndex,
   onChange,
 }: SecretRowsProps) {
   const { t } = useI18n();
   const id = useId();
-  const [focused, setFocused] = useState(focusAt);
+  const [focused, setFocused] = useState(focusIndex);
   const isHeaders = kind === 'headers';
   const hasKey = hasKeyRow(rows);
   const title = isHeaders ? t('Заголовки') : t('Переменные окружения');
   const change = (index: number, part: Partial<McpFormRow>) =>
-    onChange(changeRow(rows, index, part, kind));
+    onChange(updateRow(rows, index, part, kind));
   const addKey = () => {
     setFocused(rows.length);
     onChange([...rows, { key: KEY_HEADER, value: '' }]);
   };
 
-  const drawValue = ({ key, value }: McpFormRow, index: number) => {
+  const renderValue = ({ key, value }: McpFormRow, index: number) => {
     if (value.startsWith(VAULT_PREFIX)) {
       const item = vaultOptions.find((option) => VAULT_PREFIX + option.id === value);
       return (
@@ -67,8 +70,8 @@ export function SecretRows({
     );
   };
 
-  const drawRow = (row: McpFormRow, index: number) => {
-    const isNameWrong = showsFaults && isValueNameless(row);
+  const renderRow = (row: McpFormRow, index: number) => {
+    const hasNameError = showErrors && isNameMissing(row);
     return (
       <div key={index} className="mcp-secrets__row">
         <input
@@ -76,13 +79,13 @@ export function SecretRows({
           autoComplete="off"
           spellCheck={false}
           aria-label={`${title} · ${index + 1}`}
-          aria-invalid={isNameWrong || undefined}
-          aria-describedby={isNameWrong ? `${id}-${index}` : undefined}
+          aria-invalid={hasNameError || undefined}
+          aria-describedby={hasNameError ? `${id}-${index}` : undefined}
           placeholder={isHeaders ? KEY_HEADER : 'API_TOKEN'}
           value={row.key}
           onChange={(event) => change(index, { key: event.target.value })}
         />
-        {drawValue(row, index)}
+        {renderValue(row, index)}
         {vaultOptions.length > 0 && (
           <select
             className="text-input"
@@ -104,7 +107,7 @@ export function SecretRows({
         >
           <X aria-hidden="true" />
         </IconButton>
-        {isNameWrong && (
+        {hasNameError && (
           <p id={`${id}-${index}`} className="field__error" role="alert">
             {t('Напишите, как называется это значение.')}
           </p>
@@ -125,7 +128,7 @@ export function SecretRows({
             : t('Если сервер просит ключ или токен, добавьте его здесь.')}
         </p>
       )}
-      {rows.map(drawRow)}
+      {rows.map(renderRow)}
       <div className="settings-card__actions">
         {isHeaders && !hasKey && (
           <Button size="sm" onClick={addKey}>

@@ -1,16 +1,16 @@
-let asked: string | null = null;
+let requestedServer: string | null = null;
 
-/** Leads to a server of the user's own. The list of them opens with it in view. */
+/** Opens the settings page with the MCP servers and shows this server. */
 export function openServer(openSettings: (tab: string) => void, name: string): void {
-  asked = name;
+  requestedServer = name;
   openSettings('skills');
 }
 
-/** Stands for a server that is yet to be added. */
+/** Used in place of a server name to open the form for a new server. */
 export const NEW_SERVER = '';
 
-export function takeAskedServer(): string | null {
-  const taken = asked;
-  asked = null;
-  return taken;
+export function consumeRequestedServer(): string | null {
+  const name = requestedServer;
+  requestedServer = null;
+  return name;
 }

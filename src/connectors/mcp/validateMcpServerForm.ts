@@ -19,7 +19,10 @@ function checkUrl(text: string): McpFormError | null {
   return protocol === 'https:' || (protocol === 'http:' && isLocal) ? null : 'url';
 }
 
-/** The first thing that is wrong with the form. What the engine has stored already is right. */
+/**
+ * Returns the first error of the form. Values that the engine has already stored are not checked
+ * again.
+ */
 export function validateMcpServerForm(form: McpServerForm): McpFormError | null {
   if (!form.saved && !MCP_NAME_RE.test(form.name.trim())) return 'name';
   if (form.type === 'stdio') return form.command.trim() === '' ? 'command' : null;

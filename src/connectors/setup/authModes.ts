@@ -1,8 +1,8 @@
 import { loopbackPortFor } from '../../engine/connectors/oauthCallback';
 import type { ConnectorSpec } from '../../engine/connectors/types';
-import { WRAPPER_FILE } from './paths';
+import { WRAPPER_FILE } from './craftPaths';
 
-/** Read-tested right after saving, with no sign-in between. */
+/** These services need no sign-in, so their read access is tested right after saving. */
 export const isVaultKeyAuthMode = ({ authMode }: ConnectorSpec): boolean =>
   ['api_key_vault', 'mint_stdio', 'local_stdio'].includes(authMode);
 
@@ -66,11 +66,11 @@ function findTechDetail({ authMode, dcrScopes, local, mint, url, key }: Connecto
   return `Переменная Vault: ${mint?.envName || 'TOLVA_CM_*'}`;
 }
 
-/** One line for people who want to know exactly what is set up. */
+/** Summarizes the technical setup in one line. */
 export const buildTechSummary = (spec: ConnectorSpec): string =>
   `ID: ${spec.id} · ${findTechDetail(spec)} · старт: enabled: false`;
 
-const englishPieces: [russian: string, english: string][] = [
+const englishReplacements: [russian: string, english: string][] = [
   ['<папка проекта>', '<project folder>'],
   [' · без ключа · ', ' · no key · '],
   [' · порт ', ' · port '],
@@ -82,7 +82,7 @@ const englishPieces: [russian: string, english: string][] = [
 
 export const connectorTechSummary = (spec: ConnectorSpec, language: string): string =>
   language === 'en'
-    ? englishPieces.reduce(
+    ? englishReplacements.reduce(
         (text, [russian, english]) => text.replace(russian, english),
         buildTechSummary(spec),
       )

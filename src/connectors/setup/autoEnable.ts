@@ -7,36 +7,39 @@ import { googleTileFor } from './googleTiles';
 import { clearPendingOAuth, isPendingOAuth, readPendingOAuth } from './pendingOAuth';
 import { isSignedInServer, toolsToEnable } from './readTest';
 
-let holds = 0;
+let holdCount = 0;
 let isRechecking = false;
-const inWork = new Set<string>();
+const serversInProgress = new Set<string>();
 
-/** While the catalogue is open, it finishes the sign-ins itself and says so on their cards. */
+/**
+ * Pauses the automatic enabling while the catalogue is open. The catalogue completes sign-ins
+ * itself and shows the result on its cards.
+ */
 export function holdAutoEnable(isHeld: boolean): void {
-  holds = Math.max(0, holds + (isHeld ? 1 : -1));
+  holdCount = Math.max(0, holdCount + (isHeld ? 1 : -1));
 }
 
-/** Switches a server on once it has shown that it can be read. */
+/** Enables a server after a successful read test. */
 async function enableWhenReadable({ engine }: ConnectorWorkspace, id: string): Promise<boolean> {
   const result = await testMcpServer(engine.api, id);
   if (!toolsToEnable(result).enable) {
-    // A server without tools stays off; one that failed is asked again later.
+    // A server without tools stays off. A failed server stays pending and is tested again later.
     if (result.ok && !result.error) clearPendingOAuth(id);
     return false;
   }
-  // The catalogue may have been opened meanwhile, or another tab was faster.
-  if (holds > 0 || !isPendingOAuth(id)) return false;
+  // Meanwhile the catalogue may have been opened, or another tab may have enabled the server.
+  if (holdCount > 0 || !isPendingOAuth(id)) return false;
   await patchMcpServerEnabled(engine.api, id, true);
   clearPendingOAuth(id);
   return true;
 }
 
-/** Resolves to the ids of the servers whose sign-in is done and that now are on. */
+/** Returns the ids of the servers that it has enabled. */
 export async function autoEnablePendingServers(
   workspace: ConnectorWorkspace,
   servers: readonly McpServer[],
 ): Promise<string[]> {
-  if (holds > 0) return [];
+  if (holdCount > 0) return [];
   const enabled: string[] = [];
   for (const id of readPendingOAuth().keys()) {
     const server = servers.find((one) => one.id === id);
@@ -45,14 +48,14 @@ export async function autoEnablePendingServers(
       clearPendingOAuth(id);
       continue;
     }
-    if (inWork.has(id) || !isPendingOAuth(id)) continue;
-    inWork.add(id);
+    if (serversInProgress.has(id) || !isPendingOAuth(id)) continue;
+    serversInProgress.add(id);
     try {
       if (await enableWhenReadable(workspace, id)) enabled.push(id);
     } catch {
-      // It stays pending: the next look tries again.
+      // The server stays pending, so the next check tries again.
     } finally {
-      inWork.delete(id);
+      serversInProgress.delete(id);
     }
   }
   if (enabled.length === 0) return enabled;
@@ -64,7 +67,7 @@ export async function autoEnablePendingServers(
   return enabled;
 }
 
-/** Looks whether sign-ins that went on elsewhere are done by now. */
+/** Enables servers whose sign-in was completed in another tab. */
 export async function recheckPendingOAuth(workspace: ConnectorWorkspace): Promise<string[]> {
   if (isRechecking || readPendingOAuth().size === 0) return [];
   isRechecking = true;

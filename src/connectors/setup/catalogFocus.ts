@@ -1,12 +1,12 @@
 let focusedId: string | null = null;
 
-/** The catalogue, which opens next, shows this connector. */
+/** Selects the connector that the catalogue scrolls to when it opens. */
 export function setCatalogFocus(connectorId: string): void {
   focusedId = connectorId;
 }
 
 export function takeCatalogFocus(): string | null {
-  const taken = focusedId;
+  const id = focusedId;
   focusedId = null;
-  return taken;
+  return id;
 }

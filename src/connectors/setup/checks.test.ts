@@ -19,13 +19,13 @@ import {
   validateWrapperPath,
   vaultLabelFor,
 } from './checks';
-import type { Outcome } from './outcome';
+import type { ValidationResult } from './validationResult';
 
 const uuid = '0a1b2c3d-0000-4000-8000-00000000abcd';
 const linked = `linked-${'a'.repeat(32)}`;
 
-/** What a check says in English, or what it gives. */
-const said = (outcome: Outcome<object>) =>
+/** Returns the English error message of a failed check, or its result. */
+const getMessage = (outcome: ValidationResult<object>) =>
   outcome.ok ? outcome : translateConnectorText(outcome.error, 'en');
 
 describe('a reference to the Vault', () => {
@@ -43,7 +43,7 @@ describe('a reference to the Vault', () => {
     [linked.slice(0, -1), {}, /reference is required/, true],
   ])('is refused for %j %o', (text, options, message, forgetsText) => {
     const outcome = parseVaultRef(text, options);
-    expect(said(outcome)).toMatch(message);
+    expect(getMessage(outcome)).toMatch(message);
     expect(!outcome.ok && isVaultRefError(outcome.error)).toBe(forgetsText);
   });
 
@@ -110,14 +110,14 @@ describe('the domain of one’s own instance', () => {
     ['n8n', /with a zone/],
     ['my_n8n.example.com', /with a zone/],
   ])('%j is refused', (text, message) => {
-    expect(said(validatePublicHttpsDomain(text))).toMatch(message);
+    expect(getMessage(validatePublicHttpsDomain(text))).toMatch(message);
   });
 
   it.each(['zendesk.com', 'zendesk.com.evil.com', 'evil-zendesk.com'])(
     '%s is no subdomain of the service',
     (text) => {
       const outcome = validatePublicHttpsDomain(text, { requiredSuffix: '.Zendesk.com' });
-      expect(said(outcome)).toBe(
+      expect(getMessage(outcome)).toBe(
         'The domain must be a subdomain of .zendesk.com (e.g. your-company.zendesk.com).',
       );
     },
@@ -137,7 +137,7 @@ describe('an OAuth app', () => {
     ['клиент', /invalid characters/],
     ['a'.repeat(513), /invalid characters/],
   ])('has no client id %j', (text, message) => {
-    expect(said(validateOAuthClientId(text))).toMatch(message);
+    expect(getMessage(validateOAuthClientId(text))).toMatch(message);
   });
 
   const needed = { required: true, existing: false };
@@ -161,7 +161,7 @@ describe('an OAuth app', () => {
     [' s3cret! ', needed, { kind: 'raw', secret: 's3cret!' }],
     ['two words', needed, /one line without spaces/],
   ])('takes the secret %j with %o', (text, options, result) => {
-    const outcome = said(resolveOAuthClientSecret(text, options));
+    const outcome = getMessage(resolveOAuthClientSecret(text, options));
     if (result instanceof RegExp) expect(outcome).toMatch(result);
     else expect(outcome).toMatchObject(result);
   });
@@ -192,7 +192,7 @@ describe('an OAuth app', () => {
       },
       secretKind: 'keep',
     });
-    expect(said(buildOAuthAppConfig(app(), { ...stored, clientId: 'two' }))).toMatch(/changed/);
+    expect(getMessage(buildOAuthAppConfig(app(), { ...stored, clientId: 'two' }))).toMatch(/changed/);
   });
 
   it.each([
@@ -211,7 +211,7 @@ describe('an OAuth app', () => {
 
   it('asks for no right to write', () => {
     const spec = app({ readOnlyScopes: ['read', 'chat:write'] });
-    expect(said(buildOAuthAppConfig(spec, { clientId: 'a', clientSecret: 'b' }))).toBe(
+    expect(getMessage(buildOAuthAppConfig(spec, { clientId: 'a', clientSecret: 'b' }))).toBe(
       'The app scope set failed the read-only check.',
     );
   });
@@ -284,7 +284,7 @@ it('links only to the consoles of the makers', async () => {
   );
   vi.resetModules();
   vi.stubEnv('VITE_TOLVA_CRAFT_PAGE', 'https://code.example/craft/');
-  const { trustedInstallDocsUrl } = await import('./links');
+  const { trustedInstallDocsUrl } = await import('./trustedLinks');
   const page = 'https://code.example/craft/releases';
   expect([page, 'https://code.example/craftier/'].map(trustedInstallDocsUrl)).toEqual([page, null]);
   vi.unstubAllEnvs();

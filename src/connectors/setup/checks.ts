@@ -1,16 +1,16 @@
-// Every check of what people type on a service's card. All are pure: no call, no storage, no clock.
+// All validators for the input on a connector card. They are pure functions.
 
 export { isPosixAbsPath, isWindowsAbsPath } from '../../engine/connectors/absolutePaths';
 export { isLocalOrPrivateHost } from '../../engine/connectors/localHosts';
 export { validatePublicHttpsDomain } from './domains';
-export { setupConsoleUrl, trustedInstallDocsUrl } from './links';
+export { setupConsoleUrl, trustedInstallDocsUrl } from './trustedLinks';
 export {
   buildOAuthAppConfig,
   oauthRedirectUriFor,
   resolveOAuthClientSecret,
   validateOAuthClientId,
 } from './oauthApp';
-export { validateCraftProjectPath, validateWrapperPath } from './paths';
+export { validateCraftProjectPath, validateWrapperPath } from './craftPaths';
 export { isReadOnlyScopeSet } from './scopes';
 export {
   bindApiKeyHeader,

@@ -2,8 +2,8 @@ import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
 
-/** The service is at fault, so its status says nothing of Tolva. */
-const textsByCode = new Map([
+/** These errors come from the service, so they are shown without the HTTP status. */
+const messagesByCode = new Map([
   ['key_needed', 'Этому серверу нужен ключ.'],
   [
     'own_app_needed',
@@ -15,9 +15,9 @@ const textsByCode = new Map([
   ],
 ]);
 
-/** Why a service could not be connected. */
+/** Returns the reason why connecting a service failed. */
 export function connectFailureText(failure: unknown): string {
   const code = failure instanceof EngineError ? failure.code : undefined;
-  const text = textsByCode.get(code ?? '');
+  const text = messagesByCode.get(code ?? '');
   return text ? translate(text) : engineErrorText(failure);
 }

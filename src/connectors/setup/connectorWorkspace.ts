@@ -1,4 +1,4 @@
 import type { WorkspaceParts } from '../../shell/screens/useWorkspace';
 
-/** What servers are registered, signed in and switched with. */
+/** The parts of the workspace that connecting a service needs. */
 export type ConnectorWorkspace = Pick<WorkspaceParts, 'engine' | 'settingsStore'>;

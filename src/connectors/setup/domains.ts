@@ -1,8 +1,8 @@
 import { isLocalOrPrivateHost, normalizeHostName } from '../../engine/connectors/localHosts';
 import { connectorMessages } from '../catalog/messages';
-import { type Outcome, refuse } from './outcome';
+import { type ValidationResult, fail } from './validationResult';
 
-const isFullName = (host: string) => {
+const isFullyQualified = (host: string) => {
   const labels = host.split('.');
   return (
     labels.length >= 2 &&
@@ -10,30 +10,31 @@ const isFullName = (host: string) => {
   );
 };
 
-/** The host of the user's own instance of a service, as typed. */
+/** Validates the host name of the user's own instance of a service. */
 export function validatePublicHttpsDomain(
   text: string,
   { requiredSuffix }: { requiredSuffix?: string } = {},
-): Outcome<{ host: string }> {
-  const typed = text.trim();
-  if (typed === '') return refuse(connectorMessages.enterDomain);
-  if (/^http:\/\//i.test(typed)) return refuse(connectorMessages.noHttp);
-  if (/[@\s]/.test(typed)) return refuse(connectorMessages.noSpacesOrLogin);
+): ValidationResult<{ host: string }> {
+  const input = text.trim();
+  if (input === '') return fail(connectorMessages.enterDomain);
+  if (/^http:\/\//i.test(input)) return fail(connectorMessages.noHttp);
+  if (/[@\s]/.test(input)) return fail(connectorMessages.noSpacesOrLogin);
 
-  const address = /^https:\/\//i.test(typed) ? typed : `https://${typed}`;
-  if (!URL.canParse(address)) return refuse(connectorMessages.domainFormat);
+  const address = /^https:\/\//i.test(input) ? input : `https://${input}`;
+  if (!URL.canParse(address)) return fail(connectorMessages.domainFormat);
   const { port, pathname, search, hash, hostname } = new URL(address);
-  if (port !== '') return refuse(connectorMessages.noPort);
-  if (pathname !== '/' || search !== '' || hash !== '') return refuse(connectorMessages.noPath);
+  if (port !== '') return fail(connectorMessages.noPort);
+  if (pathname !== '/' || search !== '' || hash !== '') return fail(connectorMessages.noPath);
 
   const host = normalizeHostName(hostname);
-  if (isLocalOrPrivateHost(host)) return refuse(connectorMessages.privateHost);
-  if (!isFullName(host)) return refuse(connectorMessages.fullDomain);
+  if (isLocalOrPrivateHost(host)) return fail(connectorMessages.privateHost);
+  if (!isFullyQualified(host)) return fail(connectorMessages.fullDomain);
 
   const suffix = requiredSuffix?.toLowerCase();
-  // With its leading dot, so that the bare domain and "evil-zendesk.com" do not fit.
+  // The suffix includes its leading dot, so that the bare domain and "evil-zendesk.com" are
+  // rejected.
   if (suffix && !host.endsWith(suffix)) {
-    return refuse(`Домен должен быть поддоменом ${suffix} (например, your-company${suffix}).`);
+    return fail(`Домен должен быть поддоменом ${suffix} (например, your-company${suffix}).`);
   }
   return { ok: true, host };
 }

@@ -8,8 +8,8 @@ interface Named {
 }
 
 function findNamed<Item extends Named>(items: readonly Item[], idOrName: string) {
-  const wanted = idOrName.toLowerCase();
-  return items.find(({ id, name }) => id.toLowerCase() === wanted || name.toLowerCase() === wanted);
+  const searched = idOrName.toLowerCase();
+  return items.find(({ id, name }) => id.toLowerCase() === searched || name.toLowerCase() === searched);
 }
 
 export const findConnectorSpec = (idOrName: string): ConnectorSpec | undefined =>

@@ -1,4 +1,4 @@
-/** The apps of Google that are connected with one press, through a server that the engine brings. */
+/** Google apps that one click connects, through MCP servers that the engine provides. */
 export const GOOGLE_APP_TILES = [
   {
     id: 'google-gmail',

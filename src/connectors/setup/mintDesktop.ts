@@ -5,7 +5,7 @@ import {
   mintRunnerArgs,
 } from '../../engine/connectors/mintRunner';
 import type { MintDesktopResult } from '../../engine/records/workspaceTypes';
-import { type Outcome, refuse } from './outcome';
+import { type ValidationResult, fail } from './validationResult';
 
 export interface MintDesktopCapabilities {
   desktopMintReady: boolean;
@@ -24,9 +24,9 @@ export const MINT_NOT_READY: MintDesktopCapabilities = Object.freeze({
 const absPathOrNull = (value: unknown): string | null =>
   typeof value === 'string' && (isPosixAbsPath(value) || isWindowsAbsPath(value)) ? value : null;
 
-export function normalizeMintCapabilities(answer: unknown): MintDesktopCapabilities {
-  if (typeof answer !== 'object' || answer === null || Array.isArray(answer)) return MINT_NOT_READY;
-  const { ok, desktopMintReady, runnerReady, runnerPath, allowedRoot } = answer as Record<
+export function normalizeMintCapabilities(response: unknown): MintDesktopCapabilities {
+  if (typeof response !== 'object' || response === null || Array.isArray(response)) return MINT_NOT_READY;
+  const { ok, desktopMintReady, runnerReady, runnerPath, allowedRoot } = response as Record<
     string,
     unknown
   >;
@@ -44,7 +44,7 @@ export const mintDesktopReady = (
   { desktopMintReady, runnerReady }: MintDesktopCapabilities,
 ): boolean => !isCloudSurface && desktopMintReady && runnerReady;
 
-/** The plain name, or the full path of a Node program. */
+/** Accepts the name `node` or the full path of a Node executable. */
 export function isNodeCommand(text: string): boolean {
   if (text === 'node') return true;
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
@@ -56,13 +56,13 @@ export function isNodeCommand(text: string): boolean {
   );
 }
 
-/** The first field of the answer that is not what was sent or asked for. */
-function findWrongField(
-  answer: MintDesktopResult | null | undefined,
+/** Returns the first field that differs from what was requested, or null. */
+function findInvalidField(
+  result: MintDesktopResult | null | undefined,
   expected: MintExpectation,
 ): string | null {
-  if (answer?.ok !== true) return 'ok';
-  const { runnerPath, allowedRoot, manifestSha256, credHost, args, env } = answer;
+  if (result?.ok !== true) return 'ok';
+  const { runnerPath, allowedRoot, manifestSha256, credHost, args, env } = result;
   const isOneKind = [isPosixAbsPath, isWindowsAbsPath].some(
     (isPath) => isPath(runnerPath) && isPath(allowedRoot),
   );
@@ -71,23 +71,23 @@ function findWrongField(
     return 'sha256';
   }
   if (!/^[a-z0-9.-]{1,253}$/.test(credHost) || credHost !== expected.credHost) return 'host';
-  if (answer.manifestPath !== mintManifestPath(allowedRoot, expected.serviceId)) return 'manifest';
-  if (!isNodeCommand(answer.command)) return 'command';
-  const wanted = mintRunnerArgs(runnerPath, allowedRoot, expected);
-  if (args.length !== wanted.length || args.some((arg, i) => arg !== wanted[i])) return 'args';
+  if (result.manifestPath !== mintManifestPath(allowedRoot, expected.serviceId)) return 'manifest';
+  if (!isNodeCommand(result.command)) return 'command';
+  const expectedArgs = mintRunnerArgs(runnerPath, allowedRoot, expected);
+  if (args.length !== expectedArgs.length || args.some((arg, i) => arg !== expectedArgs[i])) return 'args';
   if (env && Object.keys(env).some((name) => name !== expected.envName)) return 'env';
   return null;
 }
 
-/** Nothing of the answer is used unless every field fits. */
+/** Rejects the whole result if a single field is invalid. */
 export function checkMintMaterialization(
-  answer: MintDesktopResult | null | undefined,
+  result: MintDesktopResult | null | undefined,
   expected: MintExpectation,
-): Outcome<{ command: string; runnerPath: string; allowedRoot: string }> {
-  const field = findWrongField(answer, expected);
-  if (field || !answer) {
-    return refuse(`Tolva Desktop вернул неподходящие параметры Connector Mint (${field}).`);
+): ValidationResult<{ command: string; runnerPath: string; allowedRoot: string }> {
+  const field = findInvalidField(result, expected);
+  if (field || !result) {
+    return fail(`Tolva Desktop вернул неподходящие параметры Connector Mint (${field}).`);
   }
-  const { command, runnerPath, allowedRoot } = answer;
+  const { command, runnerPath, allowedRoot } = result;
   return { ok: true, command, runnerPath, allowedRoot };
 }

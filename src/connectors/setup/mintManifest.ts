@@ -1,18 +1,18 @@
 import type { ConnectorMintManifest, ConnectorSpec } from '../../engine/connectors/types';
 import { validatePublicHttpsDomain } from './domains';
-import { type Outcome, refuse } from './outcome';
+import { type ValidationResult, fail } from './validationResult';
 
 export const MINT_ENV_NAME_RE = /^TOLVA_CM_[A-Z0-9_]{1,55}$/;
 
-/** The manifest for the host in use, and the exact text that is written, hashed and run. */
+/** Builds the manifest for the given host and its exact text, which is written, hashed and run. */
 export function buildMintManifest(
   { id, mint }: ConnectorSpec,
   customDomain = '',
-): Outcome<{ host: string; manifest: ConnectorMintManifest; canonicalJson: string }> {
-  if (!mint) return refuse(`Коннектор ${id} не является шаблоном Connector Mint.`);
+): ValidationResult<{ host: string; manifest: ConnectorMintManifest; canonicalJson: string }> {
+  if (!mint) return fail(`Коннектор ${id} не является шаблоном Connector Mint.`);
   const { authType, envName, manifestTemplate: template, rawManifestJson } = mint;
   if (authType !== 'none' && !MINT_ENV_NAME_RE.test(envName)) {
-    return refuse(`Некорректное имя переменной окружения ${envName} (требуется TOLVA_CM_*).`);
+    return fail(`Некорректное имя переменной окружения ${envName} (требуется TOLVA_CM_*).`);
   }
   const domain = mint.customDomain
     ? validatePublicHttpsDomain(customDomain, mint.customDomain)
@@ -20,7 +20,7 @@ export function buildMintManifest(
   if (!domain.ok) return domain;
   const { host } = domain;
   const basePath = mint.basePath.replace(/^(?=[^/])/, '/');
-  // The members keep the template's order: the text is hashed.
+  // The fields keep the order of the template, because the text is hashed.
   const manifest: ConnectorMintManifest = {
     ...template,
     baseUrl: `https://${host}${basePath}`,

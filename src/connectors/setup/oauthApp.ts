@@ -1,81 +1,81 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { connectorMessages } from '../catalog/messages';
-import { type Outcome, refuse } from './outcome';
+import { type ValidationResult, fail } from './validationResult';
 import { isReadOnlyScopeSet } from './scopes';
 import { VAULT_ITEM_ID_RE, type VaultOptions } from './vaultRefs';
 
 export type PageLocation = Pick<Location, 'hostname' | 'protocol'>;
 
-const printable = /^[\x21-\x7e]+$/;
-const isVaultText = (text: string) => /^vault:/i.test(text);
+const printablePattern = /^[\x21-\x7e]+$/;
+const isVaultReference = (text: string) => /^vault:/i.test(text);
 
-export function validateOAuthClientId(text = ''): Outcome<{ clientId: string }> {
+export function validateOAuthClientId(text = ''): ValidationResult<{ clientId: string }> {
   const clientId = text.trim();
-  if (clientId === '') return refuse(connectorMessages.enterClientId);
-  if (/\s/.test(clientId)) return refuse(connectorMessages.clientIdOneLine);
-  if (isVaultText(clientId)) return refuse(connectorMessages.clientIdNoSecret);
-  if (clientId.length > 512 || !printable.test(clientId)) {
-    return refuse(connectorMessages.clientIdCharacters);
+  if (clientId === '') return fail(connectorMessages.enterClientId);
+  if (/\s/.test(clientId)) return fail(connectorMessages.clientIdOneLine);
+  if (isVaultReference(clientId)) return fail(connectorMessages.clientIdNoSecret);
+  if (clientId.length > 512 || !printablePattern.test(clientId)) {
+    return fail(connectorMessages.clientIdCharacters);
   }
   return { ok: true, clientId };
 }
 
 interface SecretOptions extends VaultOptions {
   required: boolean;
-  /** The service has a server already, which may hold a secret. */
+  /** Whether the service already has a server, which may have a stored secret. */
   existing: boolean;
   existingHasSecret?: boolean;
-  /** Absent where the stored client id is not known. */
+  /** Undefined if the stored client id is unknown. */
   sameClientId?: boolean;
 }
 
 export type ClientSecret =
-  /** The engine keeps the one that it has. */
+  /** The engine keeps its stored secret. */
   | { kind: 'keep'; secret: true }
   | { kind: 'none'; secret?: undefined }
   | { kind: 'vault'; secret: string; vaultKeyId: string }
   | { kind: 'raw'; secret: string };
 
-function resolveEmptySecret(options: SecretOptions): Outcome<ClientSecret> {
+function resolveEmptySecret(options: SecretOptions): ValidationResult<ClientSecret> {
   const { required, existing, existingHasSecret = required, sameClientId } = options;
   const isStored = existing && existingHasSecret;
   if (isStored && sameClientId !== false) return { ok: true, kind: 'keep', secret: true };
   if (!required) return { ok: true, kind: 'none' };
-  if (isStored) return refuse(connectorMessages.clientIdChanged);
-  if (options.vaultBinding === false) return refuse(connectorMessages.enterSecret);
-  if (options.vaultHasEntries === false) return refuse(connectorMessages.addSecretFirst);
-  return refuse(connectorMessages.enterSecretRef);
+  if (isStored) return fail(connectorMessages.clientIdChanged);
+  if (options.vaultBinding === false) return fail(connectorMessages.enterSecret);
+  if (options.vaultHasEntries === false) return fail(connectorMessages.addSecretFirst);
+  return fail(connectorMessages.enterSecretRef);
 }
 
 export function resolveOAuthClientSecret(
   text: string,
   options: SecretOptions,
-): Outcome<ClientSecret> {
+): ValidationResult<ClientSecret> {
   const secret = text.trim();
   if (secret === '') return resolveEmptySecret(options);
-  if (isVaultText(secret)) {
-    if (options.vaultBinding === false) return refuse(connectorMessages.secretRefUnavailable);
+  if (isVaultReference(secret)) {
+    if (options.vaultBinding === false) return fail(connectorMessages.secretRefUnavailable);
     const vaultKeyId = secret.slice('vault:'.length).toLowerCase();
     if (!VAULT_ITEM_ID_RE.test(vaultKeyId)) {
       const { addSecretFirst, pickSecretOrPaste } = connectorMessages;
-      return refuse(options.vaultHasEntries === false ? addSecretFirst : pickSecretOrPaste);
+      return fail(options.vaultHasEntries === false ? addSecretFirst : pickSecretOrPaste);
     }
     return { ok: true, kind: 'vault', secret: `vault:${vaultKeyId}`, vaultKeyId };
   }
-  if (secret.length > 4096 || !printable.test(secret)) {
-    return refuse(connectorMessages.secretOneLine);
+  if (secret.length > 4096 || !printablePattern.test(secret)) {
+    return fail(connectorMessages.secretOneLine);
   }
   return { ok: true, kind: 'raw', secret };
 }
 
-/** On this computer the engine's own loopback callback holds. */
+/** Returns undefined on the local computer, where the engine uses its own loopback callback. */
 export function oauthRedirectUriFor(
   { oauthApp }: ConnectorSpec,
   { protocol, hostname }: PageLocation,
 ): string | undefined {
   const host = hostname.trim().toLowerCase();
-  const isHere = ['127.0.0.1', 'localhost', '::1', '[::1]'].includes(host);
-  if (protocol !== 'https:' || isHere) return undefined;
+  const isLocal = ['127.0.0.1', 'localhost', '::1', '[::1]'].includes(host);
+  if (protocol !== 'https:' || isLocal) return undefined;
   return oauthApp?.redirectUris.cloudHttps || undefined;
 }
 
@@ -98,10 +98,10 @@ export interface OAuthAppConfig {
 export function buildOAuthAppConfig(
   spec: ConnectorSpec,
   input: OAuthAppInput,
-): Outcome<{ oauth: OAuthAppConfig; secretKind: ClientSecret['kind']; vaultKeys?: string[] }> {
+): ValidationResult<{ oauth: OAuthAppConfig; secretKind: ClientSecret['kind']; vaultKeys?: string[] }> {
   const { id, authMode, oauthApp } = spec;
   if (authMode !== 'oauth_static_app' || !oauthApp) {
-    return refuse(`Коннектор ${id} не использует OAuth App.`);
+    return fail(`Коннектор ${id} не использует OAuth App.`);
   }
   const client = validateOAuthClientId(input.clientId);
   if (!client.ok) return client;
@@ -117,7 +117,7 @@ export function buildOAuthAppConfig(
   });
   if (!secret.ok) return secret;
   const { readOnlyScopes, sendScopesInOAuthPayload: sendsScopes } = oauthApp;
-  if (sendsScopes && !isReadOnlyScopeSet(readOnlyScopes)) return refuse(scopesRefused(id));
+  if (sendsScopes && !isReadOnlyScopeSet(readOnlyScopes)) return fail(formatScopesError(id));
 
   const redirectUri = location && oauthRedirectUriFor(spec, location);
   return {
@@ -133,5 +133,5 @@ export function buildOAuthAppConfig(
   };
 }
 
-export const scopesRefused = (id: string): string =>
+export const formatScopesError = (id: string): string =>
   `Набор прав ${id} не прошёл проверку «только чтение».`;

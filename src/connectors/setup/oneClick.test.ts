@@ -70,12 +70,12 @@ it('opens only pages of the web, and keeps the desktop app where it is', () => {
   const open = vi.fn();
   const assign = vi.fn();
   for (const url of ['javascript:alert(1)', 'file:///etc/passwd', '//example.com']) {
-    openProviderUrl(url, { hasWayBack: true, open, assign });
-    openProviderUrl(url, { hasWayBack: false, open, assign });
+    openProviderUrl(url, { canReturn: true, open, assign });
+    openProviderUrl(url, { canReturn: false, open, assign });
   }
   expect([open, assign].flatMap((way) => way.mock.calls)).toEqual([]);
-  openProviderUrl('HTTPS://example.com', { hasWayBack: true, open, assign });
-  openProviderUrl(signInPage, { hasWayBack: false, open, assign });
+  openProviderUrl('HTTPS://example.com', { canReturn: true, open, assign });
+  openProviderUrl(signInPage, { canReturn: false, open, assign });
   expect(assign.mock.calls).toEqual([['HTTPS://example.com']]);
   expect(open.mock.calls).toEqual([[signInPage, '_blank', 'noopener,noreferrer']]);
 });

@@ -11,7 +11,7 @@ import { saveRegistration } from './saveRegistration';
 export type OneClickResult =
   { kind: 'redirect'; url: string } | { kind: 'enabled' } | { kind: 'error'; error: string };
 
-/** The service asks for nothing but the user's "yes" on its own page. */
+/** True if the service needs no input, only the user's consent on its own page. */
 export const isOneClickOAuth = (spec: ConnectorSpec): boolean =>
   spec.authMode === 'oauth_dcr' &&
   !spec.regions?.length &&
@@ -20,31 +20,34 @@ export const isOneClickOAuth = (spec: ConnectorSpec): boolean =>
   !spec.oauthApp &&
   (spec.url?.startsWith('https://') ?? false);
 
-interface ProviderPage {
-  hasWayBack?: boolean;
+interface OpenOptions {
+  canReturn?: boolean;
   open?: (url: string, target: string, features: string) => unknown;
   assign?: (url: string) => void;
 }
 
-/** Leaves for the provider's page. Where no way leads back, it gets a window of its own. */
+/**
+ * Opens the provider's sign-in page. Apps have no Back button, so the page opens in a new window
+ * there.
+ */
 export function openProviderUrl(
   url: string,
   {
-    hasWayBack = !isInsideApp(),
+    canReturn = !isInsideApp(),
     open = (...page) => window.open(...page),
     assign = (page) => window.location.assign(page),
-  }: ProviderPage = {},
+  }: OpenOptions = {},
 ): void {
   if (!/^https?:\/\//i.test(url)) return;
-  if (hasWayBack) assign(url);
+  if (canReturn) assign(url);
   else open(url, '_blank', 'noopener,noreferrer');
 }
 
-/** Signs in to a server that is known to the engine; one that needs no sign-in is switched on. */
+/** Starts the sign-in to an existing server. Enables the server if it needs no sign-in. */
 export async function signInToServer(
   workspace: ConnectorWorkspace,
   serverId: string,
-  withoutPage: string,
+  noSignInPageError: string,
 ): Promise<OneClickResult> {
   const { engine, settingsStore } = workspace;
   markPendingOAuth(serverId);
@@ -55,10 +58,10 @@ export async function signInToServer(
   const isOn = servers.some((server) => server.id === serverId && server.enabled);
   return isOn || enabled.includes(serverId)
     ? { kind: 'enabled' }
-    : { kind: 'error', error: withoutPage };
+    : { kind: 'error', error: noSignInPageError };
 }
 
-/** Registers the service and begins its sign-in. Rejects when the engine refuses a call. */
+/** Registers the service and starts its sign-in. Rejects if the engine returns an error. */
 export async function connectOneClick(
   spec: ConnectorSpec,
   workspace: ConnectorWorkspace,
@@ -74,7 +77,9 @@ export async function connectOneClick(
   );
 }
 
-/** The same for an app of Google. Without a server for it the catalogue offers another way. */
+/**
+ * Starts the sign-in to a Google app. Returns "fallback" if the engine has no server for the app.
+ */
 export async function connectGoogleApp(
   tileId: string,
   workspace: ConnectorWorkspace,

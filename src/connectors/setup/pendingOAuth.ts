@@ -1,27 +1,28 @@
 import { deviceStorage, readJson, tabStorage } from '../../engine/deviceStorage';
 import { isNumber, isRecord } from '../../engine/records/coerce';
 
-/** The ids of servers whose sign-in has begun, with the moments when it did. */
+/** Start times of the pending sign-ins, by server id. */
 export type PendingOAuth = ReadonlyMap<string, number>;
 
 export const OAUTH_PENDING_KEY = 'tolva.oauth.pending.seq64';
 export const OAUTH_PENDING_TTL_MS = 30 * 60_000;
 export const PENDING_OAUTH_ID_RE = /^[a-z][a-z0-9_-]{0,63}$/;
 
-/** How far another tab's clock may be ahead. */
-const mostAheadMs = 60_000;
+/** Tolerance for start times in the future, in case the clock was set back. */
+const maxClockSkewMs = 60_000;
 
-// The tab's own copy holds where the device stores nothing; the other one tells further tabs.
+// The device storage shares pending sign-ins with other tabs. The tab storage is the fallback if
+// the device storage is unavailable.
 const storages = [deviceStorage, tabStorage];
 
 export function readPendingOAuth(now = Date.now()): PendingOAuth {
   const pending = new Map<string, number>();
   for (const storage of storages) {
     const stored = readJson(storage, OAUTH_PENDING_KEY);
-    for (const [id, begunAt] of isRecord(stored) ? Object.entries(stored) : []) {
-      if (!PENDING_OAUTH_ID_RE.test(id) || !isNumber(begunAt)) continue;
-      if (begunAt > now + mostAheadMs || now - begunAt > OAUTH_PENDING_TTL_MS) continue;
-      pending.set(id, Math.max(begunAt, pending.get(id) ?? begunAt));
+    for (const [id, startedAt] of isRecord(stored) ? Object.entries(stored) : []) {
+      if (!PENDING_OAUTH_ID_RE.test(id) || !isNumber(startedAt)) continue;
+      if (startedAt > now + maxClockSkewMs || now - startedAt > OAUTH_PENDING_TTL_MS) continue;
+      pending.set(id, Math.max(startedAt, pending.get(id) ?? startedAt));
     }
   }
   return pending;
@@ -49,14 +50,14 @@ export function clearPendingOAuth(serverId: string): void {
 export const isPendingOAuth = (serverId: string): boolean => readPendingOAuth().has(serverId);
 
 interface OAuthReturn {
-  /** Null when the sign-in did not end well, or names no server. */
+  /** Null if the sign-in failed or the address contains no valid server id. */
   serverId: string | null;
-  /** The query without what the engine has put into it. */
+  /** The query string without the sign-in parameters. */
   cleanedSearch: string;
   matched: boolean;
 }
 
-/** Reads the address with which a provider's page sends the browser back. */
+/** Parses the address to which the provider redirects after a sign-in. */
 export function parseOAuthReturn(search: string): OAuthReturn {
   const query = new URLSearchParams(search);
   const outcome = query.get('oauth_done');
@@ -72,7 +73,7 @@ export function parseOAuthReturn(search: string): OAuthReturn {
   };
 }
 
-/** The server of a sign-in that was begun here and from which the browser returns now. */
+/** Returns the server id from the address if its sign-in was started in this browser. */
 export function pendingOAuthReturnServer(search: string): string | null {
   const { serverId } = parseOAuthReturn(search);
   return serverId !== null && isPendingOAuth(serverId) ? serverId : null;

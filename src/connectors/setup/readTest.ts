@@ -1,18 +1,18 @@
 import type { McpServer, McpServerTest } from '../../engine/records/workspaceTypes';
 import { connectorMessages } from '../catalog/messages';
 
-/** A service is switched on by itself only when its test found something to use. */
+/** A service is enabled automatically only if its test found at least one tool. */
 export function toolsToEnable(result?: Partial<McpServerTest>): { enable: boolean; tools: number } {
   const tools = Math.max(result?.toolsCount ?? 0, 0);
   return { enable: result?.ok === true && !result.error && tools > 0, tools };
 }
 
-const russianForms = new Intl.PluralRules('ru');
+const russianPluralRules = new Intl.PluralRules('ru');
 
 export function toolCountText(count: number): string {
-  const form = russianForms.select(Math.abs(count));
+  const pluralForm = russianPluralRules.select(Math.abs(count));
   const endings: Partial<Record<Intl.LDMLPluralRule, string>> = { one: '', few: 'а' };
-  return `${count} инструмент${endings[form] ?? 'ов'}`;
+  return `${count} инструмент${endings[pluralForm] ?? 'ов'}`;
 }
 
 export function readCheckMessage(toolsCount: number | undefined, isOn: boolean): string {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ConnectorSpec } from '../../engine/connectors/types';
-import { ConnectorCatalog } from '../catalog/staticTable';
+import { ConnectorCatalog } from '../catalog/builtinConnectors';
 import { translateConnectorText } from '../catalog/texts';
 import { buildConnectorRegistration, type RegistrationInput } from './registration';
 
@@ -55,7 +55,7 @@ describe('the body for the engine', () => {
     ],
   ])('for %s with %o', async (id, input, body) => {
     const expected = { name: id, ...body, enabled: false };
-    // The order of the members counts too.
+    // Compares the JSON text, because the order of the fields matters.
     expect(JSON.stringify(await bodyOf(find(id), input))).toBe(JSON.stringify(expected));
   });
 

@@ -2,9 +2,9 @@ import { mintRunnerArgs } from '../../engine/connectors/mintRunner';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { buildMintManifest } from './mintManifest';
-import { buildOAuthAppConfig, type OAuthAppInput, scopesRefused } from './oauthApp';
-import { type Outcome, refuse } from './outcome';
-import { validateCraftProjectPath, validateWrapperPath } from './paths';
+import { buildOAuthAppConfig, type OAuthAppInput, formatScopesError } from './oauthApp';
+import { type ValidationResult, fail } from './validationResult';
+import { validateCraftProjectPath, validateWrapperPath } from './craftPaths';
 import { isReadOnlyScopeSet } from './scopes';
 import { bindApiKeyHeader, parseVaultRef } from './vaultRefs';
 
@@ -14,7 +14,7 @@ export const DEFAULT_MINT_MANIFESTS_DIR = '/opt/tolva/connectors/mint-manifests'
 
 const wrapperArgs = ['<wrapperPath>', '--project', '<boundAbsProjectPath>'];
 
-/** The body that creates the server at the engine; without `name` it updates one. */
+/** The request body that creates the server. Without `name` it updates a server. */
 export interface ConnectorPayload {
   name: string;
   enabled: false;
@@ -24,13 +24,13 @@ export interface ConnectorPayload {
 export interface ConnectorRegistration {
   resolvedUrl?: string;
   payload: ConnectorPayload;
-  /** The only host that the runner sends the key to. */
+  /** The only host to which the runner sends the key. */
   credHost?: string;
   manifestSha256?: string;
   manifestJson?: string;
 }
 
-/** What was typed and chosen on the card, and what is known of its server. */
+/** The input on the card and the known state of its server. */
 export interface RegistrationInput extends OAuthAppInput {
   regionId?: string;
   vaultRef?: string;
@@ -41,7 +41,7 @@ export interface RegistrationInput extends OAuthAppInput {
   manifestsDir?: string;
 }
 
-type Registered = Outcome<{ registration: ConnectorRegistration }>;
+type RegistrationResult = ValidationResult<{ registration: ConnectorRegistration }>;
 
 export function connectorUrlForRegion(
   { url, regions = [], defaultRegion = 'us' }: ConnectorSpec,
@@ -51,8 +51,8 @@ export function connectorUrlForRegion(
   return region?.url ?? url ?? null;
 }
 
-/** A server that is reached by its address; the members keep their order in the body. */
-const remote = (id: string, resolvedUrl: string, access: Record<string, unknown>): Registered => ({
+/** Builds the result for a server with a URL. The order of the fields in the payload matters. */
+const createRemoteResult = (id: string, resolvedUrl: string, access: Record<string, unknown>): RegistrationResult => ({
   ok: true,
   registration: {
     resolvedUrl,
@@ -60,52 +60,55 @@ const remote = (id: string, resolvedUrl: string, access: Record<string, unknown>
   },
 });
 
-function registerRemote(spec: ConnectorSpec, input: RegistrationInput): Registered {
+function buildRemoteRegistration(spec: ConnectorSpec, input: RegistrationInput): RegistrationResult {
   const { id, authMode, dcrScopes } = spec;
   const url = connectorUrlForRegion(spec, input.regionId);
-  if (!url) return refuse(`Не задан URL для коннектора ${id}.`);
+  if (!url) return fail(`Не задан URL для коннектора ${id}.`);
   if (authMode === 'oauth_static_app') {
     const app = buildOAuthAppConfig(spec, input);
     if (!app.ok) return app;
     const { oauth, vaultKeys } = app;
-    return remote(id, url, { oauth, ...(vaultKeys && { vaultKeys }) });
+    return createRemoteResult(id, url, { oauth, ...(vaultKeys && { vaultKeys }) });
   }
   if (authMode === 'api_key_vault') {
     const key = bindApiKeyHeader(spec, input.vaultRef ?? '', input);
     if (!key.ok) return key;
-    return remote(id, url, { headers: key.headers, vaultKeys: [key.itemId] });
+    return createRemoteResult(id, url, { headers: key.headers, vaultKeys: [key.itemId] });
   }
-  if (!dcrScopes) return remote(id, url, {});
-  if (!isReadOnlyScopeSet(dcrScopes)) return refuse(scopesRefused(id));
-  return remote(id, url, { oauth: { scopes: [...dcrScopes] } });
+  if (!dcrScopes) return createRemoteResult(id, url, {});
+  if (!isReadOnlyScopeSet(dcrScopes)) return fail(formatScopesError(id));
+  return createRemoteResult(id, url, { oauth: { scopes: [...dcrScopes] } });
 }
 
-/** The one program of the user's own computer that may be started, and only through its wrapper. */
-function registerLocal({ id, local }: ConnectorSpec, input: RegistrationInput): Registered {
-  if (!local) return refuse(`Не задана команда для ${id}.`);
+/**
+ * Builds the registration of the only local program that may run. It starts only through its
+ * wrapper.
+ */
+function buildLocalRegistration({ id, local }: ConnectorSpec, input: RegistrationInput): RegistrationResult {
+  if (!local) return fail(`Не задана команда для ${id}.`);
   const { command, args, wrapper } = local;
   if (args.some((arg) => FORBIDDEN_WRAPPER_FLAGS.includes(arg))) {
-    return refuse(`Команда ${id} содержит запрещённый флаг (--deep / --allow-run / --inbox).`);
+    return fail(`Команда ${id} содержит запрещённый флаг (--deep / --allow-run / --inbox).`);
   }
   const isWrapped =
     wrapper === 'craft_anything_v1' &&
     command === 'node' &&
     JSON.stringify(args) === JSON.stringify(wrapperArgs);
-  if (!isWrapped) return refuse(`Команда ${id} должна запускаться только через обёртку Tolva.`);
+  if (!isWrapped) return fail(`Команда ${id} должна запускаться только через обёртку Tolva.`);
   const program = validateWrapperPath(input.craftWrapperPath);
   if (!program.ok) return program;
   const project = validateCraftProjectPath(input.projectPath);
   if (!project.ok) return project;
-  const given = [program.path, '--project', project.path];
+  const finalArgs = [program.path, '--project', project.path];
   return {
     ok: true,
-    registration: { payload: { name: id, command, args: given, enabled: false } },
+    registration: { payload: { name: id, command, args: finalArgs, enabled: false } },
   };
 }
 
-async function registerMint(spec: ConnectorSpec, input: RegistrationInput): Promise<Registered> {
+async function buildMintRegistration(spec: ConnectorSpec, input: RegistrationInput): Promise<RegistrationResult> {
   const { id, mint } = spec;
-  if (!mint) return refuse(`Отсутствует шаблон Connector Mint для ${id}.`);
+  if (!mint) return fail(`Отсутствует шаблон Connector Mint для ${id}.`);
   let access = {};
   if (mint.authType !== 'none') {
     const key = parseVaultRef(input.vaultRef ?? '', input);
@@ -125,20 +128,22 @@ async function registerMint(spec: ConnectorSpec, input: RegistrationInput): Prom
   return { ok: true, registration: { payload, credHost, manifestSha256, manifestJson } };
 }
 
-/** Turns a service of the catalogue and what was typed on its card into the body for the engine.
- * A server always begins switched off. */
+/**
+ * Builds the request body for a catalogue entry and the input on its card. New servers are always
+ * off.
+ */
 export async function buildConnectorRegistration(
   spec: ConnectorSpec,
   input: RegistrationInput = {},
-): Promise<Registered> {
+): Promise<RegistrationResult> {
   switch (spec.authMode) {
     case 'oauth_dcr':
     case 'oauth_static_app':
     case 'api_key_vault':
-      return registerRemote(spec, input);
+      return buildRemoteRegistration(spec, input);
     case 'local_stdio':
-      return registerLocal(spec, input);
+      return buildLocalRegistration(spec, input);
     case 'mint_stdio':
-      return registerMint(spec, input);
+      return buildMintRegistration(spec, input);
   }
 }

@@ -8,7 +8,10 @@ export const findServer = (
   id: string,
 ): McpServer | undefined => settingsStore.get().mcpServers.find((server) => server.id === id);
 
-/** Creates the server, switched off, or changes a known one, which stays on or off as it is. */
+/**
+ * Creates the server in the off state, or updates an existing server without switching it on or
+ * off.
+ */
 export async function saveRegistration(
   workspace: ConnectorWorkspace,
   { payload }: ConnectorRegistration,

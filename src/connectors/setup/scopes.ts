@@ -1,13 +1,13 @@
-const google = 'https://www.googleapis.com/auth';
+const googleScopePrefix = 'https://www.googleapis.com/auth';
 
-const writingScopes = new Set([
+const writeScopes = new Set([
   'https://mail.google.com/',
-  `${google}/gmail.modify`,
-  `${google}/gmail.send`,
-  `${google}/gmail.compose`,
-  `${google}/calendar`,
-  `${google}/calendar.events`,
-  `${google}/drive`,
+  `${googleScopePrefix}/gmail.modify`,
+  `${googleScopePrefix}/gmail.send`,
+  `${googleScopePrefix}/gmail.compose`,
+  `${googleScopePrefix}/calendar`,
+  `${googleScopePrefix}/calendar.events`,
+  `${googleScopePrefix}/drive`,
   'chat:write',
   'channels:manage',
   'files:write',
@@ -32,13 +32,16 @@ const writingScopes = new Set([
   'alerts:write',
 ]);
 
-const writingWords = /write|manage|send|modify|delete|admin|secrets|transfer|request|\.act$/i;
-/** Printable, without the double quote and the backslash. */
-const scopeForm = /^[\x21\x23-\x5b\x5d-\x7e]{1,256}$/;
+const writeScopePattern = /write|manage|send|modify|delete|admin|secrets|transfer|request|\.act$/i;
+/**
+ * Printable ASCII characters except the double quote and the backslash, as in the OAuth grammar
+ * for scopes.
+ */
+const scopePattern = /^[\x21\x23-\x5b\x5d-\x7e]{1,256}$/;
 
 export const isReadOnlyScopeSet = (scopes: readonly string[]): boolean =>
   scopes.length > 0 &&
   scopes.length <= 32 &&
   scopes.every(
-    (scope) => scopeForm.test(scope) && !writingScopes.has(scope) && !writingWords.test(scope),
+    (scope) => scopePattern.test(scope) && !writeScopes.has(scope) && !writeScopePattern.test(scope),
   );

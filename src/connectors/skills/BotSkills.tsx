@@ -13,7 +13,7 @@ interface SkillListProps {
   file: SkillFile;
 }
 
-/** The selected bot's own skills: read, edited as new versions, switched on and off. */
+/** Lists the skills of the selected bot. An edited skill is saved as a new version. */
 export function BotSkills({ page, file }: SkillListProps) {
   const { t } = useI18n();
   const { api, bot, act } = page;
@@ -32,8 +32,8 @@ export function BotSkills({ page, file }: SkillListProps) {
       () => setBotSkillEnabled(api, bot.id, name, !enabled),
       enabled ? t('Навык выключен') : t('Навык включён'),
     );
-  const save = async (skills: SkillEntry[], edited: string, text: string) => {
-    const skill = skills.find(({ name }) => name === edited);
+  const save = async (skills: SkillEntry[], skillName: string, text: string) => {
+    const skill = skills.find(({ name }) => name === skillName);
     if (!skill) return;
     const names = skills.map(({ name }) => name);
     const copy = await act(
@@ -44,7 +44,7 @@ export function BotSkills({ page, file }: SkillListProps) {
           ? t('Новая версия сохранена, но старая ещё включена')
           : t('Новая версия сохранена, старая выключена (её файл остался).'),
     );
-    // The next edit starts from this version, and switches this one off.
+    // Opens the new version, so that the next edit is based on it.
     if (copy) await file.open(bot.id, copy.name);
   };
 
@@ -68,7 +68,7 @@ export function BotSkills({ page, file }: SkillListProps) {
                       {skill.enabled ? t('Вкл.') : t('Выкл.')}
                     </Pill>
                   }
-                  switching={`skill:${skill.name}`}
+                  switchAction={`skill:${skill.name}`}
                   onSwitch={() => toggle(skill)}
                 />
               ))}

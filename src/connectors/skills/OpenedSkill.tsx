@@ -1,20 +1,20 @@
 import type { SkillsMcp } from '../useSkillsMcp';
 import { SkillFileViewer } from './SkillFileViewer';
-import { rowMark } from './SkillRow';
+import { getRowAttribute } from './SkillRow';
 import type { SkillFile } from './useSkillFile';
 
 interface OpenedSkillProps {
   page: SkillsMcp;
   file: SkillFile;
-  /** The bot whose skills are listed above; null for the library. */
+  /** The bot whose skills are listed, or null for the shared library. */
   botId: string | null;
-  /** Absent where the files can only be read. */
+  /** Undefined for read-only files. */
   onSave?: (name: string, text: string) => void;
 }
 
-/** The file of a skill below its list, while one is open. */
+/** Shows the open skill file below its list. */
 export function OpenedSkill({ page, file, botId, onSave }: OpenedSkillProps) {
-  const opened = file.of(botId);
+  const opened = file.getOpenFile(botId);
   if (!opened) return null;
   const { name, text, draft } = opened;
   return (
@@ -25,11 +25,11 @@ export function OpenedSkill({ page, file, botId, onSave }: OpenedSkillProps) {
       draft={draft}
       busy={page.busy !== null}
       isSaving={page.busy === 'skill-save'}
-      onWrite={file.write}
+      onDraftChange={file.setDraft}
       onSave={onSave && ((edited) => onSave(name, edited))}
       onClose={() => {
         file.close();
-        page.focusNext(`[${rowMark(botId)}=${JSON.stringify(name)}] button`);
+        page.focusNext(`[${getRowAttribute(botId)}=${JSON.stringify(name)}] button`);
       }}
     />
   );

@@ -12,7 +12,7 @@ import { OpenedSkill } from './OpenedSkill';
 import { SkillRow } from './SkillRow';
 import type { SkillFile } from './useSkillFile';
 
-/** The skills that all bots can be given. */
+/** Lists the skills that can be assigned to any bot. */
 export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile }) {
   const { t } = useI18n();
   const { api, bot, act } = page;
@@ -25,7 +25,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
       enabled ? t('Навык библиотеки выключен') : t('Навык библиотеки включён'),
     );
 
-  const drawBadge = ({ name, everyBot }: LibrarySkill) => {
+  const renderBadge = ({ name, everyBot }: LibrarySkill) => {
     if (everyBot) return <Pill tone="brass">{t('Для всех ботов')}</Pill>;
     return assigned?.includes(name) ? (
       <Pill tone="success">{t('У этого бота')}</Pill>
@@ -33,7 +33,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
       <Pill tone="muted">{t('Не подключено')}</Pill>
     );
   };
-  const drawAssignment = ({ name, everyBot }: LibrarySkill) => {
+  const renderAssignment = ({ name, everyBot }: LibrarySkill) => {
     if (!bot || !assigned || everyBot) return null;
     const isAssigned = assigned.includes(name);
     const names = isAssigned ? assigned.filter((one) => one !== name) : [...assigned, name];
@@ -41,7 +41,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
     return (
       <ActionButton
         page={page}
-        verb={isAssigned ? t('Скрыть у этого бота') : t('Подключить')}
+        label={isAssigned ? t('Скрыть у этого бота') : t('Подключить')}
         name={name}
         action={action}
         onClick={() =>
@@ -59,7 +59,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
     <ListSection
       title={t('Общая библиотека')}
       result={page.library}
-      explain={(status) => (status === 404 ? t('Общая библиотека навыков здесь выключена.') : null)}
+      describeError={(status) => (status === 404 ? t('Общая библиотека навыков здесь выключена.') : null)}
     >
       {(library) =>
         library.length === 0 ? (
@@ -74,9 +74,9 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
                   file={file}
                   botId={null}
                   skill={skill}
-                  badge={drawBadge(skill)}
-                  actions={drawAssignment(skill)}
-                  switching={`lib:${skill.name}`}
+                  badge={renderBadge(skill)}
+                  actions={renderAssignment(skill)}
+                  switchAction={`lib:${skill.name}`}
                   onSwitch={() => toggle(skill)}
                 />
               ))}

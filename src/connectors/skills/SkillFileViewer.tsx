@@ -8,27 +8,27 @@ import './SkillFileViewer.css';
 
 interface SkillFileViewerProps {
   title: string;
-  /** Null while it loads. */
+  /** Null while the file loads. */
   text: string | null;
-  /** Null while the file is only read. */
+  /** Null while the file is not being edited. */
   draft: string | null;
-  /** Something runs, here or elsewhere on the page. */
+  /** True while any action runs on the page, not only saving this file. */
   busy: boolean;
   isSaving: boolean;
-  onWrite: (draft: string | null) => void;
-  /** Absent where the file can only be read. */
+  onDraftChange: (draft: string | null) => void;
+  /** Undefined for read-only files. */
   onSave?: (text: string) => void;
   onClose: () => void;
 }
 
-/** One SKILL.md. An edit is saved beside it, as a new version. */
+/** Shows a SKILL.md file. Edits are saved as a new version of the skill. */
 export function SkillFileViewer({
   title,
   text,
   draft,
   busy,
   isSaving,
-  onWrite,
+  onDraftChange,
   onSave,
   onClose,
 }: SkillFileViewerProps) {
@@ -49,7 +49,7 @@ export function SkillFileViewer({
       <header className="skill-file__head">
         <h4 id={id}>{`${title}/SKILL.md`}</h4>
         {onSave && text !== null && !isEditing && (
-          <Button size="sm" onClick={() => onWrite(text)}>
+          <Button size="sm" onClick={() => onDraftChange(text)}>
             {t('Изменить')}
           </Button>
         )}
@@ -60,7 +60,7 @@ export function SkillFileViewer({
       {text === null ? (
         <Spinner label={t('Загружаем…')} />
       ) : isEditing ? (
-        // As a form, the settings ask before it is lost.
+        // The settings ask before unsaved input in a `form` element is lost.
         <form className="skill-file__form">
           <textarea
             className="text-input skill-file__draft"
@@ -70,7 +70,7 @@ export function SkillFileViewer({
             aria-labelledby={id}
             aria-describedby={`${id}-hint`}
             value={draft}
-            onChange={(event) => onWrite(event.target.value)}
+            onChange={(event) => onDraftChange(event.target.value)}
           />
           <p id={`${id}-hint`}>
             {t(
@@ -82,7 +82,7 @@ export function SkillFileViewer({
               {isSaving && <Spinner />}
               {t('Сохранить как новую версию')}
             </Button>
-            <Button disabled={busy} onClick={() => onWrite(null)}>
+            <Button disabled={busy} onClick={() => onDraftChange(null)}>
               {t('Отмена')}
             </Button>
           </div>

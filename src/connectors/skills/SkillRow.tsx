@@ -8,18 +8,21 @@ import type { SkillFile } from './useSkillFile';
 interface SkillRowProps {
   page: SkillsMcp;
   file: SkillFile;
-  /** The bot whose skill it is; null for the library. */
+  /** The bot that has the skill, or null for the shared library. */
   botId: string | null;
   skill: { name: string; description: string; enabled: boolean };
   badge: ReactNode;
-  /** What this list alone can do with a skill. */
+  /** Further actions of this list. */
   actions?: ReactNode;
-  switching: string;
+  switchAction: string;
   onSwitch: () => void;
 }
 
-/** The attribute by which the row of a skill is found. */
-export const rowMark = (botId: string | null) =>
+/**
+ * Returns the name of the attribute that contains the skill's name. Tests and focus handling find
+ * rows by it.
+ */
+export const getRowAttribute = (botId: string | null) =>
   botId ? 'data-skills-r12-row' : 'data-skills-r12-lib';
 
 export function SkillRow({
@@ -29,7 +32,7 @@ export function SkillRow({
   skill,
   badge,
   actions,
-  switching,
+  switchAction,
   onSwitch,
 }: SkillRowProps) {
   const { t } = useI18n();
@@ -38,7 +41,7 @@ export function SkillRow({
     <Row
       as="li"
       className={enabled ? undefined : 'is-off'}
-      {...{ [rowMark(botId)]: name }}
+      {...{ [getRowAttribute(botId)]: name }}
       isMultiline
       title={<strong>{name}</strong>}
       note={description || t('Без описания')}
@@ -47,16 +50,16 @@ export function SkillRow({
         <>
           <ActionButton
             page={page}
-            verb={t('Открыть')}
+            label={t('Открыть')}
             name={name}
             onClick={() => file.open(botId, name)}
           />
           {actions}
           <ActionButton
             page={page}
-            verb={enabled ? t('Выключить') : t('Включить')}
+            label={enabled ? t('Выключить') : t('Включить')}
             name={name}
-            action={switching}
+            action={switchAction}
             onClick={onSwitch}
           />
         </>

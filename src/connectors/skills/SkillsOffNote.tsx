@@ -5,8 +5,10 @@ import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** While the feature is off no switch of a single skill holds, and lists of them may be empty.
- * Otherwise its children stand here. */
+/**
+ * Shows a note in place of its children while the skills feature is off. Skill lists may be empty
+ * then, and the switches of single skills have no effect.
+ */
 export function SkillsOffNote({ children = null }: { children?: ReactNode }) {
   const { t } = useI18n();
   const { settingsStore, navigation } = useWorkspace();

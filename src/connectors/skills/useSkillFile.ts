@@ -4,44 +4,45 @@ import { getBotSkillText, getLibrarySkillText } from '../../engine/endpoints/ski
 import { failureNotice, type SkillsMcp } from '../useSkillsMcp';
 
 interface OpenFile {
-  /** The bot whose skill it is; null for the library. */
+  /** The bot that has the skill, or null for the shared library. */
   botId: string | null;
   name: string;
-  /** Null while it loads. */
+  /** Null while the file loads. */
   text: string | null;
-  /** What the user makes of it; null while it is only read. */
+  /** The edited text, or null while the file is not being edited. */
   draft: string | null;
 }
 
-/** The one SKILL.md that is open. */
+/** State of the open SKILL.md file. Only one file is open at a time. */
 export function useSkillFile({ api, setNotice }: SkillsMcp) {
   const [file, setFile] = useState<OpenFile | null>(null);
-  const latest = useRef<OpenFile | null>(null);
+  const latestFile = useRef<OpenFile | null>(null);
 
-  const show = (next: OpenFile | null) => {
-    latest.current = next;
+  const updateFile = (next: OpenFile | null) => {
+    latestFile.current = next;
     setFile(next);
   };
 
   async function open(botId: string | null, name: string): Promise<void> {
     const opened = { botId, name, text: null, draft: null };
-    show(opened);
-    const reading = botId ? getBotSkillText(api, botId, name) : getLibrarySkillText(api, name);
-    const result = await offlineAsFailure(reading);
-    if (latest.current !== opened) return;
-    if (result.ok) return show({ ...opened, text: result.value });
-    // An empty page would say that the skill is empty, and offer to save it so.
-    show(null);
+    updateFile(opened);
+    const request = botId ? getBotSkillText(api, botId, name) : getLibrarySkillText(api, name);
+    const result = await offlineAsFailure(request);
+    if (latestFile.current !== opened) return;
+    if (result.ok) return updateFile({ ...opened, text: result.value });
+    // Closes the viewer after an error. An empty editor would let the user overwrite the skill
+    // with an empty file.
+    updateFile(null);
     setNotice(failureNotice(result));
   }
 
   return {
     open,
-    close: () => show(null),
-    /** The draft lives here: the list around it may go and come back. */
-    write: (draft: string | null) => file && show({ ...file, draft }),
-    /** The open file, if it belongs to this list. */
-    of: (botId: string | null) => (file?.botId === botId ? file : null),
+    close: () => updateFile(null),
+    /** The draft is stored here, because the list may unmount while it reloads. */
+    setDraft: (draft: string | null) => file && updateFile({ ...file, draft }),
+    /** Returns the open file if it belongs to this bot, or to the library for null. */
+    getOpenFile: (botId: string | null) => (file?.botId === botId ? file : null),
   };
 }
 

@@ -13,7 +13,7 @@ interface ConnectorGroupSectionProps extends FoundGroup {
   focusedId: string | null;
 }
 
-/** The services of one group; folded, it draws none of them. */
+/** Shows the connectors of one group. A collapsed group renders no cards. */
 export function ConnectorGroupSection({
   group,
   total,

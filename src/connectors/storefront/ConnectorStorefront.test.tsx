@@ -88,7 +88,7 @@ it('takes a client secret by name or as text, each on its own card', async () =>
 
   fireEvent.change(secretIn('slack-mcp'), { target: { value: 's3cret' } });
   expect(slack.queryByText(/^From Vault/)).toBeNull();
-  // Without a client id nothing is sent, and the secret is gone all the same.
+  // Without a client id nothing is sent, but the secret is cleared anyway.
   fireEvent.click(slack.getByRole('button', { name: 'Save and connect: Slack' }));
   expect(await slack.findByRole('alert')).toBeTruthy();
   await vi.waitFor(() => expect(secretIn('slack-mcp').value).toBe(''));

@@ -19,15 +19,15 @@ import { createStorefront } from './createStorefront';
 import { findConnectors } from './findConnectors';
 import './storefront.css';
 
-/** The window that shows the catalogue is still opening. */
-const focusAfterMs = 60;
+/** Waits until the window that contains the catalogue has opened. */
+const FOCUS_DELAY_MS = 60;
 
-function takeFocusedSpec() {
+function consumeFocusedSpec() {
   const id = takeCatalogFocus();
   return id === null ? undefined : findConnectorSpec(id);
 }
 
-/** The catalogue of services. */
+/** The searchable catalogue of connectors. */
 export function ConnectorStorefront() {
   const { language, t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -35,18 +35,18 @@ export function ConnectorStorefront() {
   const statusLine = useStore(storefront, (state) => state.statusLine);
   const catalogVersion = useAggregatorCatalog();
   const section = useRef<HTMLElement>(null);
-  const [focused] = useState(takeFocusedSpec);
+  const [focused] = useState(consumeFocusedSpec);
   const [openGroups, setOpenGroups] = useState<ReadonlySet<string>>(() => {
     const open = CONNECTOR_GROUPS.filter(({ defaultOpen }) => defaultOpen).map(({ id }) => id);
     return new Set(focused ? [...open, effectiveConnectorGroup(focused)] : open);
   });
   const [search, setSearch] = useState('');
-  // Typing goes on while fifty cards are drawn.
+  // Keeps typing responsive while about fifty cards render.
   const query = useDeferredValue(search);
   const isSearch = query.trim() !== '';
   // biome-ignore lint/correctness/useExhaustiveDependencies: the catalogue changes in place
   const groups = useMemo(() => findConnectors(connectorCatalog, query), [query, catalogVersion]);
-  const shown = isSearch ? groups.filter(({ matches }) => matches.length > 0) : groups;
+  const visibleGroups = isSearch ? groups.filter(({ matches }) => matches.length > 0) : groups;
   const count = connectorCatalog.length;
 
   useEffect(() => storefront.open(), [storefront]);
@@ -60,7 +60,7 @@ export function ConnectorStorefront() {
       const behavior = mediaMatches('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth';
       card?.scrollIntoView({ block: 'center', behavior });
       card?.focus({ preventScroll: true });
-    }, focusAfterMs);
+    }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [focused]);
 
@@ -114,14 +114,14 @@ export function ConnectorStorefront() {
           {translateConnectorText(statusLine, language)}
         </p>
       )}
-      {shown.length === 0 && (
+      {visibleGroups.length === 0 && (
         <p className="wave1-nothing">
           {t('По запросу «{value0}» ничего не найдено. Попробуйте другое название или категорию.', {
             value0: query,
           })}
         </p>
       )}
-      {shown.map((found) => (
+      {visibleGroups.map((found) => (
         <ConnectorGroupSection
           key={found.group.id}
           {...found}

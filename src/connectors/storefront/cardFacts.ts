@@ -3,21 +3,21 @@ import type { McpServer } from '../../engine/records/workspaceTypes';
 import { isSignedInServer } from '../setup/readTest';
 import type { ConnectorCardState } from './cardState';
 
-interface Surroundings {
+interface CardEnvironment {
   server: McpServer | undefined;
   isCloud: boolean;
-  /** Where the desktop app has told the engine of its program. */
+  /** Set if the desktop app has reported the path of the wrapper program to the engine. */
   craftWrapperPath: string | undefined;
 }
 
 export interface CardFacts {
   isOn: boolean;
   isConnected: boolean;
-  /** It was read, or signed in to: the user may switch it on. */
+  /** The service can be enabled after a successful read test or sign-in. */
   canEnable: boolean;
-  /** What the user would do next. */
+  /** The next step, which the card highlights. */
   nextStep: 'configure' | 'enable' | null;
-  /** Only the desktop app can connect it. */
+  /** True if the service can only be connected in the desktop app. */
   needsDesktop: boolean;
   actions: 'template' | 'download' | 'confirm' | 'usual';
 }
@@ -25,21 +25,21 @@ export interface CardFacts {
 export function describeCard(
   { authMode }: ConnectorSpec,
   { status, craftReady, oauthConfirm665 }: ConnectorCardState,
-  { server, isCloud, craftWrapperPath }: Surroundings,
+  { server, isCloud, craftWrapperPath }: CardEnvironment,
 ): CardFacts {
   const isOn = server?.enabled ?? false;
   const isSignedIn = isSignedInServer(server);
   const canEnable = status === 'verified' || isSignedIn;
   const isTemplate = authMode === 'mint_stdio';
-  const isOutOfReach = authMode === 'local_stdio' && !craftReady && !craftWrapperPath;
-  const needsDesktop = isCloud && (isTemplate || isOutOfReach);
-  const usualActions = oauthConfirm665 !== null && !isOn ? 'confirm' : 'usual';
+  const isProgramMissing = authMode === 'local_stdio' && !craftReady && !craftWrapperPath;
+  const needsDesktop = isCloud && (isTemplate || isProgramMissing);
+  const regularActions = oauthConfirm665 !== null && !isOn ? 'confirm' : 'usual';
   return {
     isOn,
     isConnected: isOn || isSignedIn,
     canEnable,
     nextStep: isOn ? null : canEnable ? 'enable' : 'configure',
     needsDesktop,
-    actions: needsDesktop ? (isTemplate ? 'template' : 'download') : usualActions,
+    actions: needsDesktop ? (isTemplate ? 'template' : 'download') : regularActions,
   };
 }

@@ -1,29 +1,34 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 
-/** What the user has typed on a service's card, and what came of the last action there. */
+/** The input on a connector card and the result of its last action. */
 export interface ConnectorCardState {
   region: string;
   vaultRef: string;
   customDomain: string;
   status: 'not_connected' | 'verified' | 'error';
-  /** In Russian, as all messages of connectors; the card translates it. */
+  /** A Russian message. The card translates it. */
   detail: string | null;
   busy: 'configure' | 'test' | 'toggle' | 'ready' | null;
-  /** Where the user signs in, when the page was not left for it. */
+  /** The provider's sign-in page, if it did not open automatically. */
   authUrl: string | null;
   computedSha256: string | null;
   computedHost: string | null;
   domainError: string | null;
   clientId: string;
-  /** The name of the Vault entry that serves as client secret. A typed one never stands here. */
+  /**
+   * The label of the Vault item that is used as the client secret. Never contains a typed secret.
+   */
   secretLabel: string | null;
-  /** Counts up to empty the field with the client secret. */
+  /** Incremented to clear the input field of the client secret. */
   secretNonce: number;
   copied: 'local' | 'cloud' | null;
   projectPath: string;
   wrapperPath: string;
   craftReady: boolean | null;
-  /** How many tools a sign-in has opened that the user has not switched on yet. */
+  /**
+   * Number of tools that a completed sign-in offers. Set while the user still has to enable the
+   * service.
+   */
   oauthConfirm665: number | null;
   mintTemplateOpen665: boolean;
 }

@@ -1,18 +1,18 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { buildMintManifest } from '../setup/mintManifest';
-import { patchCardState, type StorefrontDesk } from './storefrontDesk';
+import { patchCardState, type StorefrontContext } from './storefrontContext';
 
-/** Shows with every letter whether the domain will do, and what will be signed for it. */
+/** Validates the domain on every keystroke and shows the resulting host and manifest hash. */
 export function changeCustomDomain(
-  desk: StorefrontDesk,
+  context: StorefrontContext,
   spec: ConnectorSpec,
   customDomain: string,
 ): void {
-  const nothingYet = { computedHost: null, computedSha256: null };
+  const emptyResult = { computedHost: null, computedSha256: null };
   const patch = (changes: Parameters<typeof patchCardState>[2]) =>
-    patchCardState(desk, spec, changes);
-  patch({ customDomain, domainError: null, status: 'not_connected', ...nothingYet });
+    patchCardState(context, spec, changes);
+  patch({ customDomain, domainError: null, status: 'not_connected', ...emptyResult });
   if (customDomain.trim() === '') return;
   const built = buildMintManifest(spec, customDomain);
   patch(

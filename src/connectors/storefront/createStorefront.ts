@@ -14,23 +14,23 @@ import { isPendingOAuth, parseOAuthReturn } from '../setup/pendingOAuth';
 import type { ConnectorCardState } from './cardState';
 import { changeCustomDomain } from './changeCustomDomain';
 import { configureConnector } from './configureConnector';
-import { runOnCard, testConnectorRead, toggleConnector } from './readConnector';
-import { confirmOAuthReturn, recheckPendingSignIns } from './signInReturns';
-import { patchCardState, type StorefrontDesk, type StorefrontValues } from './storefrontDesk';
-import { isConnectorCloudSurface } from './surface';
+import { runCardAction, testConnectorRead, toggleConnector } from './testConnector';
+import { confirmOAuthReturn, recheckPendingSignIns } from './pendingSignIns';
+import { patchCardState, type StorefrontContext, type StorefrontState } from './storefrontContext';
+import { isConnectorCloudSurface } from './connectorSurface';
 
-async function loadVaultItems({ workspace, store }: StorefrontDesk): Promise<void> {
+async function loadVaultItems({ workspace, store }: StorefrontContext): Promise<void> {
   const items = await getVaultSecretsMetadata(workspace.engine.api).catch(() => []);
   store.set({ vaultItems: items.filter(({ id }) => VAULT_ITEM_ID_RE.test(id)) });
 }
 
-async function loadMint({ workspace, store }: StorefrontDesk): Promise<void> {
-  const answer = await getMintDesktopCapabilities675(workspace.engine.api).catch(() => null);
-  store.set({ mint: normalizeMintCapabilities(answer) });
+async function loadMint({ workspace, store }: StorefrontContext): Promise<void> {
+  const response = await getMintDesktopCapabilities675(workspace.engine.api).catch(() => null);
+  store.set({ mint: normalizeMintCapabilities(response) });
 }
 
-/** Takes a provider's answer out of the address, and gives the service that it is about. */
-function takeOAuthReturn(): ConnectorSpec | null {
+/** Removes the result of a sign-in from the page's address and returns its connector. */
+function consumeOAuthReturn(): ConnectorSpec | null {
   const { pathname, search, hash } = window.location;
   const { matched, cleanedSearch, serverId } = parseOAuthReturn(search);
   if (!matched) return null;
@@ -39,82 +39,83 @@ function takeOAuthReturn(): ConnectorSpec | null {
   return spec && isOAuthAuthMode(spec) ? spec : null;
 }
 
-const checkDesktopReadiness = (desk: StorefrontDesk, spec: ConnectorSpec): Promise<void> =>
-  runOnCard(desk, spec, 'ready', async () => {
-    const config = await desk.workspace.settingsStore.loadConfig();
+const checkDesktopReadiness = (context: StorefrontContext, spec: ConnectorSpec): Promise<void> =>
+  runCardAction(context, spec, 'ready', async () => {
+    const config = await context.workspace.settingsStore.loadConfig();
     const craftReady = Boolean(config?.craftWrapperPath);
     const detail = connectorMessages[craftReady ? 'desktopFound' : 'desktopMissing'];
-    patchCardState(desk, spec, { craftReady, status: 'not_connected', detail });
+    patchCardState(context, spec, { craftReady, status: 'not_connected', detail });
   });
 
 /**
- * The catalogue of services while it is open: what stands on each card, and the ways from nothing
- * to a server that is on. Nothing is switched on before it was read.
+ * Creates the state and the actions of the open catalogue. A service is enabled only after a
+ * successful read test.
  */
 export function createStorefront(workspace: ConnectorWorkspace) {
-  const desk: StorefrontDesk = {
+  const context: StorefrontContext = {
     workspace,
-    store: createStore<StorefrontValues>({
+    store: createStore<StorefrontState>({
       cards: {},
       statusLine: null,
       vaultItems: [],
       mint: MINT_NOT_READY,
     }),
     isCloud: isConnectorCloudSurface(),
-    typedSecrets: new Map(),
+    clientSecrets: new Map(),
     isOpen: false,
     isRechecking: false,
   };
 
-  /** Begins to follow the sign-ins that were begun. The result ends it. */
+  /** Starts to watch pending sign-ins. The returned function stops this. */
   function open(): () => void {
-    desk.isOpen = true;
+    context.isOpen = true;
     holdAutoEnable(true);
-    void loadVaultItems(desk);
-    if (!desk.isCloud) void loadMint(desk);
+    void loadVaultItems(context);
+    if (!context.isCloud) void loadMint(context);
     if (!workspace.settingsStore.get().config) void workspace.settingsStore.loadConfig();
 
-    const returned = takeOAuthReturn();
-    if (returned && !isPendingOAuth(returned.id)) void confirmOAuthReturn(desk, returned);
-    void recheckPendingSignIns(desk, returned?.id);
+    const returned = consumeOAuthReturn();
+    if (returned && !isPendingOAuth(returned.id)) void confirmOAuthReturn(context, returned);
+    void recheckPendingSignIns(context, returned?.id);
 
-    const end = new AbortController();
-    const look = () => {
-      if (document.visibilityState === 'visible') void recheckPendingSignIns(desk);
+    const listenersController = new AbortController();
+    const checkSignIns = () => {
+      if (document.visibilityState === 'visible') void recheckPendingSignIns(context);
     };
-    document.addEventListener('visibilitychange', look, { signal: end.signal });
-    window.addEventListener('focus', look, { signal: end.signal });
+    document.addEventListener('visibilitychange', checkSignIns, { signal: listenersController.signal });
+    window.addEventListener('focus', checkSignIns, { signal: listenersController.signal });
     return () => {
-      end.abort();
-      desk.isOpen = false;
-      desk.typedSecrets.clear();
+      listenersController.abort();
+      context.isOpen = false;
+      context.clientSecrets.clear();
       holdAutoEnable(false);
-      // Sign-ins that have no card here were waiting for it.
+      // Completes sign-ins to servers that have no card in the catalogue. They were paused while
+      // it was open.
       void recheckPendingOAuth(workspace);
     };
   }
 
   return {
-    get: desk.store.get,
-    subscribe: desk.store.subscribe,
-    isCloud: desk.isCloud,
+    get: context.store.get,
+    subscribe: context.store.subscribe,
+    isCloud: context.isCloud,
     open,
-    /** Keeps what was typed or chosen. The card has to prove itself again. */
+    /** Saves changed input. The service has to be tested again afterwards. */
     edit: (spec: ConnectorSpec, changes: Partial<ConnectorCardState>) =>
-      patchCardState(desk, spec, { ...changes, status: 'not_connected' }),
-    /** Changes only how the card looks. */
-    show: (spec: ConnectorSpec, changes: Partial<ConnectorCardState>) =>
-      patchCardState(desk, spec, changes),
-    typeSecret(spec: ConnectorSpec, secret: string) {
-      desk.typedSecrets.set(spec.id, secret);
-      const secretLabel = vaultLabelFor(secret, desk.store.get().vaultItems);
-      patchCardState(desk, spec, { secretLabel, status: 'not_connected' });
+      patchCardState(context, spec, { ...changes, status: 'not_connected' }),
+    /** Changes only the display of the card. */
+    patchCard: (spec: ConnectorSpec, changes: Partial<ConnectorCardState>) =>
+      patchCardState(context, spec, changes),
+    setClientSecret(spec: ConnectorSpec, secret: string) {
+      context.clientSecrets.set(spec.id, secret);
+      const secretLabel = vaultLabelFor(secret, context.store.get().vaultItems);
+      patchCardState(context, spec, { secretLabel, status: 'not_connected' });
     },
-    changeCustomDomain: (spec: ConnectorSpec, text: string) => changeCustomDomain(desk, spec, text),
-    configureConnector: (spec: ConnectorSpec) => configureConnector(desk, spec),
-    testConnectorRead: (spec: ConnectorSpec) => testConnectorRead(desk, spec),
-    toggleConnector: (spec: ConnectorSpec, isOn: boolean) => toggleConnector(desk, spec, isOn),
-    checkDesktopReadiness: (spec: ConnectorSpec) => checkDesktopReadiness(desk, spec),
+    changeCustomDomain: (spec: ConnectorSpec, text: string) => changeCustomDomain(context, spec, text),
+    configureConnector: (spec: ConnectorSpec) => configureConnector(context, spec),
+    testConnectorRead: (spec: ConnectorSpec) => testConnectorRead(context, spec),
+    toggleConnector: (spec: ConnectorSpec, isOn: boolean) => toggleConnector(context, spec, isOn),
+    checkDesktopReadiness: (spec: ConnectorSpec) => checkDesktopReadiness(context, spec),
   };
 }
 

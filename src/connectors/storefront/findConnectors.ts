@@ -8,15 +8,15 @@ import {
 
 export interface FoundGroup {
   group: ConnectorGroup;
-  /** How many services it has at all. */
+  /** Number of services in the group, with or without a match. */
   total: number;
   matches: ConnectorSpec[];
 }
 
 const languages = ['ru', 'en'];
 
-/** People look in either language, whichever the page speaks. */
-const wordsOf = (spec: ConnectorSpec, group: ConnectorGroup): string =>
+/** Includes the texts of both languages, so that users can search in either one. */
+const getSearchText = (spec: ConnectorSpec, group: ConnectorGroup): string =>
   [
     spec.id,
     group.title,
@@ -30,12 +30,12 @@ const wordsOf = (spec: ConnectorSpec, group: ConnectorGroup): string =>
     .join(' ')
     .toLowerCase();
 
-/** The groups of the catalogue with those of their services that fit the search. */
+/** Returns all groups with the services that match the search. */
 export function findConnectors(catalog: readonly ConnectorSpec[], query: string): FoundGroup[] {
-  const wanted = query.trim().toLowerCase();
+  const searchText = query.trim().toLowerCase();
   return CONNECTOR_GROUPS.map((group) => {
-    const own = catalog.filter((spec) => effectiveConnectorGroup(spec) === group.id);
-    const matches = own.filter((spec) => wordsOf(spec, group).includes(wanted));
-    return { group, total: own.length, matches };
+    const groupSpecs = catalog.filter((spec) => effectiveConnectorGroup(spec) === group.id);
+    const matches = groupSpecs.filter((spec) => getSearchText(spec, group).includes(searchText));
+    return { group, total: groupSpecs.length, matches };
   });
 }

@@ -6,44 +6,44 @@ import {
 import { connectorMessages } from '../catalog/messages';
 import { isPosixAbsPath } from '../setup/checks';
 import { checkMintMaterialization, mintDesktopReady } from '../setup/mintDesktop';
-import { type Outcome, refuse } from '../setup/outcome';
+import { type ValidationResult, fail } from '../setup/validationResult';
 import {
   buildConnectorRegistration,
   type ConnectorRegistration,
   type RegistrationInput,
 } from '../setup/registration';
-import type { StorefrontDesk } from './storefrontDesk';
+import type { StorefrontContext } from './storefrontContext';
 
-interface Written {
+interface WrittenManifest {
   runnerPath: string;
   manifestsDir: string;
   command?: string;
 }
 
-/** The desktop app writes the manifest. Nothing of its answer is used unless all of it fits. */
-async function writeAtDesktop(
-  { workspace }: StorefrontDesk,
+/** The desktop app writes the manifest. Its response is used only if every field is valid. */
+async function writeManifestInDesktopApp(
+  { workspace }: StorefrontContext,
   { id, mint }: ConnectorSpec,
   { manifestJson = '', manifestSha256 = '', credHost = '' }: ConnectorRegistration,
-): Promise<Written | null> {
+): Promise<WrittenManifest | null> {
   const { api } = workspace.engine;
-  const sent = [manifestJson, manifestSha256, credHost] as const;
-  const checked = checkMintMaterialization(await materializeMintDesktop675(api, id, ...sent), {
+  const manifestArgs = [manifestJson, manifestSha256, credHost] as const;
+  const validation = checkMintMaterialization(await materializeMintDesktop675(api, id, ...manifestArgs), {
     serviceId: id,
     manifestSha256,
     credHost,
     envName: mint && mint.authType !== 'none' ? mint.envName : null,
   });
-  if (!checked.ok) return null;
-  const { runnerPath, allowedRoot, command } = checked;
+  if (!validation.ok) return null;
+  const { runnerPath, allowedRoot, command } = validation;
   return { runnerPath, manifestsDir: allowedRoot, command };
 }
 
-async function writeAtStaging(
-  { workspace }: StorefrontDesk,
+async function writeManifestOnStaging(
+  { workspace }: StorefrontContext,
   { id }: ConnectorSpec,
   { manifestJson = '' }: ConnectorRegistration,
-): Promise<Written | null> {
+): Promise<WrittenManifest | null> {
   const { api } = workspace.engine;
   const { runnerPath, allowedRoot } = await materializeStagingMintManifest(api, id, manifestJson);
   const isUsable = isPosixAbsPath(runnerPath) && isPosixAbsPath(allowedRoot);
@@ -51,23 +51,23 @@ async function writeAtStaging(
 }
 
 /**
- * Has the manifest written that the runner will read, and gives the registration that starts it.
- * A failure leaves nothing behind that could be started.
+ * Writes the manifest for the runner and returns the registration that starts it. After an error
+ * nothing can be started.
  */
 export async function prepareMint(
-  desk: StorefrontDesk,
+  context: StorefrontContext,
   spec: ConnectorSpec,
   planned: ConnectorRegistration,
   input: RegistrationInput,
-): Promise<Outcome<{ registration: ConnectorRegistration }>> {
-  const isAtDesktop = mintDesktopReady(desk.isCloud, desk.store.get().mint);
+): Promise<ValidationResult<{ registration: ConnectorRegistration }>> {
+  const isAtDesktop = mintDesktopReady(context.isCloud, context.store.get().mint);
   const { mintDesktopFailed, mintStagingOnly } = connectorMessages;
-  const failure = refuse(isAtDesktop ? mintDesktopFailed : mintStagingOnly);
+  const failure = fail(isAtDesktop ? mintDesktopFailed : mintStagingOnly);
   try {
-    const written = await (isAtDesktop ? writeAtDesktop : writeAtStaging)(desk, spec, planned);
+    const written = await (isAtDesktop ? writeManifestInDesktopApp : writeManifestOnStaging)(context, spec, planned);
     if (!written) return failure;
-    const { command, ...places } = written;
-    const built = await buildConnectorRegistration(spec, { ...input, ...places });
+    const { command, ...paths } = written;
+    const built = await buildConnectorRegistration(spec, { ...input, ...paths });
     if (!built.ok) return failure;
     if (command) built.registration.payload.command = command;
     return built;

@@ -12,7 +12,7 @@ import { createStorefront } from './createStorefront';
 const keyId = '123e4567-e89b-12d3-a456-426614174000';
 const signInPage = 'https://example.com/allow';
 
-function specOf(id: string): ConnectorSpec {
+function getSpec(id: string): ConnectorSpec {
   const spec = findConnectorSpec(id);
   if (!spec) throw new Error(`The catalogue has no ${id}.`);
   return spec;
@@ -45,7 +45,7 @@ beforeEach(() => {
 afterEach(() => close());
 
 describe('a service with a key', () => {
-  const github = specOf('github');
+  const github = getSpec('github');
   const vault = [{ id: keyId, label: 'GitHub' }];
   const start = async (behaviour: Parameters<typeof fakeServers>[0] = {}) => {
     const shop = await openStorefront({ vault, ...behaviour });
@@ -129,7 +129,7 @@ describe('a service with a key', () => {
 });
 
 describe('a service with a sign-in', () => {
-  const intercom = specOf('intercom');
+  const intercom = getSpec('intercom');
 
   it('waits for the user and goes on when they come back to the page', async () => {
     const { storefront, sent, put, cardOf, servers } = await openStorefront({ signInPage });
@@ -173,11 +173,11 @@ describe('a service with a sign-in', () => {
 });
 
 describe('a read-only template', () => {
-  const weather = specOf('open-meteo-weather');
+  const weather = getSpec('open-meteo-weather');
   const root = '/data/mint';
   const runnerPath = '/app/runner.mjs';
   const ready = { ok: true, desktopMintReady: true, runnerReady: true };
-  /** What an honest desktop says when it has written the manifest. */
+  /** The response of a desktop app that has written the manifest. */
   const written = (id: string, _json: string, sha256: string, host: string) => {
     const manifestPath = `${root}/${id}.manifest.json`;
     const args = [
@@ -225,7 +225,7 @@ describe('a read-only template', () => {
   });
 
   it('shows the fingerprint of the domain that was typed last', async () => {
-    const n8n = specOf('n8n-readonly');
+    const n8n = getSpec('n8n-readonly');
     const { storefront, cardOf } = await openStorefront({});
     const domain = 'ada.app.n8n.cloud';
     for (const text of ['ada.app', 'ada.app.n8n', domain, 'localhost', domain]) {
@@ -241,15 +241,15 @@ describe('a read-only template', () => {
 });
 
 it('sends the secret of an own OAuth app once and keeps it nowhere', async () => {
-  const hubspot = specOf('hubspot-mcp');
+  const hubspot = getSpec('hubspot-mcp');
   const { storefront, bodies } = await openStorefront({ signInPage });
   storefront.edit(hubspot, { clientId: 'my-app' });
-  storefront.typeSecret(hubspot, 's3cret');
+  storefront.setClientSecret(hubspot, 's3cret');
   const { secretNonce } = storefront.get().cards['hubspot-mcp'] ?? {};
   await storefront.configureConnector(hubspot);
   expect(bodies).toMatchObject([{ oauth: { clientId: 'my-app', clientSecret: 's3cret' } }]);
   expect(storefront.get().cards['hubspot-mcp']?.secretNonce).not.toBe(secretNonce);
   await storefront.configureConnector(hubspot);
-  // The engine keeps the one that it has.
+  // `true` tells the engine to keep its stored secret.
   expect(JSON.stringify([bodies[1], storefront.get()])).not.toContain('s3cret');
 });

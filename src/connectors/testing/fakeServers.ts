@@ -10,26 +10,26 @@ await lazyStoreActions.load();
 
 interface Behaviour {
   servers?: Partial<McpServer>[];
-  /** What a look at the tools gives; two tools unless said otherwise. */
+  /** Returns the result of a server test. The default result has two tools. */
   test?: () => McpServerTest | Promise<McpServerTest>;
-  /** Where the user signs in; without it the service asks for no sign-in. */
+  /** URL of the sign-in page. Without it, servers need no sign-in. */
   signInPage?: string;
   config?: { supportsVaultBinding?: boolean; craftWrapperPath?: string };
   vault?: { id: string; label: string }[];
   mint?: unknown;
 }
 
-/** An engine that keeps servers as the real one does, and a workspace that is connected to it. */
+/** Simulates an engine that stores MCP servers, and a workspace that is connected to it. */
 export function fakeServers(behaviour: Behaviour = {}) {
   const servers = new Map<string, McpServer>();
-  /** What was asked of the engine, in its order; reading lists is left out. */
+  /** The requests in order, without those that read lists. */
   const sent: string[] = [];
   const bodies: Record<string, unknown>[] = [];
-  const put = (id: string, change: Partial<McpServer> = {}) => {
+  const setServer = (id: string, change: Partial<McpServer> = {}) => {
     const fresh: McpServer = { id, name: id, enabled: false, scope: 'team', hasApps: false };
     servers.set(id, { ...(servers.get(id) ?? fresh), ...change });
   };
-  for (const server of behaviour.servers ?? []) put(server.id ?? '', server);
+  for (const server of behaviour.servers ?? []) setServer(server.id ?? '', server);
 
   const api = mockEngineCalls(new EngineClient(), {
     getMcpServers: async () => [...servers.values()],
@@ -39,16 +39,16 @@ export function fakeServers(behaviour: Behaviour = {}) {
     createMcpServer: async (body: { name: string }) => {
       sent.push(`create ${body.name}`);
       bodies.push(body);
-      put(body.name);
+      setServer(body.name);
     },
     updateMcpServer: async (id: string, body: { enabled: boolean }) => {
       sent.push(`update ${id}`);
       bodies.push(body);
-      put(id, { enabled: body.enabled });
+      setServer(id, { enabled: body.enabled });
     },
     patchMcpServerEnabled: async (id: string, enabled: boolean) => {
       sent.push(`turn ${id} ${enabled ? 'on' : 'off'}`);
-      put(id, { enabled });
+      setServer(id, { enabled });
     },
     testMcpServer: async (id: string) => {
       sent.push(`test ${id}`);
@@ -57,12 +57,12 @@ export function fakeServers(behaviour: Behaviour = {}) {
     startMcpSignIn: async (id: string) => {
       sent.push(`sign in ${id}`);
       const authorizationUrl = behaviour.signInPage;
-      if (!authorizationUrl) put(id, { authState: 'signed-in' });
+      if (!authorizationUrl) setServer(id, { authState: 'signed-in' });
       return { authorizationUrl };
     },
   });
   const { state } = fakeEngine({ connections: [], sectionErrors: {} });
   const engine = Object.assign(state, { api, loadSection: vi.fn(async () => {}) });
   const settingsStore = createSettingsStore(engine, api);
-  return { engine, settingsStore, api, behaviour, servers, put, sent, bodies };
+  return { engine, settingsStore, api, behaviour, servers, put: setServer, sent, bodies };
 }

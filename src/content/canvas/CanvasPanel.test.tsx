@@ -61,7 +61,7 @@ test('steps through the versions and goes back to one of them', () => {
   expect(inserted).toEqual([expect.stringContaining('id="b"')]);
   expect(find('pinned-seq77')).not.toBeNull();
   fireEvent.click(find('next-seq70') as Element);
-  // The newest version needs no way back to it.
+  // The newest version has no rollback button.
   expect([find('pinned-seq77'), find('rollback-seq77')]).toEqual([null, null]);
   window.removeEventListener('tolva:composer-insert-seq70', hear);
 });

@@ -4,19 +4,21 @@ import { type CanvasAction, type CanvasPanelState, currentArtifact } from './pan
 export interface CanvasPanelProps {
   state: CanvasPanelState;
   dispatch: (action: CanvasAction) => void;
-  /** Below a window of 1024 px the canvas is a sheet over the whole window. */
+  /** In windows narrower than 1024 px, the canvas is a sheet that covers the whole window. */
   mobile: boolean;
-  /** Of the side panel, as the host allows it. */
+  /** The width of the side panel in pixels. */
   width: number;
-  /** Asks for another width. */
-  onResize: (wanted: number) => void;
+  onResize: (newWidth: number) => void;
   onResizeEnd?: () => void;
-  /** The open thread. */
+  /** The id of the open thread. */
   threadKey?: string;
   accountId?: string | null | undefined;
 }
 
-/** One version of an artifact beside the chat, or over it where there is no room. */
+/**
+ * Shows one version of an artifact in a panel beside the chat, or as a sheet over it in narrow
+ * windows.
+ */
 export function CanvasPanel(props: CanvasPanelProps) {
   const artifact = currentArtifact(props.state);
   return artifact ? <OpenCanvas {...props} artifact={artifact} /> : null;

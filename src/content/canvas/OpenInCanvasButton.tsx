@@ -1,13 +1,13 @@
 import { type MouseEvent, useContext } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { BesideChat, PageChat } from '../besideChat';
+import { CanvasAvailableContext, PageChatContext } from '../chatContexts';
 import type { ArtifactKind } from './artifacts';
 import { openCanvas } from './openCanvas';
 import './OpenInCanvasButton.css';
 
 interface OpenInCanvasButtonProps {
   kind: ArtifactKind;
-  /** A function is asked at the moment of the click. */
+  /** A function is called on each click. */
   code: string | (() => string);
   title?: string | undefined;
   messageId?: string | undefined;
@@ -22,8 +22,8 @@ export function OpenInCanvasButton({
   compact = false,
 }: OpenInCanvasButtonProps) {
   const { t } = useI18n();
-  const hasCanvas = useContext(BesideChat);
-  const chat = useContext(PageChat);
+  const isCanvasAvailable = useContext(CanvasAvailableContext);
+  const chat = useContext(PageChatContext);
   const name = t('Открыть в Canvas');
   const open = (event: MouseEvent) => {
     event.stopPropagation();
@@ -37,7 +37,7 @@ export function OpenInCanvasButton({
       ...(chat && { threadId: chat.threadId }),
     });
   };
-  if (!hasCanvas) return null;
+  if (!isCanvasAvailable) return null;
   return (
     <button
       type="button"

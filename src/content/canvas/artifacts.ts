@@ -1,7 +1,7 @@
 import { hashText } from '../../engine/hashText';
 import type { Message } from '../../engine/records/types';
 import { type Language, translate } from '../../i18n/translate';
-import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './artifactTables';
+import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './markdownTables';
 import { type ArtifactKind, fenceKind } from './fenceKind';
 
 export {
@@ -12,23 +12,23 @@ export {
   tableKey,
   tableToHtml,
   tableToMarkdown,
-} from './artifactTables';
+} from './markdownTables';
 export { type ArtifactKind, fenceKind } from './fenceKind';
 export { hasLiveScript } from './hasLiveScript';
 
-/** One displayable block of a bot's answer. */
+/** A block of a bot's answer that the canvas can show: a page, drawing, diagram or large table. */
 export interface CanvasArtifact {
   id: string;
   kind: ArtifactKind;
   code: string;
   messageId?: string;
-  /** Of a chat beside the open one, to which it belongs. */
+  /** Set if the artifact belongs to another thread than the open one. */
   threadId?: string;
   title?: string;
-  /** Its place among the artifacts of its kind, from 1 on. */
+  /** The version number among the artifacts of the same kind, starting at 1. */
   version: number;
   total: number;
-  /** Names the stored state of the artifact when whoever opened it vouched for that name. */
+  /** A key for the app's stored state that the opener has set and that has been validated. */
   trustedStateKey78?: string;
 }
 
@@ -37,7 +37,7 @@ export interface CanvasOpenRequest {
   code: string;
   title?: string;
   messageId?: string;
-  /** Of the page that is opened, where another chat may be open. */
+  /** The thread that the artifact belongs to, if another thread may be open. */
   threadId?: string;
   tab?: 'preview' | 'code';
   stateKey78?: string;
@@ -45,29 +45,29 @@ export interface CanvasOpenRequest {
 
 export const artifactHash = (text: string): string => hashText(text).toString(36);
 
-/** Equal for equal code of the same kind. */
+/** Equal code of the same kind has the same id. */
 export const artifactId = (kind: ArtifactKind, code: string): string =>
   `${kind}-${artifactHash(code.trim())}`;
 
 type FoundArtifact = Omit<CanvasArtifact, 'id' | 'version' | 'total'>;
 
-const deepestFence = 80;
+const maxIndentLength = 80;
 const listIndent = /(?<![^\n])[ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?$/;
 
-/** Code inside a list item without the indentation of the item, as it is drawn. */
-function withoutIndent(code: string, before: string): string {
+/** Removes the list item's indentation from a code block, as the Markdown renderer does. */
+function removeListIndent(code: string, before: string): string {
   const width = listIndent.exec(before)?.[0].length ?? 0;
   return width ? code.replace(new RegExp(`^[ \\t]{1,${width}}`, 'gm'), '') : code;
 }
 
-function findInText(text: string): FoundArtifact[] {
+function findArtifactsInText(text: string): FoundArtifact[] {
   const found: FoundArtifact[] = [];
   for (const fence of text.matchAll(/```([^`\r\n]*)\r?\n([\s\S]*?)```/g)) {
     const [, info = '', content = ''] = fence;
     const kind = fenceKind(info.trim().split(/\s/, 1)[0] ?? '');
     if (!kind || !content.trim()) continue;
-    const before = text.slice(Math.max(0, fence.index - deepestFence), fence.index);
-    found.push({ kind, code: withoutIndent(content, before).replace(/\r?\n$/, '') });
+    const before = text.slice(Math.max(0, fence.index - maxIndentLength), fence.index);
+    found.push({ kind, code: removeListIndent(content, before).replace(/\r?\n$/, '') });
   }
   for (const { table } of parseMarkdownTables(text)) {
     if (isBigTable(table)) found.push({ kind: 'table', code: tableToMarkdown(table) });
@@ -75,20 +75,23 @@ function findInText(text: string): FoundArtifact[] {
   return found;
 }
 
-function findInMessage({ html, text }: Message): FoundArtifact[] {
+function findArtifactsInMessage({ html, text }: Message): FoundArtifact[] {
   const page: FoundArtifact[] = html?.html
     ? [{ kind: 'html', code: html.html, ...(html.title && { title: html.title }) }]
     : [];
-  return [...page, ...findInText(text)];
+  return [...page, ...findArtifactsInText(text)];
 }
 
-/** Everything that a thread's answers show, each once, numbered as versions of its kind. */
+/**
+ * Collects the distinct artifacts of a thread's answers and numbers them as versions of their
+ * kind.
+ */
 export function extractArtifacts(messages: readonly Message[]): CanvasArtifact[] {
   const artifacts = new Map<string, CanvasArtifact>();
   const counts: Partial<Record<ArtifactKind, number>> = {};
   for (const message of messages) {
     if (message.role !== 'bot') continue;
-    for (const found of findInMessage(message)) {
+    for (const found of findArtifactsInMessage(message)) {
       const id = artifactId(found.kind, found.code);
       if (artifacts.has(id)) continue;
       const version = (counts[found.kind] ?? 0) + 1;
@@ -102,7 +105,7 @@ export function extractArtifacts(messages: readonly Message[]): CanvasArtifact[]
   }));
 }
 
-/** The versions among which a requested artifact stands, and its place there. */
+/** Returns the versions that belong to a requested artifact, and its index among them. */
 export function resolveCanvasOpen(
   artifacts: readonly CanvasArtifact[],
   { kind, code, title, messageId, threadId }: CanvasOpenRequest,
@@ -135,9 +138,9 @@ const defaultTitles: Record<ArtifactKind, string> = {
 export const defaultArtifactTitle = ({ kind }: Pick<CanvasArtifact, 'kind'>): string =>
   translate(defaultTitles[kind]);
 
-const longestQuote = 1200;
+const maxQuoteLength = 1200;
 
-/** The beginning of a message that asks the bot to change an artifact. */
+/** Creates the text that starts a message about a change of an artifact. */
 export function canvasEditPrompt(
   { kind, code, version }: CanvasArtifact,
   language: Language,
@@ -145,7 +148,7 @@ export function canvasEditPrompt(
   const table = language === 'ru' ? 'таблицу' : 'table';
   const label = kind === 'table' ? table : kind.toUpperCase();
   const intro = language === 'ru' ? 'Правка Canvas' : 'Edit Canvas';
-  const quote = code.length > longestQuote ? `${code.slice(0, longestQuote)}\n…` : code;
+  const quote = code.length > maxQuoteLength ? `${code.slice(0, maxQuoteLength)}\n…` : code;
   const block = kind === 'table' ? quote : `\`\`\`${kind}\n${quote}\n\`\`\``;
   return `${intro} v${version} (${label}):\n${block}\n\n`;
 }

@@ -7,11 +7,11 @@ export const SECOND_OPINION_EVENT = 'tolva:second-opinion-seq70';
 export const SPLIT_TOGGLE_EVENT = 'tolva:split-toggle-seq70';
 export const SPLIT_STATE_EVENT = 'tolva:split-state-seq70';
 
-/** From these widths of the window on, in pixels, the canvas and a second chat stand beside the chat. */
+/** Minimum window widths, in pixels, for showing the canvas or a second chat beside the chat. */
 export const CANVAS_PANEL_MIN_VIEWPORT = 1024;
 export const SPLIT_MIN_VIEWPORT = 1100;
 
-/** Asks the conversation view to show a source beside the chat. */
+/** Opens an artifact in the canvas. */
 export function openCanvas(request: CanvasOpenRequest): void {
   emitPageEvent(CANVAS_OPEN_EVENT, request);
 }

@@ -12,7 +12,10 @@ import { clampCanvasWidth, defaultCanvasWidth } from './panelWidth';
 const versions = (ids: string): CanvasArtifact[] =>
   [...ids].map((id, at) => ({ id, kind: 'html', code: id, version: at + 1, total: ids.length }));
 
-/** `ab[c]` is an open canvas of three versions that shows the last one; `!` stands for expanded. */
+/**
+ * Parses a short notation: `ab[c]` is an open canvas with three versions that shows the last one,
+ * and `!` means expanded.
+ */
 function read(text: string): CanvasPanelState {
   const artifacts = versions(text.replace(/[^a-z]/g, ''));
   const expanded = text.startsWith('!');

@@ -2,14 +2,14 @@ import type { CanvasArtifact } from './artifacts';
 
 export type CanvasTab = 'preview' | 'code';
 
-/** What the canvas shows; its host keeps it and changes it only through `canvasReducer`. */
+/** The state of the canvas panel. Only `canvasReducer` changes it. */
 export interface CanvasPanelState {
   open: boolean;
-  /** The versions to browse, oldest first, all of one kind. */
+  /** The versions that the user can browse, oldest first. All have the same kind. */
   artifacts: CanvasArtifact[];
   index: number;
   tab: CanvasTab;
-  /** The side panel takes the place of the chat too. */
+  /** Whether the panel also covers the chat. */
   expanded: boolean;
 }
 
@@ -19,7 +19,7 @@ export type CanvasAction =
   | { type: 'tab'; tab: CanvasTab }
   | { type: 'expand'; value?: boolean }
   | { type: 'goto'; index: number }
-  /** The thread gained or lost versions. */
+  /** The versions of the thread have changed. */
   | { type: 'sync'; artifacts: CanvasArtifact[] };
 
 export const initialCanvasState: CanvasPanelState = {
@@ -36,7 +36,10 @@ export const currentArtifact = (state: CanvasPanelState): CanvasArtifact | undef
 const goTo = (state: CanvasPanelState, index: number): CanvasPanelState =>
   index !== state.index && state.artifacts[index] ? { ...state, index } : state;
 
-/** Whoever looks at the newest version follows it; whoever looks at an older one stays there. */
+/**
+ * Updates the versions. If the newest version was shown, the canvas shows the new newest one. An
+ * older version stays selected.
+ */
 function sync(state: CanvasPanelState, artifacts: CanvasArtifact[]): CanvasPanelState {
   if (!state.open || artifacts.length === 0) return state;
   const wasNewest = state.index >= state.artifacts.length - 1;
@@ -77,10 +80,10 @@ export function canvasReducer(state: CanvasPanelState, action: CanvasAction): Ca
   }
 }
 
-/** So many versions the canvas is given at most. */
+/** The maximum number of versions in the canvas. */
 export const CANVAS_VERSION_WINDOW = 20;
 
-/** The newest of a list, and how many older ones were cut off. */
+/** Returns the newest items of a list and the number of older ones that were left out. */
 export function versionWindow<Item>(
   list: readonly Item[],
   size = CANVAS_VERSION_WINDOW,

@@ -1,12 +1,12 @@
 /** In pixels. */
 export const CANVAS_MIN_WIDTH = 320;
-/** So much the chat keeps beside the canvas. */
+/** The minimum width of the chat beside the canvas, in pixels. */
 export const CANVAS_CHAT_RESERVE = 360;
 
-/** The width that a stage of this width can give to the canvas. */
-export function clampCanvasWidth(wanted: number, stageWidth: number): number {
-  const most = Math.max(CANVAS_MIN_WIDTH, stageWidth - CANVAS_CHAT_RESERVE);
-  return Math.round(Math.min(most, Math.max(CANVAS_MIN_WIDTH, wanted)));
+/** Limits the width of the canvas so that the chat beside it keeps its minimum width. */
+export function clampCanvasWidth(width: number, stageWidth: number): number {
+  const maxWidth = Math.max(CANVAS_MIN_WIDTH, stageWidth - CANVAS_CHAT_RESERVE);
+  return Math.round(Math.min(maxWidth, Math.max(CANVAS_MIN_WIDTH, width)));
 }
 
 export const defaultCanvasWidth = (stageWidth: number): number =>

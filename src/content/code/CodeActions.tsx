@@ -4,10 +4,10 @@ import { StableLabel } from '../../shell/kit/StableLabel';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { writeClipboardText } from '../clipboard';
 import { downloadText } from './downloadText';
-import { snippetFileName } from './snippetFile';
+import { snippetFileName } from './snippetFileName';
 
-const statusTime = 1600;
-const copyNames = {
+const statusDurationMs = 1600;
+const copyLabels = {
   idle: 'Скопировать код',
   done: 'Скопировано',
   fail: 'Не удалось скопировать',
@@ -15,9 +15,9 @@ const copyNames = {
 
 function CopyButton({ code }: { code: string }) {
   const { t } = useI18n();
-  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusTime);
+  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusDurationMs);
   const status = outcome ?? 'idle';
-  const name = t(copyNames[status]);
+  const name = t(copyLabels[status]);
   return (
     <button
       type="button"
@@ -28,7 +28,7 @@ function CopyButton({ code }: { code: string }) {
       onClick={async () => showOutcome((await writeClipboardText(code)) ? 'done' : 'fail')}
     >
       {status === 'done' ? <Check size={15} /> : <Copy size={15} />}
-      <StableLabel labels={[t('Копировать'), t(copyNames.done)]}>
+      <StableLabel labels={[t('Копировать'), t(copyLabels.done)]}>
         {status === 'idle' ? t('Копировать') : name}
       </StableLabel>
     </button>
@@ -42,7 +42,7 @@ interface CodeActionsProps {
   onWrap: () => void;
 }
 
-/** What can be done with a code that stands in an answer. */
+/** The buttons of a code block: copy, wrap lines and download. */
 export function CodeActions({ code, lang, isWrapped, onWrap }: CodeActionsProps) {
   const { t } = useI18n();
   const wrapName = t('Переносить строки');

@@ -1,7 +1,7 @@
 import { memo, Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { ColouredCode, PlainCode } from './CodeLines';
+import { HighlightedCode, PlainCode } from './CodeLines';
 import { countLines } from './countLines';
 import { useCodeTokens } from './useCodeTokens';
 import './CodeBlock.css';
@@ -10,9 +10,9 @@ const CodeActions = lazyNamed(() => import('./CodeActions'), 'CodeActions');
 
 interface CodeBlockProps {
   code: string;
-  /** The language as the fence names it; may be empty. */
+  /** The language of the code fence. May be empty. */
   lang: string;
-  /** The fence is still being written. */
+  /** Whether the code is still being streamed. */
   open?: boolean;
 }
 
@@ -54,7 +54,7 @@ export const CodeBlock = memo(function CodeBlock({ code, lang, open = false }: C
         // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines scroll, which the keyboard must reach
         tabIndex={0}
       >
-        <code>{tokens ? <ColouredCode lines={tokens} /> : <PlainCode code={code} />}</code>
+        <code>{tokens ? <HighlightedCode lines={tokens} /> : <PlainCode code={code} />}</code>
       </pre>
     </div>
   );

@@ -1,7 +1,7 @@
 import { type CSSProperties, memo } from 'react';
 import type { HighlightLine, HighlightToken } from './tokenise';
 
-const linesPerPart = 50;
+const linesPerChunk = 50;
 
 const tokenStyle = ({ l, d, i, b }: HighlightToken) =>
   ({
@@ -11,19 +11,22 @@ const tokenStyle = ({ l, d, i, b }: HighlightToken) =>
     ...(b && { fontWeight: 600 }),
   }) as CSSProperties;
 
-const CodePart = memo(function CodePart({ text }: { text: string }) {
+const CodeChunk = memo(function CodePart({ text }: { text: string }) {
   return <span className="code-part">{text}</span>;
 });
 
-/** In parts, because a growing text is laid out again as a whole with each piece. */
+/**
+ * Splits the code into chunks, because the browser would otherwise lay out the whole streamed
+ * text again after each change.
+ */
 export function PlainCode({ code }: { code: string }) {
   const lines = code.split(/(?<=\n)/);
-  const parts: string[] = [];
-  for (let at = 0; at < lines.length; at += linesPerPart) {
-    parts.push(lines.slice(at, at + linesPerPart).join(''));
+  const chunks: string[] = [];
+  for (let at = 0; at < lines.length; at += linesPerChunk) {
+    chunks.push(lines.slice(at, at + linesPerChunk).join(''));
   }
   // biome-ignore lint/suspicious/noArrayIndexKey: code only grows at its end
-  return parts.map((part, position) => <CodePart key={position} text={part} />);
+  return chunks.map((chunk, position) => <CodeChunk key={position} text={chunk} />);
 }
 
 const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
@@ -39,7 +42,7 @@ const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
   );
 });
 
-export function ColouredCode({ lines }: { lines: HighlightLine[] }) {
+export function HighlightedCode({ lines }: { lines: HighlightLine[] }) {
   return lines.flatMap((line, position) => [
     // biome-ignore lint/suspicious/noArrayIndexKey: a finished code never changes its lines
     <CodeLine key={position} line={line} />,

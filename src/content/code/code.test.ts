@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createTokenCache } from './codeTokenCache';
 import { countLines } from './countLines';
 import { grammarForSeq59, loadGrammar } from './grammars';
-import { snippetFileName } from './snippetFile';
+import { snippetFileName } from './snippetFileName';
 import { tokenise } from './tokenise';
 
 it.each([

@@ -1,21 +1,21 @@
 import { hashText } from '../../engine/hashText';
 import type { HighlightLine } from './tokenise';
 
-const mostEntries = 200;
-const mostCharacters = 4 * 1024 * 1024;
+const maxEntries = 200;
+const maxCharacters = 4 * 1024 * 1024;
 
-interface Entry {
-  /** Null for code that stays plain, so that it is not asked for again. */
+interface CacheEntry {
+  /** Null if the code has no highlighting. Cached too, so that the code is not processed again. */
   tokens: HighlightLine[] | null;
-  /** The length of the code. */
+  /** The length of the code in characters. */
   size: number;
 }
 
 export const codeHash = (code: string): string => hashText(code).toString(36);
 
-/** Remembers the newest coloured code of the page; a map keeps the order of its entries. */
+/** An LRU cache of highlighted code. It relies on the insertion order of the map. */
 export function createTokenCache() {
-  const entries = new Map<string, Entry>();
+  const entries = new Map<string, CacheEntry>();
   let total = 0;
   const remove = (key: string) => {
     total -= entries.get(key)?.size ?? 0;
@@ -23,7 +23,7 @@ export function createTokenCache() {
   };
   return {
     has: (key: string) => entries.has(key),
-    get(key: string): Entry | undefined {
+    get(key: string): CacheEntry | undefined {
       const entry = entries.get(key);
       if (entry) {
         entries.delete(key);
@@ -31,13 +31,13 @@ export function createTokenCache() {
       }
       return entry;
     },
-    set(key: string, entry: Entry): void {
-      if (entry.size > mostCharacters) return;
+    set(key: string, entry: CacheEntry): void {
+      if (entry.size > maxCharacters) return;
       remove(key);
       entries.set(key, entry);
       total += entry.size;
       for (const oldest of entries.keys()) {
-        if (entries.size <= mostEntries && total <= mostCharacters) break;
+        if (entries.size <= maxEntries && total <= maxCharacters) break;
         remove(oldest);
       }
     },

@@ -1,6 +1,6 @@
 import type { LanguageRegistration } from 'shiki/types';
 
-type Grammar = () => Promise<{ default: LanguageRegistration[] }>;
+type GrammarLoader = () => Promise<{ default: LanguageRegistration[] }>;
 
 const grammars = {
   javascript: () => import('shiki/langs/javascript.mjs'),
@@ -36,7 +36,7 @@ const grammars = {
   diff: () => import('shiki/langs/diff.mjs'),
   nginx: () => import('shiki/langs/nginx.mjs'),
   ini: () => import('shiki/langs/ini.mjs'),
-} satisfies Record<string, Grammar>;
+} satisfies Record<string, GrammarLoader>;
 
 export type GrammarName = keyof typeof grammars;
 
@@ -77,16 +77,19 @@ const aliases: Record<GrammarName | 'text', string> = {
   nginx: '',
 };
 
-const names = new Map<string, GrammarName | 'text'>([['', 'text']]);
+const grammarNames = new Map<string, GrammarName | 'text'>([['', 'text']]);
 for (const [name, others] of Object.entries(aliases)) {
   for (const alias of [name, ...others.split(' ')]) {
-    if (alias) names.set(alias, name as GrammarName | 'text');
+    if (alias) grammarNames.set(alias, name as GrammarName | 'text');
   }
 }
 
-/** The language whose rules colour a fence; "text" for plain text, nothing for an unknown name. */
+/**
+ * Returns the highlighting grammar of a language, "text" for plain text, or undefined for unknown
+ * languages.
+ */
 export const grammarForSeq59 = (language: string): GrammarName | 'text' | undefined =>
-  names.get(language.trim().toLowerCase());
+  grammarNames.get(language.trim().toLowerCase());
 
 export const loadGrammar = async (name: GrammarName): Promise<LanguageRegistration[]> =>
-  (await (grammars[name] as Grammar)()).default;
+  (await (grammars[name] as GrammarLoader)()).default;

@@ -1,13 +1,13 @@
-import type { HighlightAnswer, HighlightRequest } from './highlightTokens';
+import type { HighlightResponse, HighlightRequest } from './highlightTokens';
 import { tokenise } from './tokenise';
 
-const answer = (message: HighlightAnswer) => postMessage(message);
+const respond = (message: HighlightResponse) => postMessage(message);
 
 addEventListener('message', async ({ data }: MessageEvent<HighlightRequest>) => {
   const { id, code, language, grammar } = data;
   try {
-    answer({ id, lines: await tokenise(code, language, grammar) });
+    respond({ id, lines: await tokenise(code, language, grammar) });
   } catch (error) {
-    answer({ id, error: String(error) });
+    respond({ id, error: String(error) });
   }
 });

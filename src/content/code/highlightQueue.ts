@@ -2,48 +2,51 @@ import { codeTokenCache } from './codeTokenCache';
 import { grammarForSeq59 } from './grammars';
 import { highlightTokensSeq59 } from './highlightTokens';
 
-interface Job {
+interface HighlightJob {
   key: string;
   code: string;
   language: string;
 }
 
-const jobs: Job[] = [];
+const jobs: HighlightJob[] = [];
 let isRunning = false;
-const leastIdleTime = 10;
+const minIdleTimeMs = 10;
 
-/** Colours a code and remembers the result for every block that shows the same. */
-export async function highlight({ key, code, language }: Job): Promise<void> {
+/** Highlights the code and caches the result. */
+export async function highlight({ key, code, language }: HighlightJob): Promise<void> {
   if (codeTokenCache.has(key)) return;
   const grammar = grammarForSeq59(language);
-  const hasColours = grammar !== undefined && grammar !== 'text';
-  const tokens = hasColours ? await highlightTokensSeq59(code, language) : null;
+  const isHighlightable = grammar !== undefined && grammar !== 'text';
+  const tokens = isHighlightable ? await highlightTokensSeq59(code, language) : null;
   codeTokenCache.set(key, { tokens, size: code.length });
 }
 
-function whenIdle(run: () => void): void {
+function runWhenIdle(run: () => void): void {
   if (typeof requestIdleCallback !== 'function') {
     setTimeout(run, 50);
     return;
   }
   requestIdleCallback((deadline) =>
-    deadline.timeRemaining() < leastIdleTime ? whenIdle(run) : run(),
+    deadline.timeRemaining() < minIdleTimeMs ? runWhenIdle(run) : run(),
   );
 }
 
 function runNext(): void {
   isRunning = jobs.length > 0;
   if (!isRunning) return;
-  whenIdle(async () => {
+  runWhenIdle(async () => {
     const job = jobs.shift();
     if (job) await highlight(job).catch(() => undefined);
     runNext();
   });
 }
 
-/** Colours a code that nobody sees yet when the page has time. Gives back how to take it back. */
+/**
+ * Highlights code in idle time, before it is visible. Returns a function that removes it from the
+ * queue.
+ */
 export function queueHighlight(key: string, code: string, language: string): () => void {
-  const job: Job = { key, code, language };
+  const job: HighlightJob = { key, code, language };
   jobs.push(job);
   if (!isRunning) runNext();
   return () => {

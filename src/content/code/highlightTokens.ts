@@ -8,67 +8,67 @@ export interface HighlightRequest {
   language: GrammarName;
   grammar?: LanguageRegistration[];
 }
-export type HighlightAnswer = { id: number } & ({ lines: HighlightLine[] } | { error: string });
+export type HighlightResponse = { id: number } & ({ lines: HighlightLine[] } | { error: string });
 
-/** The rules of some languages can be held up for ever by code made for it. */
-const longestWait = 10_000;
+/** Some grammars can hang on malicious code. */
+const highlightTimeoutMs = 10_000;
 
-interface Waiting {
+interface PendingRequest {
   resolve: (lines: HighlightLine[]) => void;
   reject: (reason: Error) => void;
 }
 
 let worker: Worker | undefined;
 let lastId = 0;
-const waiting = new Map<number, Waiting>();
+const pendingRequests = new Map<number, PendingRequest>();
 const grammars = new Map<GrammarName, Promise<LanguageRegistration[]>>();
-/** The languages that the running worker has been given. */
-const known = new Set<GrammarName>();
+/** The grammars that the current worker has already received. */
+const sentGrammars = new Set<GrammarName>();
 
 function stopWorker(reason: string): void {
   worker?.terminate();
   worker = undefined;
-  known.clear();
-  const stopped = [...waiting.values()];
-  waiting.clear();
-  for (const { reject } of stopped) reject(new Error(reason));
+  sentGrammars.clear();
+  const cancelled = [...pendingRequests.values()];
+  pendingRequests.clear();
+  for (const { reject } of cancelled) reject(new Error(reason));
 }
 
 function startWorker(): Worker {
   const started = new Worker(new URL('./highlight.worker.ts', import.meta.url), { type: 'module' });
-  started.onmessage = ({ data }: MessageEvent<HighlightAnswer>) => {
-    const asked = waiting.get(data.id);
-    waiting.delete(data.id);
-    if ('lines' in data) asked?.resolve(data.lines);
-    else asked?.reject(new Error(data.error));
+  started.onmessage = ({ data }: MessageEvent<HighlightResponse>) => {
+    const request = pendingRequests.get(data.id);
+    pendingRequests.delete(data.id);
+    if ('lines' in data) request?.resolve(data.lines);
+    else request?.reject(new Error(data.error));
   };
   started.onerror = () => stopWorker('The highlighter has failed.');
   return started;
 }
 
-function readGrammar(language: GrammarName): Promise<LanguageRegistration[]> {
+function getGrammar(language: GrammarName): Promise<LanguageRegistration[]> {
   const loaded = grammars.get(language) ?? loadGrammar(language);
   grammars.set(language, loaded);
   loaded.catch(() => grammars.delete(language));
   return loaded;
 }
 
-/** The coloured lines of a code, or null when its language has no rules. */
+/** Returns the highlighted lines of the code, or null if the language has no grammar. */
 export async function highlightTokensSeq59(
   code: string,
   language: string,
 ): Promise<HighlightLine[] | null> {
   const name = grammarForSeq59(language);
   if (!name || name === 'text') return null;
-  const grammar = await readGrammar(name);
+  const grammar = await getGrammar(name);
   return new Promise((resolve, reject) => {
     worker ??= startWorker();
     const id = ++lastId;
-    waiting.set(id, { resolve, reject });
-    setTimeout(() => waiting.has(id) && stopWorker('The highlighter takes too long.'), longestWait);
+    pendingRequests.set(id, { resolve, reject });
+    setTimeout(() => pendingRequests.has(id) && stopWorker('The highlighter takes too long.'), highlightTimeoutMs);
     const request: HighlightRequest = { id, code, language: name };
-    if (!known.has(name)) request.grammar = grammar;
-    known.add(name);
+    if (!sentGrammars.has(name)) request.grammar = grammar;
+    sentGrammars.add(name);
     worker.postMessage(request);
   });
 }

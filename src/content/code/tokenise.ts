@@ -4,21 +4,24 @@ import darkTheme from 'shiki/themes/github-dark-default.mjs';
 import lightTheme from 'shiki/themes/github-light-default.mjs';
 import type { LanguageRegistration, ThemedTokenWithVariants } from 'shiki/types';
 
-/** A piece of a line that is drawn in one way. */
+/**
+ * A part of a line with a single style. The keys are short because each highlighted line contains
+ * many tokens.
+ */
 export interface HighlightToken {
   c: string;
-  /** Its colour in the light theme. */
+  /** The colour in the light theme. */
   l?: string;
-  /** Its colour in the dark theme. */
+  /** The colour in the dark theme. */
   d?: string;
-  /** Italic. */
+  /** Whether the token is italic. */
   i?: true;
-  /** Bold. */
+  /** Whether the token is bold. */
   b?: true;
 }
 export type HighlightLine = HighlightToken[];
 
-const longestLine = 20_000;
+const maxLineLength = 20_000;
 
 let highlighter: Promise<HighlighterCore> | undefined;
 const getHighlighter = () => {
@@ -30,7 +33,7 @@ const getHighlighter = () => {
   return highlighter;
 };
 
-function readToken({ content, variants }: ThemedTokenWithVariants): HighlightToken {
+function convertToken({ content, variants }: ThemedTokenWithVariants): HighlightToken {
   const { light, dark } = variants;
   const fontStyle = Math.max(0, light?.fontStyle ?? 0);
   return {
@@ -42,21 +45,21 @@ function readToken({ content, variants }: ThemedTokenWithVariants): HighlightTok
   };
 }
 
-const looksOf = ({ l, d, i, b }: HighlightToken): string => [l, d, i, b].join();
+const getStyleKey = ({ l, d, i, b }: HighlightToken): string => [l, d, i, b].join();
 
-/** Neighbours that look the same become one: a page draws them faster. */
-function joinTokens(tokens: ThemedTokenWithVariants[]): HighlightLine {
+/** Merges adjacent tokens with the same style, because fewer elements render faster. */
+function mergeTokens(tokens: ThemedTokenWithVariants[]): HighlightLine {
   const line: HighlightLine = [];
-  for (const token of tokens.map(readToken)) {
+  for (const token of tokens.map(convertToken)) {
     const last = line.at(-1);
     const isBlank = !token.c.trim();
-    if (last && (isBlank || looksOf(last) === looksOf(token))) last.c += token.c;
+    if (last && (isBlank || getStyleKey(last) === getStyleKey(token))) last.c += token.c;
     else line.push(token);
   }
   return line;
 }
 
-async function split(
+async function highlightLines(
   code: string,
   language: string,
   grammar?: LanguageRegistration[],
@@ -66,21 +69,22 @@ async function split(
   const lines = codeToTokensWithThemes(code, {
     lang: language,
     themes: { light: 'github-light-default', dark: 'github-dark-default' },
-    tokenizeMaxLineLength: longestLine,
-    // The first lines of a language take long, and a line given up keeps one colour for good.
+    tokenizeMaxLineLength: maxLineLength,
+    // The first lines of a language are slow. With a time limit they would lose their
+    // highlighting permanently.
     tokenizeTimeLimit: 0,
   });
-  return lines.map(joinTokens);
+  return lines.map(mergeTokens);
 }
 
-let last: Promise<unknown> = Promise.resolve();
+let previousJob: Promise<unknown> = Promise.resolve();
 
 /**
- * Splits code into its coloured pieces; `grammar` is given with the first code of a language. The next
- * code waits for it: it is often asked for before the rules are read.
+ * Splits code into highlighted tokens. Pass `grammar` with the first code of a language. Jobs run
+ * one after another, because later code may need the grammar that an earlier job loads.
  */
-export function tokenise(...job: Parameters<typeof split>): Promise<HighlightLine[]> {
-  const lines = last.then(() => split(...job));
-  last = lines.catch(() => undefined);
+export function tokenise(...job: Parameters<typeof highlightLines>): Promise<HighlightLine[]> {
+  const lines = previousJob.then(() => highlightLines(...job));
+  previousJob = lines.catch(() => undefined);
   return lines;
 }

@@ -5,19 +5,22 @@ import { codeHash, codeTokenCache } from './codeTokenCache';
 import type { HighlightLine } from './tokenise';
 import { useNearViewport } from './useNearViewport';
 
-const longestCode = 100_000;
+const maxCodeLength = 100_000;
 
-/** The coloured lines of a finished code, as soon as someone may see them. */
+/**
+ * Returns the highlighted lines of completed code once it is near the viewport, and null before
+ * that.
+ */
 export function useCodeTokens(
   element: RefObject<Element | null>,
   code: string,
   language: string,
   isOpen: boolean,
 ): HighlightLine[] | null {
-  const canHaveColours = !isOpen && language !== '' && code.length <= longestCode;
+  const canHighlight = !isOpen && language !== '' && code.length <= maxCodeLength;
   const key = useMemo(
-    () => (canHaveColours ? `${language}:${codeHash(code)}` : ''),
-    [code, canHaveColours, language],
+    () => (canHighlight ? `${language}:${codeHash(code)}` : ''),
+    [code, canHighlight, language],
   );
   const isNear = useNearViewport(element, codeTokenCache.has(key));
   const [shown, setShown] = useState<{ key: string; tokens: HighlightLine[] | null }>();
@@ -30,10 +33,10 @@ export function useCodeTokens(
       let isCurrent = true;
       const show = () => {
         const tokens = codeTokenCache.get(key)?.tokens ?? null;
-        // A long code takes several moments to draw; the page stays usable between them.
+        // Rendering long code takes a while. A transition keeps the page responsive.
         if (isCurrent) startTransition(() => setShown({ key, tokens }));
       };
-      // Without colours the code is still there.
+      // If highlighting fails, the code stays plain.
       highlight({ key, code, language }).then(show, () => undefined);
       return () => {
         isCurrent = false;

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 
-/** True from the first moment on in which the element is almost to be seen. */
+/** Becomes true when the element is near the viewport, and stays true. */
 export function useNearViewport(element: RefObject<Element | null>, initially: boolean): boolean {
   const [isNear, setNear] = useState(initially);
   useEffect(() => {
@@ -13,7 +13,8 @@ export function useNearViewport(element: RefObject<Element | null>, initially: b
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) setNear(true);
       },
-      // The feed scrolls by itself, so its own margin counts.
+      // The feed is a scroll container, so `rootMargin` does not apply to it and `scrollMargin`
+      // is needed too.
       { rootMargin: '400px 0px', scrollMargin: '400px 0px' },
     );
     observer.observe(element.current);

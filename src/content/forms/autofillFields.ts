@@ -1,4 +1,4 @@
-/** Keeps browsers and password managers from filling a person's data into a field. */
+/** The attributes that keep browsers and password managers from autofilling a field. */
 export const autofillOffField = (id: string) =>
   ({
     id,
@@ -21,10 +21,13 @@ export const autofillOffForm = {
   'data-1p-ignore': 'true',
 } as const;
 
-/** Browsers read words by their letters; people do not see the space without width. */
-export const breakWords = (text: string, words: RegExp): string =>
+/**
+ * Browsers detect fields for personal data by words such as "name". An invisible zero-width space
+ * inside the word prevents that.
+ */
+export const insertZeroWidthSpaces = (text: string, words: RegExp): string =>
   text.replace(words, (word) => `${word[0]}\u200b${word.slice(1)}`);
 
-/** For labels and placeholders of a component's own fields. */
+/** For the labels and placeholders of fields that must not be autofilled. */
 export const breakNameWords = (text: string): string =>
-  breakWords(text, /name|имя|название|role|роль/gi);
+  insertZeroWidthSpaces(text, /name|имя|название|role|роль/gi);

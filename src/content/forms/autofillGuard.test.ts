@@ -3,8 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { breakNameWords } from './autofillFields';
 import { breakPlaceholderWords, guardAutofillField, installAutofillGuard } from './autofillGuard';
 
-/** Shows the spaces without width. */
-const visible = (text: string | null) => text?.replaceAll('\u200b', '|') ?? null;
+const showZeroWidthSpaces = (text: string | null) => text?.replaceAll('\u200b', '|') ?? null;
 
 function add(html: string): Element {
   document.body.insertAdjacentHTML('beforeend', html);
@@ -22,12 +21,12 @@ it.each([
   ['Rename, names, Organizations', 'Rename, n|ames, O|rganizations'],
   ['role, roles, Title and ADDRESS', 'r|ole, roles, T|itle and A|DDRESS'],
 ])('breaks the placeholder %j', (text, broken) => {
-  expect(visible(breakPlaceholderWords(text))).toBe(broken);
+  expect(showZeroWidthSpaces(breakPlaceholderWords(text))).toBe(broken);
   expect(breakPlaceholderWords(breakPlaceholderWords(text))).toBe(breakPlaceholderWords(text));
 });
 
 it('breaks the words of a label anywhere', () => {
-  expect(visible(breakNameWords('Rename, Имя, НАЗВАНИЕ, роли, Роль'))).toBe(
+  expect(showZeroWidthSpaces(breakNameWords('Rename, Имя, НАЗВАНИЕ, роли, Роль'))).toBe(
     'Ren|ame, И|мя, Н|АЗВАНИЕ, роли, Р|оль',
   );
 });
@@ -60,26 +59,26 @@ it.each([
   expect(document.body.innerHTML).toBe(before);
 });
 
-/** The observer has reported before a task that was planned after the change. */
-const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+/** Mutation observers run before the next task. */
+const waitForObserver = () => new Promise((resolve) => setTimeout(resolve));
 
 it('guards what is added later, and every placeholder that a component sets again', async () => {
   stop = installAutofillGuard(document);
   const form = add('<form><label><input placeholder="Name"></label></form>');
-  await nextTask();
+  await waitForObserver();
   const field = form.querySelector('input') as Element;
   expect(form.getAttribute('autocomplete')).toBe('off');
-  expect(visible(field.getAttribute('placeholder'))).toBe('N|ame');
+  expect(showZeroWidthSpaces(field.getAttribute('placeholder'))).toBe('N|ame');
 
   for (const text of ['Your title', 'Your title']) {
     field.setAttribute('placeholder', text);
-    await nextTask();
-    expect(visible(field.getAttribute('placeholder'))).toBe('Your t|itle');
+    await waitForObserver();
+    expect(showZeroWidthSpaces(field.getAttribute('placeholder'))).toBe('Your t|itle');
   }
 
   stop();
   const late = add('<input placeholder="Name">');
-  await nextTask();
+  await waitForObserver();
   expect(late.getAttribute('placeholder')).toBe('Name');
 });
 

@@ -1,11 +1,11 @@
-import { breakWords } from './autofillFields';
+import { insertZeroWidthSpaces } from './autofillFields';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-const doneMark = 'data-no-autofill-seq77-done';
+const guardedAttribute = 'data-no-autofill-seq77-done';
 
-/** Types that hold no plain text, or data that people do want to have filled in. */
-const untouchedTypes = new Set(
+/** Input types without plain text, or for which autofill is useful. */
+const ignoredTypes = new Set(
   (
     'email password tel file checkbox radio range hidden color date time datetime-local month ' +
     'week submit button reset image number'
@@ -22,11 +22,11 @@ const readAttribute = (element: Element, name: string) =>
   (element.getAttribute(name) ?? '').trim().toLowerCase();
 
 export const breakPlaceholderWords = (text: string): string =>
-  breakWords(text, /\b(?:name|organization|company|(?:role|title|address)\b)/gi);
+  insertZeroWidthSpaces(text, /\b(?:name|organization|company|(?:role|title|address)\b)/gi);
 
 export function shouldGuardAutofill(field: Element): boolean {
   if (!isField(field)) return false;
-  if (field instanceof HTMLInputElement && untouchedTypes.has(readAttribute(field, 'type'))) {
+  if (field instanceof HTMLInputElement && ignoredTypes.has(readAttribute(field, 'type'))) {
     return false;
   }
   return (
@@ -34,7 +34,7 @@ export function shouldGuardAutofill(field: Element): boolean {
     !['email', 'tel'].includes(readAttribute(field, 'inputmode')) &&
     !field.closest('[data-autofill-allow-seq77]') &&
     !field.hasAttribute('data-no-autofill-seq77') &&
-    field.getAttribute(doneMark) !== '1'
+    field.getAttribute(guardedAttribute) !== '1'
   );
 }
 
@@ -44,12 +44,12 @@ function breakPlaceholder(field: Element): void {
   if (broken !== placeholder) field.setAttribute('placeholder', broken);
 }
 
-const impersonalName = (name: string) =>
+const createNeutralName = (name: string) =>
   `tolva-field-${name
     .replace(/[^a-z0-9]+/gi, '-')
     .replace(/name|title|role|org|company|address|phone|email/gi, (word) => `${word[0]}x`)}`;
 
-/** Marks a plain text field as none of a person's data. Tells whether it did. */
+/** Disables autofill for a plain text field. Returns whether the field was changed. */
 export function guardAutofillField(field: Element): boolean {
   if (!shouldGuardAutofill(field)) return false;
   field.setAttribute('autocomplete', 'off');
@@ -62,41 +62,44 @@ export function guardAutofillField(field: Element): boolean {
   field.setAttribute('data-form-type', 'other');
   field.setAttribute('data-bwignore', 'true');
   const name = field.getAttribute('name') ?? '';
-  if (personalName.test(name)) field.setAttribute('name', impersonalName(name));
+  if (personalName.test(name)) field.setAttribute('name', createNeutralName(name));
   breakPlaceholder(field);
-  field.setAttribute(doneMark, '1');
+  field.setAttribute(guardedAttribute, '1');
   return true;
 }
 
-const wantsAutofill = 'input[type="email" i], input[type="password" i]';
+const autofillInputs = 'input[type="email" i], input[type="password" i]';
 
 function guardForm(form: Element): void {
-  if (form.hasAttribute('autocomplete') || form.querySelector(wantsAutofill)) return;
+  if (form.hasAttribute('autocomplete') || form.querySelector(autofillInputs)) return;
   const chosen = [...form.querySelectorAll('[autocomplete]')];
   if (chosen.every((field) => readAttribute(field, 'autocomplete') === 'off')) {
     form.setAttribute('autocomplete', 'off');
   }
 }
 
-function guardInside(root: Document | Element): void {
+function guardDescendants(root: Document | Element): void {
   for (const field of root.querySelectorAll('input, textarea')) guardAutofillField(field);
   for (const form of root.querySelectorAll('form')) guardForm(form);
 }
 
-/** Guards the fields of a page now and from then on, until the returned function is called. */
+/**
+ * Disables autofill for all current and future fields of a page. Returns a function that stops
+ * it.
+ */
 export function installAutofillGuard(page: Document): () => void {
-  guardInside(page);
+  guardDescendants(page);
   const observer = new MutationObserver((changes) => {
     for (const { type, target, addedNodes } of changes) {
       if (type === 'attributes') {
         const field = target as Element;
-        if (field.getAttribute(doneMark) === '1') breakPlaceholder(field);
+        if (field.getAttribute(guardedAttribute) === '1') breakPlaceholder(field);
         continue;
       }
       for (const node of addedNodes) {
         if (!(node instanceof Element)) continue;
         guardAutofillField(node);
-        guardInside(node);
+        guardDescendants(node);
         if (node instanceof HTMLFormElement) guardForm(node);
       }
     }

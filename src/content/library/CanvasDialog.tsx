@@ -8,33 +8,33 @@ import '../../shell/kit/MoreMenu.css';
 import './CanvasDialog.css';
 
 interface CanvasDialogProps {
-  /** Its name for screen readers. */
+  /** The accessible name. */
   label: string;
-  /** The first part of the names that mark the layer and its close button. */
-  mark: 'data-share' | 'data-library';
-  head: ReactNode;
-  /** Finds what gets the focus. */
-  first: string;
+  /** The prefix of the data attributes on the dialog and its close button. */
+  attributePrefix: 'data-share' | 'data-library';
+  heading: ReactNode;
+  /** The CSS selector of the element that gets the initial focus. */
+  initialFocus: string;
   isWide?: boolean;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** A window of the canvas, over the panel and everything around it. */
+/** A modal dialog of the canvas. */
 export function CanvasDialog({
   label,
-  mark,
-  head,
-  first,
+  attributePrefix,
+  heading,
+  initialFocus,
   isWide = false,
   onClose,
   children,
 }: CanvasDialogProps) {
   const { t } = useI18n();
-  const dialog = useLayer(onClose, (layer) => layer.querySelector<HTMLElement>(first));
+  const dialog = useLayer(onClose, (layer) => layer.querySelector<HTMLElement>(initialFocus));
   const close = t('Закрыть');
   return createPortal(
-    <div className="r20a-layer canvas-seq78__layer" {...{ [`${mark}-seq78`]: '' }}>
+    <div className="r20a-layer canvas-seq78__layer" {...{ [`${attributePrefix}-seq78`]: '' }}>
       <button
         type="button"
         className="r20a-layer__scrim canvas-seq78__scrim"
@@ -53,14 +53,14 @@ export function CanvasDialog({
         aria-label={label}
       >
         <header className="r20a-modal__top canvas-seq78__dhead">
-          {head}
+          {heading}
           <button
             type="button"
             className="r20a-iconbtn canvas-seq70__icon"
             aria-label={close}
             title={close}
             onClick={onClose}
-            {...{ [`${mark}-close-seq78`]: '' }}
+            {...{ [`${attributePrefix}-close-seq78`]: '' }}
           >
             <X aria-hidden />
           </button>

@@ -14,7 +14,7 @@ export { lastJsonBlock } from './toolData';
 interface LibraryPanelProps {
   onClose: () => void;
   initialTab?: string;
-  /** The newest data of the open thread. */
+  /** The latest JSON block in the open thread. */
   threadJson: string | null;
   accountId: string | null;
 }
@@ -24,7 +24,7 @@ const tabs = [
   { id: 'templates', label: 'Шаблоны', Icon: LayoutTemplate },
 ] as const;
 
-/** The apps that the user keeps, and templates to begin with. */
+/** The dialog with the user's saved tools and the templates. */
 export function LibraryPanelSeq78(props: LibraryPanelProps) {
   const { onClose, initialTab, threadJson, accountId } = props;
   const { t } = useI18n();
@@ -56,11 +56,11 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
   return (
     <CanvasDialog
       label={t('Мои инструменты')}
-      mark="data-library"
-      first="[aria-selected=true]"
+      attributePrefix="data-library"
+      initialFocus="[aria-selected=true]"
       isWide
       onClose={onClose}
-      head={
+      heading={
         <Tabs
           className="canvas-seq78__tabs"
           label={t('Мои инструменты')}

@@ -24,7 +24,7 @@ export function TemplateList({ library, accountId }: TemplateListProps) {
     const draft = { ...toTool(template), category, version: 1, source: 'template' as const };
     const saved = saveToLibrary(draft, accountId);
     if (saved) library.reload();
-    library.tell(
+    library.notify(
       !saved
         ? 'Не удалось сохранить — библиотека заполнена'
         : saved.created

@@ -7,12 +7,12 @@ import { autofillOffField, autofillOffForm, breakNameWords } from '../forms/auto
 import type { LibraryView } from './libraryView';
 import type { CanvasTool, ToolCategory } from './types';
 
-interface ToolProps {
+interface ToolRowProps {
   tool: CanvasTool;
   library: LibraryView;
 }
 
-const categories: Record<ToolCategory, string> = {
+const categoryLabels: Record<ToolCategory, string> = {
   travel: 'Поездки',
   dining: 'Рестораны',
   finance: 'Бюджет',
@@ -20,7 +20,7 @@ const categories: Record<ToolCategory, string> = {
   other: 'Другое',
 };
 
-function RenameForm({ tool, library }: ToolProps) {
+function RenameForm({ tool, library }: ToolRowProps) {
   const { t } = useI18n();
   const [title, setTitle] = useState(tool.title);
   const label = breakNameWords(t('Название инструмента'));
@@ -28,7 +28,7 @@ function RenameForm({ tool, library }: ToolProps) {
     event.preventDefault();
     const row = event.currentTarget.parentElement;
     library.rename(tool, title);
-    // The field is gone by then, and its place is taken by the title.
+    // The title button replaces the field in the next render.
     window.setTimeout(() => row?.querySelector('button')?.focus());
   };
   return (
@@ -52,7 +52,7 @@ function RenameForm({ tool, library }: ToolProps) {
   );
 }
 
-function DataBox({ tool, library }: ToolProps) {
+function DataForm({ tool, library }: ToolRowProps) {
   const { t } = useI18n();
   const [threadJson] = useState(library.readThreadJson);
   const [text, setText] = useState(threadJson ?? tool.lastData ?? '');
@@ -98,8 +98,8 @@ function DataBox({ tool, library }: ToolProps) {
   );
 }
 
-/** Where the keyboard goes on when a row leaves the list together with its button. */
-function findNeighbour(button: HTMLElement): HTMLElement | null | undefined {
+/** Returns the button that gets the focus when archiving removes the focused row from the list. */
+function findNextFocus(button: HTMLElement): HTMLElement | null | undefined {
   const row = button.closest('li');
   const other = row?.nextElementSibling ?? row?.previousElementSibling;
   return (
@@ -108,20 +108,20 @@ function findNeighbour(button: HTMLElement): HTMLElement | null | undefined {
   );
 }
 
-export function ToolRow({ tool, library }: ToolProps) {
+export function ToolRow({ tool, library }: ToolRowProps) {
   const { t } = useI18n();
   const { id, title, category, version, source, archived, kind } = tool;
-  const isRenamed = useStore(library.view, (state) => state.renamedId === id) && !archived;
-  const isFilled = useStore(library.view, (state) => state.dataId === id) && !archived;
-  const facts = [t(categories[category] ?? categories.other), `v${version}`];
-  if (source === 'template') facts.push(t('шаблон'));
+  const isRenaming = useStore(library.view, (state) => state.renamedId === id) && !archived;
+  const isDataFormOpen = useStore(library.view, (state) => state.dataId === id) && !archived;
+  const details = [t(categoryLabels[category] ?? categoryLabels.other), `v${version}`];
+  if (source === 'template') details.push(t('шаблон'));
   return (
     <li
       className={archived ? 'canvas-seq78__tool is-archived' : 'canvas-seq78__tool'}
       data-library-tool-seq78={id}
     >
       <div className="canvas-seq78__toolhead">
-        {isRenamed ? (
+        {isRenaming ? (
           <RenameForm tool={tool} library={library} />
         ) : (
           <button
@@ -132,7 +132,7 @@ export function ToolRow({ tool, library }: ToolProps) {
             data-library-open-seq78=""
           >
             <strong>{title}</strong>
-            <span className="canvas-seq78__muted">{facts.join(' · ')}</span>
+            <span className="canvas-seq78__muted">{details.join(' · ')}</span>
           </button>
         )}
       </div>
@@ -148,7 +148,7 @@ export function ToolRow({ tool, library }: ToolProps) {
             className="canvas-seq78__btn"
             variant="ghost"
             size="sm"
-            aria-expanded={isFilled}
+            aria-expanded={isDataFormOpen}
             onClick={() => library.askForData(tool)}
             data-library-hydrate-seq78=""
           >
@@ -156,7 +156,7 @@ export function ToolRow({ tool, library }: ToolProps) {
             {t('Обновить данными')}
           </Button>
         )}
-        {!archived && !isRenamed && (
+        {!archived && !isRenaming && (
           <Button
             className="canvas-seq78__btn"
             variant="ghost"
@@ -173,7 +173,7 @@ export function ToolRow({ tool, library }: ToolProps) {
           variant="ghost"
           size="sm"
           onClick={({ currentTarget }) => {
-            const next = findNeighbour(currentTarget);
+            const next = findNextFocus(currentTarget);
             if (library.setArchived(tool, !archived)) next?.focus();
           }}
           data-library-archive-seq78=""
@@ -182,7 +182,7 @@ export function ToolRow({ tool, library }: ToolProps) {
           {archived ? t('Вернуть') : t('В архив')}
         </Button>
       </div>
-      {isFilled && <DataBox tool={tool} library={library} />}
+      {isDataFormOpen && <DataForm tool={tool} library={library} />}
     </li>
   );
 }

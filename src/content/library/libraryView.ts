@@ -11,18 +11,24 @@ export interface LibraryState {
   tools: readonly CanvasTool[];
   search: string;
   isArchive: boolean;
-  /** The tool whose title is edited, and the one that waits for data; never both. */
+  /**
+   * The ids of the tool that is being renamed and of the tool whose data form is open. At most
+   * one of them is set.
+   */
   renamedId: string | null;
   dataId: string | null;
-  /** The key of a text. A new object shows it anew. */
+  /**
+   * The translation key of a notice. Each notice is a new object, so that a repeated text is
+   * shown again.
+   */
   note: { text: string } | null;
 }
 
 export type LibraryView = ReturnType<typeof createLibraryView>;
 
-interface Surroundings {
+interface LibraryOptions {
   accountId: string | null;
-  /** The newest data of the open thread. */
+  /** Returns the latest JSON block in the open thread. */
   readThreadJson: () => string | null;
   onClose: () => void;
 }
@@ -33,10 +39,10 @@ const dataErrors = {
   'not-json': 'Это не JSON — проверьте скобки и кавычки',
 };
 
-/** The library while its dialog is open. */
+/** The state and the actions of the library dialog. */
 export function createLibraryView(
   tab: LibraryTab,
-  { accountId, readThreadJson, onClose }: Surroundings,
+  { accountId, readThreadJson, onClose }: LibraryOptions,
 ) {
   const view = createStore<LibraryState>({
     tab,
@@ -47,22 +53,22 @@ export function createLibraryView(
     dataId: null,
     note: null,
   });
-  const tell = (text: string) => view.set({ note: { text } });
+  const notify = (text: string) => view.set({ note: { text } });
 
-  function change(tool: CanvasTool, changes: ToolChanges, done?: string): boolean {
+  function changeTool(tool: CanvasTool, changes: ToolChanges, successText?: string): boolean {
     const tools = updateTool(tool.id, changes, accountId);
     view.set({ tools: tools ?? readTools(accountId) });
-    const text = tools ? done : 'Не удалось сохранить изменение — на устройстве нет места.';
-    if (text) tell(text);
+    const text = tools ? successText : 'Не удалось сохранить изменение — на устройстве нет места.';
+    if (text) notify(text);
     return tools !== null;
   }
 
   return {
     view,
-    tell,
+    notify,
     readThreadJson,
 
-    /** After something outside changed the library. */
+    /** Call this after the stored library was changed elsewhere. */
     reload: () => view.set({ tools: readTools(accountId) }),
 
     open(tool: Parameters<typeof openTool>[0]): void {
@@ -74,11 +80,11 @@ export function createLibraryView(
 
     rename(tool: CanvasTool, title: string): void {
       view.set({ renamedId: null });
-      if (title.trim()) change(tool, { title });
+      if (title.trim()) changeTool(tool, { title });
     },
 
     setArchived: (tool: CanvasTool, archived: boolean) =>
-      change(
+      changeTool(
         tool,
         { archived },
         archived ? 'Убрано в архив — можно вернуть' : 'Инструмент возвращён',
@@ -89,11 +95,11 @@ export function createLibraryView(
     openWithData(tool: CanvasTool, text: string): void {
       const result = parseToolData(text);
       if ('error' in result) {
-        tell(dataErrors[result.error]);
+        notify(dataErrors[result.error]);
         return;
       }
-      // The tool opens with its data also when the device has no room to remember them.
-      change(tool, { lastData: text.trim() });
+      // The tool opens with the new data even if the device storage is full.
+      changeTool(tool, { lastData: text.trim() });
       openToolWithData(tool, result.data, accountId);
       onClose();
     },

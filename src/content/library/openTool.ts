@@ -6,7 +6,7 @@ import type { CanvasTool } from './types';
 
 type OpenableTool = Pick<CanvasTool, 'kind' | 'html' | 'title' | 'stateKey'>;
 
-/** Shows a tool in the canvas, where it finds again what it kept. */
+/** Opens a tool in the canvas with its stored state. */
 export function openTool({ kind, html, title, stateKey }: OpenableTool): void {
   openCanvas({
     kind,
@@ -17,7 +17,7 @@ export function openTool({ kind, html, title, stateKey }: OpenableTool): void {
   });
 }
 
-/** Opens a tool that takes fresh data as soon as it runs. */
+/** Opens a tool in the canvas and passes it new data once it runs. */
 export function openToolWithData(
   tool: OpenableTool,
   data: unknown,

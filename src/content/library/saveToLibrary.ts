@@ -1,5 +1,5 @@
 import { artifactHash } from '../canvas/artifacts';
-import { byteLength } from '../sandbox/measures';
+import { byteLength } from '../sandbox/textHelpers';
 import { cleanToolTitle, guessToolCategory } from './toolRules';
 import { readTools, writeTools } from './toolStore';
 import type { CanvasTool, ToolDraft } from './types';
@@ -7,33 +7,35 @@ import type { CanvasTool, ToolDraft } from './types';
 export { toolTitleFromHtml } from './toolRules';
 export type { CanvasTool, ToolCategory, ToolDraft } from './types';
 
-const MOST_TOOLS = 200;
-/** In bytes. */
-const LARGEST_TOOL = 1_000_000;
+const MAX_TOOLS = 200;
+const MAX_TOOL_BYTES = 1_000_000;
 
 export interface SavedTool {
   tool: CanvasTool;
   created: boolean;
 }
 
-/** Keeps an app, in place of its earlier version if there is one. Null when it was refused. */
+/**
+ * Saves an app in the library and replaces its earlier version. Returns null if the app is too
+ * large or the storage is full.
+ */
 export function saveToLibrary(draft: ToolDraft, accountId?: string | null): SavedTool | null {
   const { html, version, kind, stateKey, source, category } = draft;
-  if (byteLength(html) > LARGEST_TOOL) return null;
+  if (byteLength(html) > MAX_TOOL_BYTES) return null;
   const tools = readTools(accountId);
   const now = Date.now();
 
-  const known = tools.find((tool) => !tool.archived && tool.stateKey === stateKey);
-  if (known) {
-    const tool = { ...known, html, version, kind, updatedAt: now };
-    const isKept = writeTools(
+  const existing = tools.find((tool) => !tool.archived && tool.stateKey === stateKey);
+  if (existing) {
+    const tool = { ...existing, html, version, kind, updatedAt: now };
+    const isSaved = writeTools(
       accountId,
-      tools.map((one) => (one === known ? tool : one)),
+      tools.map((one) => (one === existing ? tool : one)),
     );
-    return isKept ? { tool, created: false } : null;
+    return isSaved ? { tool, created: false } : null;
   }
 
-  if (tools.filter((tool) => !tool.archived).length >= MOST_TOOLS) return null;
+  if (tools.filter((tool) => !tool.archived).length >= MAX_TOOLS) return null;
   const title = cleanToolTitle(draft.title) || 'Canvas';
   const tool: CanvasTool = {
     id: `tool-${artifactHash(`${stateKey}|${now}|${Math.random()}`)}`,

@@ -1,15 +1,14 @@
 import type { Message } from '../../engine/records/types';
-import { byteLength } from '../sandbox/measures';
+import { byteLength } from '../sandbox/textHelpers';
 
-/** In bytes. */
-const LARGEST_DATA = 524_288;
+const MAX_DATA_BYTES = 524_288;
 
 export type ToolData = { data: unknown } | { error: 'empty' | 'too-large' | 'not-json' };
 
-/** What the user typed or pasted as the new data of a tool. */
+/** Parses and validates the JSON that the user has entered as new data for a tool. */
 export function parseToolData(text: string): ToolData {
   if (text.trim() === '') return { error: 'empty' };
-  if (byteLength(text) > LARGEST_DATA) return { error: 'too-large' };
+  if (byteLength(text) > MAX_DATA_BYTES) return { error: 'too-large' };
   try {
     return { data: JSON.parse(text) };
   } catch {
@@ -17,7 +16,7 @@ export function parseToolData(text: string): ToolData {
   }
 }
 
-/** The newest usable block of data that the bot wrote in a thread. */
+/** Returns the latest valid JSON block in the bot's messages. */
 export function lastJsonBlock(messages: readonly Message[]): string | null {
   for (const { role, text } of [...messages].reverse()) {
     if (role === 'user' || !text) continue;

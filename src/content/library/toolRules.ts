@@ -1,10 +1,10 @@
-import { holdsText } from '../../i18n/holdsText';
-import { collapse } from '../sandbox/measures';
+import { includesText } from '../../i18n/includesText';
+import { collapseWhitespace } from '../sandbox/textHelpers';
 import type { CanvasTool, ToolCategory } from './types';
 
-export const cleanToolTitle = (title: string): string => collapse(title).slice(0, 120).trim();
+export const cleanToolTitle = (title: string): string => collapseWhitespace(title).slice(0, 120).trim();
 
-const categoryWords: [ToolCategory, string[]][] = [
+const categoryKeywords: [ToolCategory, string[]][] = [
   ['travel', 'отел hotel перел flight рейс вилл villa яхт yacht поездк trip itinerar'.split(' ')],
   ['dining', ['ресторан', 'restaurant', 'кухн', 'cuisine', 'столик', 'table for']],
   ['finance', 'бюджет budget смет цен price тариф plan $ €'.split(' ')],
@@ -13,14 +13,14 @@ const categoryWords: [ToolCategory, string[]][] = [
 
 export function guessToolCategory(title: string, html: string): ToolCategory {
   const text = `${title.toLowerCase()} ${html.slice(0, 4000).toLowerCase()}`;
-  const found = categoryWords.find(([, words]) => words.some((word) => text.includes(word)));
+  const found = categoryKeywords.find(([, words]) => words.some((word) => text.includes(word)));
   return found?.[0] ?? 'other';
 }
 
 const entities = { nbsp: ' ', amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
 
-/** What stands between the first start tag and the next end tag, without markup. */
-function textOfElement(html: string, start: RegExp, end: RegExp): string {
+/** Returns the text between the first start tag and the following end tag, without markup. */
+function getElementText(html: string, start: RegExp, end: RegExp): string {
   const opened = start.exec(html);
   if (!opened) return '';
   const rest = html.slice(opened.index + opened[0].length);
@@ -31,13 +31,13 @@ function textOfElement(html: string, start: RegExp, end: RegExp): string {
   return cleanToolTitle(text);
 }
 
-/** What a page calls itself. */
+/** Returns the page's title, else its first heading, else the fallback. */
 export const toolTitleFromHtml = (html: string, fallback: string): string =>
-  textOfElement(html, /<title[^<>]*>/i, /<\/title\s*>/i) ||
-  textOfElement(html, /<h1\b[^<>]*>/i, /<\/h1\s*>/i) ||
+  getElementText(html, /<title[^<>]*>/i, /<\/title\s*>/i) ||
+  getElementText(html, /<h1\b[^<>]*>/i, /<\/h1\s*>/i) ||
   fallback;
 
-/** The tools that a search finds, the last changed first. */
+/** Searches the tools and sorts them by last change, newest first. */
 export function queryTools(
   tools: readonly CanvasTool[],
   search: string,
@@ -46,7 +46,7 @@ export function queryTools(
   return tools
     .filter(
       ({ archived, title, category }) =>
-        archived === isArchive && (holdsText(title, search) || holdsText(category, search)),
+        archived === isArchive && (includesText(title, search) || includesText(category, search)),
     )
     .sort((one, other) => other.updatedAt - one.updatedAt);
 }

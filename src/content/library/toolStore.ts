@@ -1,24 +1,24 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { isRecord } from '../../engine/records/coerce';
 import { isStorageUsable } from '../sandbox/stateStore';
-import { accountPart } from './accountPart';
+import { accountStorageKey } from './accountStorageKey';
 import { cleanToolTitle } from './toolRules';
 import type { CanvasTool } from './types';
 
 type AccountId = string | null | undefined;
 
-const storageKey = (accountId: AccountId) => `tolva.canvas.library.seq78.${accountPart(accountId)}`;
+const storageKey = (accountId: AccountId) => `tolva.canvas.library.seq78.${accountStorageKey(accountId)}`;
 
-const inMemory = new Map<string, string>();
-/** Takes the place of a device storage that is switched off. */
+const memoryEntries = new Map<string, string>();
+/** Replaces the device storage if that is unavailable. */
 const memoryStorage: typeof deviceStorage = {
-  read: (key) => inMemory.get(key) ?? null,
-  write: (key, value) => Boolean(inMemory.set(key, value)),
-  remove: (key) => inMemory.delete(key),
+  read: (key) => memoryEntries.get(key) ?? null,
+  write: (key, value) => Boolean(memoryEntries.set(key, value)),
+  remove: (key) => memoryEntries.delete(key),
 };
 const storage = () => (isStorageUsable() ? deviceStorage : memoryStorage);
 
-/** For entries that lost something: one of them must not take the others along. */
+/** Fills in missing properties, so that one damaged entry does not break the whole library. */
 const defaults = {
   title: 'Canvas',
   category: 'other',
@@ -33,20 +33,20 @@ const defaults = {
 const isTool = (value: unknown): value is Pick<CanvasTool, 'id' | 'html'> =>
   isRecord(value) && typeof value.id === 'string' && typeof value.html === 'string';
 
-/** The tools in the order in which they were added. */
+/** Returns the tools in the order in which they were added. */
 export function readTools(accountId?: AccountId): CanvasTool[] {
   const stored = readJson(storage(), storageKey(accountId));
   const entries: unknown[] = Array.isArray(stored) ? stored : [];
   return entries.filter(isTool).map((tool) => ({ ...defaults, ...tool }));
 }
 
-/** False when the device refuses; then everything stays as it was. */
+/** Returns false if the device storage is full. The stored tools are unchanged then. */
 export const writeTools = (accountId: AccountId, tools: CanvasTool[]): boolean =>
   storage().write(storageKey(accountId), JSON.stringify(tools));
 
 export type ToolChanges = Partial<Pick<CanvasTool, 'title' | 'archived' | 'lastData'>>;
 
-/** The library after the change; null when it could not be kept. */
+/** Returns the updated tools, or null if they could not be saved. */
 export function updateTool(
   id: string,
   { title, ...changes }: ToolChanges,

@@ -2,23 +2,23 @@ import type { ArtifactKind } from '../canvas/artifacts';
 
 export type ToolCategory = 'travel' | 'dining' | 'finance' | 'charts' | 'other';
 
-/** An app of the canvas that the user keeps. */
+/** An app that the user has saved in the library. */
 export interface CanvasTool {
   id: string;
   title: string;
   category: ToolCategory;
-  /** The source as the canvas holds it, whatever its kind. */
+  /** The source code of the artifact, also for kinds other than HTML. */
   html: string;
   version: number;
   kind: ArtifactKind;
-  /** The app's key, without the account. */
+  /** The app's state key without the account. */
   stateKey: string;
   createdAt: number;
   updatedAt: number;
   archived: boolean;
   archivedAt?: number;
   source?: 'canvas' | 'template';
-  /** The data with which it was opened last, as JSON. */
+  /** The JSON data with which the tool was last opened. */
   lastData?: string;
 }
 

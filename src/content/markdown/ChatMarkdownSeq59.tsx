@@ -1,10 +1,10 @@
 import { startTransition, useEffect, useMemo, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { MessageContext } from './drawing';
+import type { MessageContext } from './renderContext';
 import type { FileChipComponent, FileLinkContext } from './fileContext';
 import { MarkdownBlock } from './MarkdownBlock';
 import { PlainParagraphs } from './PlainParagraphs';
-import { readMessage } from './text/readMessage';
+import { splitMessage } from './text/splitMessage';
 import type { Block } from './text/references';
 
 export interface ChatMarkdownProps {
@@ -15,30 +15,33 @@ export interface ChatMarkdownProps {
   hasPages?: boolean | undefined;
 }
 
-/** So many characters can be formatted at once without a pause that people notice. */
-const drawnAtOnce = 60_000;
-/** What lies beyond stays plain text. */
-const drawnAtMost = 150_000;
-/** What a block costs beside its characters, in characters. */
-const costOfBlock = 60;
-/** One formula, between two of them, costs as much as a line of text. */
-const costOfDollar = 40;
+/** The number of characters that can be rendered at once without a noticeable delay. */
+const initialRenderLimit = 60_000;
+/** Text beyond this number of characters is shown as plain text. */
+const maxRenderLimit = 150_000;
+/** The render cost of each block, as a number of characters. */
+const blockCost = 60;
+/**
+ * The render cost of each dollar sign. A formula has two or more and is as expensive as a line of
+ * text.
+ */
+const dollarCost = 40;
 
 const withPages: MessageContext = { hasPages: true };
 const withoutPages: MessageContext = { hasPages: false };
 
-const costOf = ({ text: block }: Block) => {
+const getRenderCost = ({ text: block }: Block) => {
   const dollars = block.startsWith('```') ? 0 : block.split('$').length - 1;
-  return block.length + costOfBlock + dollars * costOfDollar;
+  return block.length + blockCost + dollars * dollarCost;
 };
 
-const textOf = (blocks: Block[]) => blocks.map(({ text }) => text).join('\n\n');
+const joinBlocks = (blocks: Block[]) => blocks.map(({ text }) => text).join('\n\n');
 
-/** How many blocks from the start on cost no more than the given number of characters. */
-function countBlocks(blocks: Block[], characters: number): number {
-  let left = characters;
+/** Counts the leading blocks that can be rendered within the limit. */
+function countBlocksWithinLimit(blocks: Block[], limit: number): number {
+  let left = limit;
   const end = blocks.findIndex((block) => {
-    left -= costOf(block);
+    left -= getRenderCost(block);
     return left < 0;
   });
   return end < 0 ? blocks.length : end;
@@ -52,39 +55,40 @@ export function ChatMarkdownSeq59({
   hasPages = false,
 }: ChatMarkdownProps) {
   const { t } = useI18n();
-  const { blocks, notes, isOpen } = useMemo(() => readMessage(text, streaming), [text, streaming]);
+  const { blocks, notes, isOpen } = useMemo(() => splitMessage(text, streaming), [text, streaming]);
   const context = useMemo(() => ({ file, FileChip, hasPages }), [file, FileChip, hasPages]);
 
-  // A very long message is formatted in steps, between which the page answers.
-  const [isWhole, setWhole] = useState(() => countBlocks(blocks, drawnAtOnce) === blocks.length);
+  // A very long message is rendered in two steps, so that the page stays responsive.
+  const [isFullyRendered, setFullyRendered] = useState(() => countBlocksWithinLimit(blocks, initialRenderLimit) === blocks.length);
   useEffect(() => {
-    if (!isWhole) startTransition(() => setWhole(true));
-  }, [isWhole]);
-  const drawn = countBlocks(blocks, isWhole ? drawnAtMost : drawnAtOnce);
+    if (!isFullyRendered) startTransition(() => setFullyRendered(true));
+  }, [isFullyRendered]);
+  const renderedCount = countBlocksWithinLimit(blocks, isFullyRendered ? maxRenderLimit : initialRenderLimit);
 
-  const shared = hasPages ? withPages : withoutPages;
-  // The files of a message become known only at its end, which must not draw everything again.
-  const contextOf = ({ text: block }: Block) => (block.includes('file://') ? context : shared);
+  const sharedContext = hasPages ? withPages : withoutPages;
+  // The files are only known when the message is complete. Blocks without file links get a
+  // constant context, so that they don't render again then.
+  const getContext = ({ text: block }: Block) => (block.includes('file://') ? context : sharedContext);
 
   return (
     <>
-      {blocks.slice(0, drawn).map((block, position) => (
+      {blocks.slice(0, renderedCount).map((block, position) => (
         <MarkdownBlock
           // biome-ignore lint/suspicious/noArrayIndexKey: a growing text only adds blocks at its end
           key={position}
           {...block}
           isOpen={isOpen && position === blocks.length - 1}
-          context={contextOf(block)}
+          context={getContext(block)}
         />
       ))}
-      {drawn < blocks.length && <PlainParagraphs text={textOf(blocks.slice(drawn))} />}
+      {renderedCount < blocks.length && <PlainParagraphs text={joinBlocks(blocks.slice(renderedCount))} />}
       {notes.length > 0 && (
         <section className="message-notes" aria-label={t('Сноски')}>
           <ol className="message-list-seq58">
             {notes.map((note, position) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a note is its number
               <li key={position}>
-                <MarkdownBlock {...note} isOpen={false} context={contextOf(note)} />
+                <MarkdownBlock {...note} isOpen={false} context={getContext(note)} />
               </li>
             ))}
           </ol>

@@ -3,7 +3,7 @@ import type { ChatMarkdownProps } from './ChatMarkdownSeq59';
 import { chatMarkdownIfLoaded, loadChatMarkdown } from './loaders';
 import { PlainParagraphs } from './PlainParagraphs';
 
-/** The formatted text as soon as the parser is there, and until then its plain paragraphs. */
+/** Renders formatted Markdown, or plain paragraphs until the parser has loaded. */
 export function LazyChatMarkdown(props: ChatMarkdownProps) {
   const [ChatMarkdown, setChatMarkdown] = useState(() => chatMarkdownIfLoaded()?.ChatMarkdownSeq59);
   useEffect(() => {
@@ -11,7 +11,7 @@ export function LazyChatMarkdown(props: ChatMarkdownProps) {
     let isMounted = true;
     loadChatMarkdown().then(
       (module) => isMounted && setChatMarkdown(() => module.ChatMarkdownSeq59),
-      // The plain text stays; the next message tries again.
+      // If loading fails, the text stays plain. The next message tries again.
       () => undefined,
     );
     return () => {

@@ -1,19 +1,22 @@
 import { memo } from 'react';
-import type { MessageContext } from './drawing';
-import { drawNode, drawNodes } from './drawNode';
+import type { MessageContext } from './renderContext';
+import { renderNode, renderNodes } from './renderNode';
 import { splitFileLinks, unwrapFileImages } from './links/fileLinks';
 import { PlainParagraphs } from './PlainParagraphs';
 import { useCjkEmphasis } from './parse/cjkEmphasis';
-import { findLastCode, readBlock, readFence } from './parse/readBlock';
+import { findLastCode, parseBlock, parseFence } from './parse/parseBlock';
 import type { Block } from './text/references';
 
 interface MarkdownBlockProps extends Block {
-  /** Whether the block ends in a fence that is still being written. */
+  /** Whether the block ends in a code fence that is still being streamed. */
   isOpen: boolean;
   context: MessageContext;
 }
 
-/** One top-level block. It is read and drawn again only when its own text has changed. */
+/**
+ * Renders one top-level block of a message. It is memoized, so only changed blocks are parsed
+ * again.
+ */
 export const MarkdownBlock = memo(function MarkdownBlock({
   text,
   definitions,
@@ -21,17 +24,17 @@ export const MarkdownBlock = memo(function MarkdownBlock({
   context,
 }: MarkdownBlockProps) {
   useCjkEmphasis(text);
-  const fence = readFence(text);
+  const fence = parseFence(text);
   if (fence)
-    return drawNode(fence, { ...context, links: [], openCode: isOpen ? fence : undefined });
+    return renderNode(fence, { ...context, links: [], openCode: isOpen ? fence : undefined });
 
   const hasFiles = context.file && text.includes('file://');
-  const marked = hasFiles ? splitFileLinks(text) : { text, links: [] };
-  const root = readBlock(unwrapFileImages(marked.text), definitions);
+  const textWithMarkers = hasFiles ? splitFileLinks(text) : { text, links: [] };
+  const root = parseBlock(unwrapFileImages(textWithMarkers.text), definitions);
   if (!root) return <PlainParagraphs text={text} />;
-  return drawNodes(root.children, {
+  return renderNodes(root.children, {
     ...context,
-    links: marked.links,
+    links: textWithMarkers.links,
     openCode: isOpen ? findLastCode(root) : undefined,
   });
 });

@@ -10,14 +10,14 @@ import { fitsCard } from '../sandbox/fitsCard';
 
 const MermaidView = lazyNamed(() => import('../rich/MermaidView'), 'MermaidView');
 
-const MadePage = lazyNamed(() => import('../sandbox/MadePage'), 'MadePage');
+const InlinePage = lazyNamed(() => import('../sandbox/InlinePage'), 'InlinePage');
 
-/** Larger pages stay code. */
-const isShownAsPage = (code: string, isOpen: boolean) =>
+/** Pages that are too large stay code blocks. */
+const canShowAsPage = (code: string, isOpen: boolean) =>
   (isOpen ? mayBecomeHtmlPage(code) : isHtmlPage(code)) && fitsCard(code);
 
-/** `js {1,3}` and `js:file.js` are JavaScript too. */
-const languageOf = (info: string | null | undefined) => /^[\w.+#-]+/.exec(info ?? '')?.[0] ?? '';
+/** Also accepts fences with options or a file name, such as `js {1,3}` and `js:file.js`. */
+const parseLanguage = (info: string | null | undefined) => /^[\w.+#-]+/.exec(info ?? '')?.[0] ?? '';
 
 export function MarkdownCode({
   node,
@@ -30,13 +30,13 @@ export function MarkdownCode({
   isOpen: boolean;
   hasPages?: boolean | undefined;
 }) {
-  const language = languageOf(node.lang);
+  const language = parseLanguage(node.lang);
   const kind = fenceKind(language);
-  if (hasPages && (kind === 'html' || kind === 'svg') && isShownAsPage(code, isOpen)) {
+  if (hasPages && (kind === 'html' || kind === 'svg') && canShowAsPage(code, isOpen)) {
     return (
       <div className="canvas-fence-seq70 made-page" data-canvas-fence-seq70={kind}>
         <Suspense fallback={<div className="made-page__place" />}>
-          <MadePage kind={kind} code={code} isOpen={isOpen} />
+          <InlinePage kind={kind} code={code} isOpen={isOpen} />
         </Suspense>
       </div>
     );

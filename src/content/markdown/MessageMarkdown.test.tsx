@@ -3,15 +3,15 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { BesideChat } from '../besideChat';
+import { CanvasAvailableContext } from '../chatContexts';
 import type { FileLinkContext } from './fileContext';
-import { loadChatMarkdown, loadCompletion } from './loaders';
+import { loadChatMarkdown, loadMarkdownCompletion } from './loaders';
 import { MessageMarkdown, type MessageMarkdownProps } from './MessageMarkdown';
 import { loadCjkEmphasis } from './parse/cjkEmphasis';
-import { readFence } from './parse/readBlock';
+import { parseFence } from './parse/parseBlock';
 
-// Each drawing of a block begins by asking whether it is a fence.
-vi.mock('./parse/readBlock', { spy: true });
+// `parseFence` is called once per block render, so its calls count the renders.
+vi.mock('./parse/parseBlock', { spy: true });
 
 const file: FileLinkContext = {
   threadId: 't',
@@ -25,9 +25,9 @@ const FileChip: MessageMarkdownProps['FileChip'] = ({ link }) => (
 
 const element = (props: MessageMarkdownProps) => (
   <I18nProvider>
-    <BesideChat value>
+    <CanvasAvailableContext value>
       <MessageMarkdown {...props} />
-    </BesideChat>
+    </CanvasAvailableContext>
   </I18nProvider>
 );
 
@@ -39,7 +39,7 @@ function draw(text: string, props: Partial<MessageMarkdownProps> = {}): HTMLElem
 }
 
 beforeAll(async () => {
-  await Promise.all([loadChatMarkdown(), loadCompletion(), loadCjkEmphasis()]);
+  await Promise.all([loadChatMarkdown(), loadMarkdownCompletion(), loadCjkEmphasis()]);
 });
 
 it('leads from the news of a wish to where it is answered', () => {
@@ -180,17 +180,17 @@ describe('a text that streams in', () => {
     const { rerender, container } = render(element({ text: '', streamingSeq58: true }));
     const drawn: number[] = [];
     for (let end = 1; end <= answer.length; end++) {
-      vi.mocked(readFence).mockClear();
+      vi.mocked(parseFence).mockClear();
       rerender(element({ text: answer.slice(0, end), streamingSeq58: true }));
-      drawn.push(vi.mocked(readFence).mock.calls.length);
+      drawn.push(vi.mocked(parseFence).mock.calls.length);
     }
     expect(Math.max(...drawn)).toBe(1);
 
     const paragraph = container.querySelector('p');
-    vi.mocked(readFence).mockClear();
+    vi.mocked(parseFence).mockClear();
     rerender(element({ text: answer, fileCtxSeq55: file, FileChip }));
-    // Only the block whose file can now be opened.
-    expect(readFence).toHaveBeenCalledTimes(1);
+    // Only the block with the file link renders again.
+    expect(parseFence).toHaveBeenCalledTimes(1);
     expect(container.querySelector('p')).toBe(paragraph);
     const whole = render(element({ text: answer, fileCtxSeq55: file, FileChip })).container;
     expect(container.isEqualNode(whole)).toBe(true);

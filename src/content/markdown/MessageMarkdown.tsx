@@ -7,17 +7,23 @@ import './MessageMarkdown.css';
 
 export interface MessageMarkdownProps {
   text: string;
-  /** Given together with `FileChip`, links to files of the computer become chips. */
+  /** If this and `FileChip` are set, links to local files are rendered as file chips. */
   fileCtxSeq55?: FileLinkContext | undefined;
-  /** How a link to a file is drawn; keep it the same component from one drawing to the next. */
+  /**
+   * Renders a link to a local file. Pass the same component each time, because a new one remounts
+   * all chips.
+   */
   FileChip?: FileChipComponent | undefined;
-  /** Whether the text is still growing. */
+  /** Whether the message is still being streamed. */
   streamingSeq58?: boolean;
-  /** Whether the pages that a bot wrote stand in the text as pages. */
+  /** Whether HTML pages in the message are rendered as pages instead of code. */
   hasPages?: boolean;
 }
 
-/** The body of one message. Give draft and final answer the same key, and its blocks stay. */
+/**
+ * Renders the text of one message. Use the same key for the streamed draft and the final answer,
+ * so that their blocks are not remounted.
+ */
 export function MessageMarkdown({
   text,
   fileCtxSeq55,
@@ -27,7 +33,7 @@ export function MessageMarkdown({
 }: MessageMarkdownProps) {
   const { t } = useI18n();
   const shown = text === defaultGreetingText ? t(text) : text;
-  const readable = useMemo(() => replaceAttachmentTags(shown), [shown]);
+  const textWithFileNames = useMemo(() => replaceAttachmentTags(shown), [shown]);
   return (
     <div
       className="message-text message-md-seq58 chat-md-seq59"
@@ -35,7 +41,7 @@ export function MessageMarkdown({
       data-streaming={streamingSeq58 || undefined}
     >
       <LazyChatMarkdown
-        text={readable}
+        text={textWithFileNames}
         streaming={streamingSeq58}
         file={fileCtxSeq55}
         FileChip={FileChip}

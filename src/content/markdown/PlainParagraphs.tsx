@@ -1,27 +1,27 @@
-const longestPiece = 4000;
+const maxParagraphLength = 4000;
 
-/** Cuts a text without line ends where a word ends, as far as it has words. */
-function* cutLongParagraph(paragraph: string): Generator<string> {
+/** Splits a long text without line breaks, at a space if possible. */
+function* splitLongParagraph(paragraph: string): Generator<string> {
   let start = 0;
-  while (paragraph.length - start > longestPiece) {
-    const space = paragraph.lastIndexOf(' ', start + longestPiece);
-    const end = space > start ? space : start + longestPiece;
+  while (paragraph.length - start > maxParagraphLength) {
+    const space = paragraph.lastIndexOf(' ', start + maxParagraphLength);
+    const end = space > start ? space : start + maxParagraphLength;
     yield paragraph.slice(start, end);
     start = end;
   }
   yield paragraph.slice(start);
 }
 
-/** The text as it was written, in pieces that a page lays out fast. */
-export const plainParagraphs = (text: string): string[] =>
+/** Splits plain text into paragraphs that are short enough to be laid out fast. */
+export const splitPlainParagraphs = (text: string): string[] =>
   text
     .replace(/\r\n?/g, '\n')
     .split(/\n{2,}/)
-    .flatMap((paragraph) => [...cutLongParagraph(paragraph.trimEnd())])
+    .flatMap((paragraph) => [...splitLongParagraph(paragraph.trimEnd())])
     .filter(Boolean);
 
 export function PlainParagraphs({ text }: { text: string }) {
-  return plainParagraphs(text).map((paragraph, position) => (
+  return splitPlainParagraphs(text).map((paragraph, position) => (
     <p
       // biome-ignore lint/suspicious/noArrayIndexKey: a growing text only adds paragraphs at its end
       key={position}

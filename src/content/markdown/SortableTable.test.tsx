@@ -1,28 +1,28 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { BesideChat } from '../besideChat';
+import { CanvasAvailableContext } from '../chatContexts';
 import { CANVAS_OPEN_EVENT } from '../canvas/openCanvas';
 import { downloadText } from '../code/downloadText';
 import { SortableTable } from './SortableTable';
-import { sorting } from './table/sorting';
+import { lazySort } from './table/lazySort';
 
 vi.mock('../code/downloadText', () => ({ downloadText: vi.fn() }));
 
-await sorting.load();
+await lazySort.load();
 
 const cellOf = (text: string) => ({ content: <b>{text}</b>, text });
 
 function draw(head: string[], rows: string[][]) {
   const { container } = render(
     <I18nProvider>
-      <BesideChat value>
+      <CanvasAvailableContext value>
         <SortableTable
           head={head.map(cellOf)}
           rows={rows.map((row) => row.map(cellOf))}
           align={[]}
         />
-      </BesideChat>
+      </CanvasAvailableContext>
     </I18nProvider>,
   );
   const readRows = () =>

@@ -2,51 +2,63 @@ import { type ReactNode, Suspense, startTransition, useEffect, useState } from '
 import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { sorting } from './table/sorting';
+import { lazySort } from './table/lazySort';
 import { nextSortState, type SortState, unsorted } from './table/sortState';
 import './SortableTable.css';
 
 const TableActions = lazyNamed(() => import('./table/TableActions'), 'TableActions');
 
 export interface TableCell {
-  /** What the cell shows. */
+  /** The rendered content. */
   content: ReactNode;
-  /** The same as plain text, with a line feed for each line break. */
+  /** The content as plain text, with a newline for each line break. */
   text: string;
 }
 
 export interface SortableTableProps {
   head: TableCell[];
   rows: TableCell[][];
-  /** One entry for each column. */
+  /** The alignment of each column. */
   align: ('left' | 'right' | 'center' | null | undefined)[];
 }
 
-/** So many cells are drawn at once; a longer table doubles until it is complete. */
-const cellsAtOnce = 1500;
+/**
+ * The number of cells in the first render. It is doubled in each further one until the table is
+ * complete.
+ */
+const initialCellCount = 1500;
 
-/** A column of sentences would become as narrow as its longest word where there is little room. */
-const longText = 40;
-const leastTextWidth = 190;
-/** With more columns a table is wider than a phone anyway, and then short texts need no third line. */
-const mostNarrowColumns = 3;
-/** In letters: a longer name would leave a phone no room for what it names. */
-const longestName = 16;
+/**
+ * Columns with texts longer than this get a minimum width in pixels. In narrow windows they would
+ * otherwise shrink to their longest word.
+ */
+const minLongTextLength = 40;
+const minTextColumnWidth = 190;
+/**
+ * Tables with more columns do not fit on a phone and scroll anyway, so their columns can be wide
+ * enough for short texts.
+ */
+const maxFittingColumns = 3;
+/**
+ * The first column is sticky only up to this number of characters. A wider one would leave no
+ * space for the others on a phone.
+ */
+const maxStickyTextLength = 16;
 
-function leastWidth(longest: number, columns: number): number | string | undefined {
-  if (longest > longText) return leastTextWidth;
-  // Half of the text, what the longest word may add, and the room at its sides.
-  return columns > mostNarrowColumns && longest > longestName / 2
-    ? `${Math.ceil(longest / 2) + 5}ch`
+function getMinColumnWidth(textLength: number, columns: number): number | string | undefined {
+  if (textLength > minLongTextLength) return minTextColumnWidth;
+  // Half of the text, plus space for the longest word and the padding.
+  return columns > maxFittingColumns && textLength > maxStickyTextLength / 2
+    ? `${Math.ceil(textLength / 2) + 5}ch`
     : undefined;
 }
 
-const noCell: TableCell = { content: null, text: '' };
-const textsOf = (cells: TableCell[]) => cells.map(({ text }) => text);
+const emptyCell: TableCell = { content: null, text: '' };
+const getTexts = (cells: TableCell[]) => cells.map(({ text }) => text);
 
 const ariaSort = { asc: 'ascending', desc: 'descending' } as const;
-/** What the next click does. */
-const sortNames = {
+/** The label names the effect of the next click. */
+const sortLabels = {
   none: 'Сортировка: по возрастанию',
   asc: 'Сортировка: по убыванию',
   desc: 'Сортировка: исходный порядок',
@@ -56,40 +68,40 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
   const { t } = useI18n();
   const [sort, setSort] = useState<SortState>(unsorted);
 
-  // A row may be written with fewer cells than the table has columns, or with more.
-  const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? noCell));
-  const longest = head.map((_, column) =>
+  // Markdown rows may have fewer or more cells than the header.
+  const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? emptyCell));
+  const maxTextLengths = head.map((_, column) =>
     fullRows.reduce((most, row) => Math.max(most, row[column]?.text.length ?? 0), 0),
   );
-  const styles = longest.map((letters, column) => {
-    // An amount is read in one piece.
+  const styles = maxTextLengths.map((letters, column) => {
+    // Amounts of money must not wrap.
     const isAmount = align[column] === 'right' && letters <= 16;
     return {
       textAlign: align[column] ?? undefined,
       whiteSpace: isAmount ? ('nowrap' as const) : undefined,
-      minWidth: isAmount ? undefined : leastWidth(letters, head.length),
+      minWidth: isAmount ? undefined : getMinColumnWidth(letters, head.length),
     };
   });
-  const isNamed = (longest[0] ?? 0) <= longestName;
+  const hasStickyColumn = (maxTextLengths[0] ?? 0) <= maxStickyTextLength;
   const order =
-    sorting.ifLoaded()?.sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir) ??
+    lazySort.ifLoaded()?.sortRowOrder(fullRows.map(getTexts), sort.col, sort.dir) ??
     fullRows.map((_, row) => row);
   const sortBy = (column: number) => {
     const next = () => setSort(nextSortState(sort, column));
-    if (sorting.ifLoaded()) next();
-    else void loadWithRetry(sorting.load).then(next);
+    if (lazySort.ifLoaded()) next();
+    else void loadWithRetry(lazySort.load).then(next);
   };
-  const shownTable = () => ({
-    head: textsOf(head),
-    rows: order.map((row) => textsOf(fullRows[row] ?? [])),
+  const getSortedTable = () => ({
+    head: getTexts(head),
+    rows: order.map((row) => getTexts(fullRows[row] ?? [])),
   });
 
-  const [drawnCells, setDrawnCells] = useState(cellsAtOnce);
-  const drawn = order.slice(0, Math.ceil(drawnCells / head.length));
-  const isCut = drawn.length < order.length;
+  const [renderedCellCount, setRenderedCellCount] = useState(initialCellCount);
+  const renderedRows = order.slice(0, Math.ceil(renderedCellCount / head.length));
+  const isTruncated = renderedRows.length < order.length;
   useEffect(() => {
-    if (isCut) startTransition(() => setDrawnCells(drawnCells * 2));
-  }, [isCut, drawnCells]);
+    if (isTruncated) startTransition(() => setRenderedCellCount(renderedCellCount * 2));
+  }, [isTruncated, renderedCellCount]);
 
   return (
     <div className="md-table-seq59" data-md-table-seq59>
@@ -100,7 +112,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
         tabIndex={0}
       >
         <table
-          className={isNamed ? 'has-names' : undefined}
+          className={hasStickyColumn ? 'has-names' : undefined}
           data-sorted-seq62={sort.dir ? `${sort.col}:${sort.dir}` : 'none'}
         >
           <thead>
@@ -120,7 +132,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
                       className="md-sort-seq62"
                       data-sort-btn-seq62={column}
                       data-sort-dir-seq62={dir}
-                      title={t(sortNames[dir])}
+                      title={t(sortLabels[dir])}
                       onClick={() => sortBy(column)}
                     >
                       {content}
@@ -131,7 +143,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
             </tr>
           </thead>
           <tbody>
-            {drawn.map((row) => (
+            {renderedRows.map((row) => (
               <tr key={row}>
                 {fullRows[row]?.map(({ content }, column) => (
                   // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
@@ -145,7 +157,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
         </table>
       </section>
       <Suspense fallback={<div className="md-table-seq59__actions" />}>
-        <TableActions table={shownTable} />
+        <TableActions table={getSortedTable} />
       </Suspense>
     </div>
   );

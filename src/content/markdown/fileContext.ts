@@ -2,17 +2,17 @@ import type { ComponentType } from 'react';
 import type { RequestCore } from '../../engine/client/requestCore';
 import type { Attachment } from '../../engine/records/types';
 
-/** A link to a file on the user's computer that stood in a message. */
+/** A link in a message to a file on the user's computer. */
 export interface FileLink {
   name: string;
   path: string;
 }
 
-/** Where the files that one message names come from. */
+/** What file chips need to load the files that a message links to. */
 export interface FileLinkContext {
   threadId: string;
   messageId: string;
-  /** The way to the engine, which holds the file. */
+  /** The client for requests to the engine, which reads the file. */
   client: RequestCore;
   attachments: Attachment[];
 }

@@ -10,14 +10,14 @@ export const loadChatMarkdown = chatMarkdown.load;
 export const chatMarkdownIfLoaded = chatMarkdown.ifLoaded;
 export const loadMarkdownHelpers = helpers.load;
 export const markdownHelpersIfLoaded = helpers.ifLoaded;
-export const loadCompletion = completion.load;
-export const completionIfLoaded = completion.ifLoaded;
+export const loadMarkdownCompletion = completion.load;
+export const markdownCompletionIfLoaded = completion.ifLoaded;
 
-/** Gets the formatting of messages ready before the first message arrives. */
+/** Loads the Markdown renderer before the first message arrives. */
 export function preloadMarkdown(): void {
   loadChatMarkdown().catch(() => undefined);
-  // No text grows before the first screen stands: what tells of new pieces comes in the same file.
-  void waitForFirstScreen().then(() => loadWithRetry(loadCompletion));
+  // Only streamed text needs this module, and streaming starts after the first screen.
+  void waitForFirstScreen().then(() => loadWithRetry(loadMarkdownCompletion));
   void waitForFirstScreen()
     .then(loadMarkdownHelpers)
     .catch(() => undefined);

@@ -4,11 +4,11 @@ import './Formula.css';
 
 export interface FormulaProps {
   tex: string;
-  /** In a block of its own. */
+  /** Whether the formula is a block of its own instead of inline. */
   display: boolean;
 }
 
-/** A formula as it was written, until its HTML is there. */
+/** Shows the TeX source of a formula until its HTML is available. */
 export function Formula({
   tex,
   display,

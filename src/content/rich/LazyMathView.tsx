@@ -4,7 +4,7 @@ import { Formula, type FormulaProps } from './Formula';
 
 const MathView = lazyNamed(() => import('./MathView'), 'MathView');
 
-/** A formula that stands as it was written until all that typesets it is there. */
+/** Shows the TeX source of a formula until the renderer has loaded. */
 export const LazyMathView = (formula: FormulaProps) => (
   <Suspense fallback={<Formula {...formula} />}>
     <MathView {...formula} />

@@ -17,8 +17,8 @@ const element = (tex: string, display = false) => (
     <MathView tex={tex} display={display} />
   </I18nProvider>
 );
-/** Lets everything come that is under way. */
-const settle = () => act(() => vi.advanceTimersByTimeAsync(1));
+/** Waits until all pending promises are resolved. */
+const flushPending = () => act(() => vi.advanceTimersByTimeAsync(1));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -30,7 +30,7 @@ it('shows its source, then the formula, and the next time the formula at once', 
   const formula = container.querySelector('[role="math"]') as HTMLElement;
   expect(formula.ariaLabel ?? formula.getAttribute('aria-label')).toBe('Formula: x^2');
   expect([formula.textContent, formula.dataset.mathSeq65]).toEqual(['$$x^2$$', 'pending']);
-  await settle();
+  await flushPending();
   expect([formula.innerHTML, formula.dataset.mathSeq65]).toEqual([
     '<span><i>x^2</i></span>',
     'ready',
@@ -41,12 +41,12 @@ it('shows its source, then the formula, and the next time the formula at once', 
 
 it('does not fall back to its source with each piece of a growing formula', async () => {
   const { container, rerender } = render(element('a'));
-  await settle();
+  await flushPending();
   rerender(element('a_{'));
-  await settle();
+  await flushPending();
   expect(container.textContent).toBe('a');
   rerender(element('a_{1}'));
-  await settle();
+  await flushPending();
   expect(container.querySelector('i')?.textContent).toBe('a_{1}');
 
   rerender(element('a_{1}_{'));
@@ -67,7 +67,7 @@ it('shows only as many formulas of one message as a page can bear', async () => 
     </div>,
     { wrapper: I18nProvider },
   );
-  await settle();
+  await flushPending();
   const counts = [...container.querySelectorAll('.message-md-seq58')].map(
     (message) => message.querySelectorAll('i').length,
   );

@@ -2,16 +2,16 @@ import { memo, useLayoutEffect, useRef } from 'react';
 import { Formula, type FormulaProps } from './Formula';
 import { useFormula } from './math/useFormula';
 
-/** A formula that is typeset. */
+/** Renders a TeX formula. */
 export const MathView = memo(function MathView({ tex, display }: FormulaProps) {
-  const place = useRef<HTMLSpanElement>(null);
-  const html = useFormula(place, tex, display);
+  const element = useRef<HTMLSpanElement>(null);
+  const html = useFormula(element, tex, display);
   useLayoutEffect(() => {
-    const formula = place.current;
-    // One that is too wide scrolls, which the keyboard must reach.
+    const formula = element.current;
+    // Wide formulas scroll, so they have to be focusable for keyboard users.
     if (display && html && formula && formula.scrollWidth > formula.clientWidth) {
       formula.tabIndex = 0;
     }
   }, [html, display]);
-  return <Formula tex={tex} display={display} html={html} place={place} />;
+  return <Formula tex={tex} display={display} html={html} place={element} />;
 });

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { BesideChat } from '../besideChat';
+import { CanvasAvailableContext } from '../chatContexts';
 import { MermaidView } from './MermaidView';
 import { renderMermaidSeq65 } from './mermaid/renderMermaid';
 
@@ -15,9 +15,9 @@ afterEach(cleanup);
 function draw(code: string) {
   const { container, unmount } = render(
     <I18nProvider>
-      <BesideChat value>
+      <CanvasAvailableContext value>
         <MermaidView code={code} />
-      </BesideChat>
+      </CanvasAvailableContext>
     </I18nProvider>,
   );
   const readState = () =>

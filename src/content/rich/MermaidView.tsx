@@ -3,7 +3,7 @@ import { type CSSProperties, memo, useContext, useState } from 'react';
 import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
-import { BesideChat } from '../besideChat';
+import { CanvasAvailableContext } from '../chatContexts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
 import { downloadText } from '../code/downloadText';
@@ -18,7 +18,7 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
   const { t } = useI18n();
   const { svg, hasFailed } = useDiagram(code);
   const [tab, setTab] = useState<Tab>('diagram');
-  const hasViewer = useContext(BesideChat);
+  const hasImageViewer = useContext(CanvasAvailableContext);
 
   if (hasFailed) {
     return (
@@ -33,10 +33,10 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
 
   const name = t('Диаграмма Mermaid');
   const [, width, height] = /^<svg width="(\d+)" height="(\d+)"/.exec(svg ?? '') ?? [];
-  const address = svg && `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
-  const enlarge = () =>
-    address &&
-    emitPageEvent('tolva:lightbox-seq62', { shots: [{ src: address, alt: name }], index: 0 });
+  const imageUrl = svg && `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
+  const openImageViewer = () =>
+    imageUrl &&
+    emitPageEvent('tolva:lightbox-seq62', { shots: [{ src: imageUrl, alt: name }], index: 0 });
   return (
     <div
       className="mermaid-seq65"
@@ -65,14 +65,14 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
         />
         {svg && (
           <>
-            {hasViewer && (
+            {hasImageViewer && (
               <button
                 type="button"
                 className="msg-r17c__btn"
                 data-mermaid-lightbox-seq65
                 title={t('Открыть крупно')}
                 aria-label={t('Открыть крупно')}
-                onClick={enlarge}
+                onClick={openImageViewer}
               >
                 <Maximize2 size={15} />
               </button>
@@ -98,9 +98,9 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
           // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide diagram scrolls, which the keyboard must reach
           tabIndex={0}
         >
-          {address ? (
+          {imageUrl ? (
             <img
-              src={address}
+              src={imageUrl}
               alt={name}
               width={width}
               height={height}

@@ -1,7 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createWorkerQueue, WorkerLoadError } from './createWorkerQueue';
 
-/** Loads unless told otherwise, answers with the job in capitals, and never answers "stuck". */
+/**
+ * Returns each job in upper case, never responds to the job "stuck", and loads unless the test
+ * prevents it.
+ */
 class FakeWorker {
   static started = 0;
   static canLoad = true;

@@ -1,23 +1,23 @@
-export type WorkerAnswer<Result> = { result: Result } | { error: string };
+export type WorkerResponse<Result> = { result: Result } | { error: string };
 
-/** Serves a queue from inside the worker. */
-export function answerQueue<Job, Result>(work: (job: Job) => Result | Promise<Result>): void {
-  const answer = (message: WorkerAnswer<Result> | 'ready') => postMessage(message);
+/** Handles the jobs of a worker queue. Call this inside the worker. */
+export function serveWorkerQueue<Job, Result>(processJob: (job: Job) => Result | Promise<Result>): void {
+  const respond = (message: WorkerResponse<Result> | 'ready') => postMessage(message);
   addEventListener('message', async ({ data }: MessageEvent<Job>) => {
     try {
-      answer({ result: await work(data) });
+      respond({ result: await processJob(data) });
     } catch (error) {
-      answer({ error: String(error) });
+      respond({ error: String(error) });
     }
   });
-  answer('ready');
+  respond('ready');
 }
 
-/** The worker could not be fetched; the same job may well succeed later. */
+/** Thrown if the worker's script could not be loaded. A retry may succeed. */
 export class WorkerLoadError extends Error {}
 
-/** Waits until a worker has loaded, however slow the connection is. */
-function whenReady(worker: Worker): Promise<Worker> {
+/** Has no timeout, because the connection may be slow. */
+function waitUntilReady(worker: Worker): Promise<Worker> {
   return new Promise((resolve, reject) => {
     worker.onmessage = () => resolve(worker);
     worker.onerror = () => reject(new WorkerLoadError('The worker did not load.'));
@@ -25,15 +25,15 @@ function whenReady(worker: Worker): Promise<Worker> {
 }
 
 /**
- * Hands jobs to a worker, one after another. A job that takes longer than allowed ends with its
- * worker, and the next one gets a new worker.
+ * Runs jobs in a worker, one after another. A job that exceeds the timeout fails and its worker
+ * is terminated. The next job starts a new worker.
  */
-export function createWorkerQueue<Job, Result>(start: () => Worker, longestTime: number) {
+export function createWorkerQueue<Job, Result>(startWorker: () => Worker, timeoutMs: number) {
   let worker: Promise<Worker> | undefined;
-  let last: Promise<unknown> = Promise.resolve();
+  let previousJob: Promise<unknown> = Promise.resolve();
 
   async function run(job: Job): Promise<Result> {
-    worker ??= whenReady(start());
+    worker ??= waitUntilReady(startWorker());
     const current = await worker.catch((error) => {
       worker = undefined;
       throw error;
@@ -45,9 +45,9 @@ export function createWorkerQueue<Job, Result>(start: () => Worker, longestTime:
         worker = undefined;
         reject(new Error(reason));
       };
-      const timer = setTimeout(() => stop('This takes too long.'), longestTime);
+      const timer = setTimeout(() => stop('This takes too long.'), timeoutMs);
       current.onerror = () => stop('The worker has failed.');
-      current.onmessage = ({ data }: MessageEvent<WorkerAnswer<Result>>) => {
+      current.onmessage = ({ data }: MessageEvent<WorkerResponse<Result>>) => {
         clearTimeout(timer);
         if ('result' in data) resolve(data.result);
         else reject(new Error(data.error));
@@ -57,8 +57,8 @@ export function createWorkerQueue<Job, Result>(start: () => Worker, longestTime:
   }
 
   return (job: Job): Promise<Result> => {
-    const result = last.then(() => run(job));
-    last = result.catch(() => undefined);
+    const result = previousJob.then(() => run(job));
+    previousJob = result.catch(() => undefined);
     return result;
   };
 }

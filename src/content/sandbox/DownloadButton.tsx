@@ -2,17 +2,17 @@ import { Download as DownloadIcon } from 'lucide-react';
 import { useState } from 'react';
 import type { LibraryId } from '../../engine/sandbox/libraries';
 import { useI18n } from '../../i18n/I18nProvider';
-import { exportOfflineHtml } from '../canvas/offlineFile';
+import { exportOfflineHtml } from '../canvas/exportOfflineHtml';
 
-export interface Download {
+export interface AppDownload {
   html: string;
   title: string;
   libs: LibraryId[];
   fileName: string;
 }
 
-/** Saves the app as one file, and says when some of its libraries are missing in it. */
-export function DownloadButton({ download }: { download: Download }) {
+/** Saves the app as one HTML file, and shows a notice if libraries are missing in it. */
+export function DownloadButton({ download }: { download: AppDownload }) {
   const { t } = useI18n();
   const [isSaving, setIsSaving] = useState(false);
   const [missing, setMissing] = useState(0);

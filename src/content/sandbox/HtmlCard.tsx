@@ -9,31 +9,34 @@ import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
-import { PageState } from './PageState';
-import { StillFrame } from './StillFrame';
-import type { SandboxMode } from './types';
-import { useStillCopy } from './useStillCopy';
+import { PageStatus } from './PageStatus';
+import { StaticFrame } from './StaticFrame';
+import type { SandboxMode } from './sandboxTypes';
+import { useStaticCopy } from './useStaticCopy';
 import './htmlCard.css';
 
 interface HtmlCardProps {
   payload: HtmlArtifact;
   kind?: 'html' | 'svg';
-  /** Of the still page, as a style. */
+  /** The CSS height of the static page. */
   height?: string;
 }
 
-/** A page that a bot made for the user: a still copy, until the user lets it run. */
+/**
+ * Shows a page that a bot has created. It is a static copy without scripts until the user starts
+ * it.
+ */
 export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCardProps) {
   const { t } = useI18n();
   const frame = useRef<HTMLIFrameElement>(null);
-  /** The height from which on the page runs; null while it stands still. */
-  const [runsFrom, setRunsFrom] = useState<number | null>(null);
-  const isRunning = runsFrom !== null;
+  /** The minimum height of the running page in pixels. Null while the page is static. */
+  const [runningHeight, setRunningHeight] = useState<number | null>(null);
+  const isRunning = runningHeight !== null;
   const [mode, setMode] = useState<SandboxMode>('connecting');
-  const [isDrawn, setDrawn] = useState(false);
+  const [isRendered, setRendered] = useState(false);
   const { html } = payload;
   const isTooLarge = useMemo(() => !fitsCard(html), [html]);
-  const copy = useStillCopy(html);
+  const staticCopy = useStaticCopy(html);
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
   const height = htmlCardHeight(payload);
@@ -44,12 +47,12 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
     : isRunning && mode !== 'fallback'
       ? t('Живой режим · изолированная песочница')
       : t('Статичный HTML · скрипты и переходы отключены');
-  const still = (
-    <StillFrame
+  const staticFrame = (
+    <StaticFrame
       ref={frame}
       className="show-html-471__frame"
       title={title}
-      srcDoc={copy.srcDoc}
+      srcDoc={staticCopy.srcDoc}
       inert={isRunning && mode !== 'fallback'}
       style={{ height: shownHeight ?? height }}
     />
@@ -57,7 +60,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   return (
     <section
       className="show-html-471"
-      style={{ '--least-height': `${runsFrom}px` } as CSSProperties}
+      style={{ '--least-height': `${runningHeight}px` } as CSSProperties}
       data-html-mode={isTooLarge ? 'text-fallback' : 'static-sandbox'}
       aria-label={title}
     >
@@ -65,7 +68,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
         <AppWindow size={18} strokeWidth={1.75} aria-hidden />
         <span className="show-html-471__names">
           <strong>{title}</strong>
-          <PageState>{subtitle}</PageState>
+          <PageStatus>{subtitle}</PageStatus>
         </span>
         <span className="show-html-471__tools">
           {isRunnable && !isRunning && (
@@ -73,7 +76,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
               type="button"
               className="sandbox-seq74__run"
               data-sandbox-run-seq74=""
-              onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
+              onClick={() => setRunningHeight(frame.current?.offsetHeight || height)}
             >
               <Play size={16} strokeWidth={1.75} aria-hidden />
               {t('Запустить')}
@@ -93,16 +96,16 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           html={html}
           title={payload.title}
           sizing="auto"
-          initialHeight={runsFrom}
+          initialHeight={runningHeight}
           maxHeight={720}
           onModeChange={setMode}
-          onDrawn={() => setDrawn(true)}
-          fallback={still}
+          onRendered={() => setRendered(true)}
+          fallback={staticFrame}
         />
       )}
-      {/* It lies over the running page until that is drawn, so that nothing flickers. */}
-      {!isTooLarge && !isDrawn && mode !== 'fallback' && still}
-      <HtmlCardLinks links={copy.links} />
+      {/* The static copy covers the running page until that has rendered, which prevents flickering. */}
+      {!isTooLarge && !isRendered && mode !== 'fallback' && staticFrame}
+      <HtmlCardLinks links={staticCopy.links} />
     </section>
   );
 }

@@ -1,7 +1,7 @@
 import { SandboxHost } from './SandboxHost';
-import type { LiveSandboxFrameProps } from './types';
+import type { LiveSandboxFrameProps } from './sandboxTypes';
 
-/** Runs the app of a card in the chat. */
+/** Runs the app of an HTML card in the chat. */
 export const LiveSandboxFrame = (props: LiveSandboxFrameProps) => (
-  <SandboxHost generation="v2" props={props} />
+  <SandboxHost protocolVersion="v2" props={props} />
 );

@@ -1,36 +1,36 @@
 import { Check, LoaderCircle, RotateCw, Send, Wrench, Zap } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { type Download, DownloadButton } from './DownloadButton';
+import { type AppDownload, DownloadButton } from './DownloadButton';
 import type { SandboxSession } from './sandboxSession';
-import type { FallbackReason } from './types';
+import type { FallbackReason } from './sandboxTypes';
 
-const icon = { size: 16, strokeWidth: 1.75, 'aria-hidden': true } as const;
+const iconProps = { size: 16, strokeWidth: 1.75, 'aria-hidden': true } as const;
 
 interface LiveBarProps {
   session: SandboxSession;
   isLive: boolean;
-  /** Absent where the bar has no room for it. */
-  download: Download | null;
+  /** Null if the bar is too narrow for the button. */
+  download: AppDownload | null;
 }
 
 export function LiveBar({ session, isLive, download }: LiveBarProps) {
   const { t } = useI18n();
   const sentLabel = useStore(session.view, (view) => view.sentLabel);
-  const isKeptBack = useStore(session.view, (view) => view.isKeptBack);
+  const isBlockedByOtherChat = useStore(session.view, (view) => view.isBlockedByOtherChat);
   return (
     <div className="sandbox-seq74__bar sandbox-seq74__bar--live" data-sandbox-live-seq74="">
       <span className="sandbox-seq74__state">
-        {isLive ? <Zap {...icon} /> : <LoaderCircle {...icon} className="sandbox-seq74__spin" />}
+        {isLive ? <Zap {...iconProps} /> : <LoaderCircle {...iconProps} className="sandbox-seq74__spin" />}
         {isLive ? t('Живой режим · изолированная песочница') : t('Запускаю приложение…')}
       </span>
       {sentLabel && (
         <span className="canvas-seq77__sent" role="status" data-canvas-sent-seq77="">
-          <Send {...icon} />
+          <Send {...iconProps} />
           {t('Отправлено из Canvas: {value0}', { value0: sentLabel })}
         </span>
       )}
-      {isKeptBack && (
+      {isBlockedByOtherChat && (
         <span className="canvas-seq77__sent is-kept-back" role="status">
           {t('Страница из другого чата. Откройте его, чтобы отправить.')}
         </span>
@@ -48,7 +48,7 @@ const reasons: Record<FallbackReason, string> = {
 
 interface FallbackBarProps {
   reason: FallbackReason;
-  download: Download;
+  download: AppDownload;
   onRetry: () => void;
 }
 
@@ -59,7 +59,7 @@ export function FallbackBar({ reason, download, onRetry }: FallbackBarProps) {
       <span className="sandbox-seq74__state">{t(reasons[reason])}</span>
       {reason !== 'too-large' && (
         <button type="button" className="sandbox-seq74__btn" onClick={onRetry}>
-          <RotateCw {...icon} />
+          <RotateCw {...iconProps} />
           {t('Повторить')}
         </button>
       )}
@@ -68,11 +68,11 @@ export function FallbackBar({ reason, download, onRetry }: FallbackBarProps) {
   );
 }
 
-/** What went wrong in the app, with the offer to have the bot repair it. */
+/** Shows an error in the app and a button that asks the bot to fix it. */
 export function AppError({ session }: { session: SandboxSession }) {
   const { t } = useI18n();
   const error = useStore(session.view, (view) => view.error);
-  const isHealed = useStore(session.view, (view) => view.isHealed);
+  const isFixRequested = useStore(session.view, (view) => view.isFixRequested);
   if (!error) return null;
   const line = error.line === null ? '' : ` · ${t('строка {value0}', { value0: error.line })}`;
   return (
@@ -83,9 +83,9 @@ export function AppError({ session }: { session: SandboxSession }) {
       data-canvas-error-seq77=""
     >
       <span className="canvas-seq77__error-text">{error.message + line}</span>
-      {isHealed ? (
+      {isFixRequested ? (
         <span className="canvas-seq77__healed" data-canvas-healed-seq77="">
-          <Check {...icon} />
+          <Check {...iconProps} />
           {t('Запрос на починку отправлен')}
         </span>
       ) : (
@@ -95,7 +95,7 @@ export function AppError({ session }: { session: SandboxSession }) {
           data-canvas-heal-seq77=""
           onClick={session.requestRepair}
         >
-          <Wrench {...icon} />
+          <Wrench {...iconProps} />
           {t('Починить в 1 клик')}
         </button>
       )}

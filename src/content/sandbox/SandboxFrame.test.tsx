@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { PageChat } from '../besideChat';
+import { PageChatContext } from '../chatContexts';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { SandboxFrame } from './SandboxFrame';
-import type { CanvasExports, SandboxFrameProps } from './types';
+import type { CanvasExports, SandboxFrameProps } from './sandboxTypes';
 
 interface Sent {
   type: string;
@@ -21,8 +21,8 @@ const frame = () => screen.getByTitle<HTMLIFrameElement>('Trip');
 const block = () => document.querySelector<HTMLElement>('[data-sandbox-seq74]') as HTMLElement;
 const postedAs = (type: string) => posted.filter((one) => one.type === `tolva-canvas:${type}`);
 
-/** What the page in the frame says. */
-function say(type: string, fields: object = {}): void {
+/** Sends a message as if it came from the page in the frame. */
+function postFromFrame(type: string, fields: object = {}): void {
   const nonce = posted.find((one) => one.nonce)?.nonce;
   const data = { type: `tolva-canvas:${type}`, nonce, ...fields };
   const source = frame().contentWindow;
@@ -49,10 +49,10 @@ function show(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) {
   return { change: (more: Partial<SandboxFrameProps>) => rerender(element(more)), unmount };
 }
 
-/** Shows an app that has started. */
-function start(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) {
+/** Renders an app and completes its handshake. */
+function startApp(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) {
   const shown = show(props, Frame);
-  say('ready', { caps: ['snapshot', 'pick-mode', 'hydrate'] });
+  postFromFrame('ready', { caps: ['snapshot', 'pick-mode', 'hydrate'] });
   return shown;
 }
 
@@ -82,23 +82,23 @@ test('tells no other chat what a page does, and its own one later what it has of
   const own = { threadId: 'lent-1', engine: engine.state };
   render(
     inWorkspace(
-      <PageChat value={own}>
+      <PageChatContext value={own}>
         <LiveSandboxFrame html="<script>own</script>" title="Trip" fallback={null} />
-      </PageChat>,
+      </PageChatContext>,
       { engine: engine.state },
     ),
   );
   const page = frame().contentWindow as Window;
   vi.spyOn(page, 'postMessage').mockImplementation((message) => posted.push(message));
   fireEvent.load(frame());
-  say('ready', { caps: [] });
+  postFromFrame('ready', { caps: [] });
 
   act(() => engine.set({ selection: { botId: 'own', threadId: 'own-1' } }));
   const touch = { sincePress: 5, sinceKey: 5 };
-  say('context', { context: 'Early' });
-  say('context', { context: 'Late' });
-  say('action', { label: 'Book', touch });
-  say('error', { message: 'broken', line: 2 });
+  postFromFrame('context', { context: 'Early' });
+  postFromFrame('context', { context: 'Late' });
+  postFromFrame('action', { label: 'Book', touch });
+  postFromFrame('error', { message: 'broken', line: 2 });
   fireEvent.click(screen.getByRole('button', { name: 'Fix in 1 click' }));
   expect(chat).toEqual([]);
   expect(screen.getByText('This page is from another chat. Open it to send.')).toBeTruthy();
@@ -111,19 +111,19 @@ test('tells no other chat what a page does, and its own one later what it has of
 });
 
 test('tells the chat nothing of a page that is only looked at', () => {
-  start({ isPreview: true }, LiveSandboxFrame);
+  startApp({ isPreview: true }, LiveSandboxFrame);
   const touch = { sincePress: 5, sinceKey: 5 };
-  say('action', { label: 'Book', touch });
-  say('context', { context: 'Two nights' });
-  say('error', { message: 'broken', line: 2 });
+  postFromFrame('action', { label: 'Book', touch });
+  postFromFrame('context', { context: 'Two nights' });
+  postFromFrame('error', { message: 'broken', line: 2 });
   expect(chat).toEqual([]);
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('hands the app over once and keeps its height within bounds', () => {
   const onModeChange = vi.fn();
-  start({ html: 'new Chart(a)', sizing: 'auto', onModeChange });
-  say('ready');
+  startApp({ html: 'new Chart(a)', sizing: 'auto', onModeChange });
+  postFromFrame('ready');
   expect(postedAs('render')).toMatchObject([
     { html: 'new Chart(a)', title: 'Trip', libs: ['chartjs'], theme: 'dark' },
   ]);
@@ -131,7 +131,7 @@ test('hands the app over once and keeps its height within bounds', () => {
     ['connecting', null],
     ['live', null],
   ]);
-  say('height', { height: 5000 });
+  postFromFrame('height', { height: 5000 });
   expect(frame().style.height).toBe('720px');
   expect(frame().getAttribute('sandbox')).toBe('allow-scripts');
 });
@@ -147,17 +147,17 @@ test.each<[string, Partial<SandboxFrameProps>, () => void, string]>([
   expect(screen.getByText('Safe copy')).toBeTruthy();
   expect(document.querySelector('iframe')).toBeNull();
 
-  // What was only slow or away starts at the next try.
+  // A retry can succeed after a timeout or without a network, but not if the app is too large.
   const retry = screen.queryByRole('button', { name: 'Retry' });
   expect(retry === null).toBe(reason === 'too-large');
   if (!retry) return;
   fireEvent.click(retry);
-  say('ready');
+  postFromFrame('ready');
   expect(block().dataset.sandboxSeq74).toBe('live');
 });
 
 test('stays live when the network goes later', () => {
-  start();
+  startApp();
   act(() => {
     vi.advanceTimersByTime(2000);
     window.dispatchEvent(new Event('offline'));
@@ -166,16 +166,16 @@ test('stays live when the network goes later', () => {
 });
 
 test('sends choices only for a user who touches the app', () => {
-  start({ version: 2 });
-  say('action', { label: 'Alone' });
+  startApp({ version: 2 });
+  postFromFrame('action', { label: 'Alone' });
   expect(chat).toEqual([]);
   expect(block().dataset.canvasBlockedSeq77).toBe('1');
 
   fireEvent.pointerDown(frame());
-  say('action', { label: 'Forged', touch: { sincePress: 9000, sinceKey: 9000 } });
+  postFromFrame('action', { label: 'Forged', touch: { sincePress: 9000, sinceKey: 9000 } });
   expect(chat).toEqual([]);
-  say('action', { label: 'Hotel', value: { a: 1 } });
-  say('action', { label: 'Too soon' });
+  postFromFrame('action', { label: 'Hotel', value: { a: 1 } });
+  postFromFrame('action', { label: 'Too soon' });
   expect(chat).toEqual([
     {
       name: 'action-seq77',
@@ -189,27 +189,27 @@ test('sends choices only for a user who touches the app', () => {
 
 test('counts activation of the window only while the frame has the focus', () => {
   vi.stubGlobal('navigator', { ...navigator, onLine: true, userActivation: { isActive: true } });
-  start();
-  say('action', { label: 'While typing' });
+  startApp();
+  postFromFrame('action', { label: 'While typing' });
   expect(chat).toEqual([]);
   frame().focus();
   vi.advanceTimersByTime(3000);
-  say('action', { label: 'Click' });
+  postFromFrame('action', { label: 'Click' });
   expect(chat).toHaveLength(1);
 });
 
 test('does not claim to have sent what the chat refused', () => {
-  start();
+  startApp();
   const answer = (kind: string, ok: boolean) =>
     act(() => {
       window.dispatchEvent(new CustomEvent('tolva:canvas-sent-seq77', { detail: { kind, ok } }));
     });
   fireEvent.pointerDown(frame());
-  say('action', { label: 'Hotel' });
+  postFromFrame('action', { label: 'Hotel' });
   answer('action', false);
   expect(screen.queryByText('Sent from Canvas: Hotel')).toBeNull();
 
-  say('error', { message: 'x is not defined', line: 12 });
+  postFromFrame('error', { message: 'x is not defined', line: 12 });
   expect(screen.getByRole('alert').textContent).toContain('x is not defined · line 12');
   fireEvent.click(screen.getByText('Fix in 1 click'));
   answer('heal', false);
@@ -220,24 +220,24 @@ test('does not claim to have sent what the chat refused', () => {
 });
 
 test('asks for one repair of an artifact in a tab, also across the two hosts', () => {
-  const first = start({ html: 'again' });
-  say('error', {});
+  const first = startApp({ html: 'again' });
+  postFromFrame('error', {});
   expect(screen.getByRole('alert').textContent).toContain("The app's script failed");
   fireEvent.click(screen.getByText('Fix in 1 click'));
   first.unmount();
   posted = [];
-  start({ html: 'again' }, LiveSandboxFrame);
-  say('error', { message: 'again' });
+  startApp({ html: 'again' }, LiveSandboxFrame);
+  postFromFrame('error', { message: 'again' });
   expect(screen.getByText('Fix request sent')).toBeTruthy();
   expect(chat).toHaveLength(1);
 });
 
 test('answers state requests of the canvas, and of the canvas alone', () => {
-  start({ stateKey: 'anon:t:test' });
-  say('state-req', { reqId: '1', op: 'set', key: 'a', value: [1] });
-  say('state-req', { reqId: '2', op: 'get', key: 'a' });
-  say('state-req', { reqId: '3', op: 'drop' });
-  for (let count = 0; count < 49; count += 1) say('state-req', { reqId: 'x', op: 'keys' });
+  startApp({ stateKey: 'anon:t:test' });
+  postFromFrame('state-req', { reqId: '1', op: 'set', key: 'a', value: [1] });
+  postFromFrame('state-req', { reqId: '2', op: 'get', key: 'a' });
+  postFromFrame('state-req', { reqId: '3', op: 'drop' });
+  for (let count = 0; count < 49; count += 1) postFromFrame('state-req', { reqId: 'x', op: 'keys' });
   const answers = postedAs('state-res');
   expect(answers.slice(0, 3)).toMatchObject([
     { reqId: '1', ok: true, value: null },
@@ -247,15 +247,15 @@ test('answers state requests of the canvas, and of the canvas alone', () => {
   expect(answers.at(-1)).toMatchObject({ ok: false, error: 'rate' });
   cleanup();
   posted = [];
-  start({}, LiveSandboxFrame);
-  say('state-req', { reqId: '1', op: 'keys' });
+  startApp({}, LiveSandboxFrame);
+  postFromFrame('state-req', { reqId: '1', op: 'keys' });
   expect(postedAs('state-res')).toEqual([]);
 });
 
 test('lets the user pick an element while that is wanted', () => {
   const onPicked = vi.fn();
-  const { change } = start({ onPicked });
-  const pick = () => say('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
+  const { change } = startApp({ onPicked });
+  const pick = () => postFromFrame('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
   fireEvent.pointerDown(frame());
   pick();
   change({ pickActive: true });
@@ -267,14 +267,14 @@ test('lets the user pick an element while that is wanted', () => {
 
 test('offers exports while the app runs', async () => {
   const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
-  const { unmount } = start({ onApi78 });
+  const { unmount } = startApp({ onApi78 });
   const api = onApi78.mock.lastCall?.[0] as CanvasExports;
   const picture = api.exportPng();
   const copy = api.snapshot();
   const late = api.exportPng();
   const [first, second] = postedAs('export-png');
-  say('png', { reqId: first?.reqId, dataUrl: 'data:image/png;base64,AA' });
-  say('export-error', { reqId: postedAs('export-snapshot')[0]?.reqId, error: 'tainted' });
+  postFromFrame('png', { reqId: first?.reqId, dataUrl: 'data:image/png;base64,AA' });
+  postFromFrame('export-error', { reqId: postedAs('export-snapshot')[0]?.reqId, error: 'tainted' });
   await expect(picture).resolves.toBe('data:image/png;base64,AA');
   await expect(copy).rejects.toMatchObject({ name: 'ExportErrorSeq77', message: 'tainted' });
   expect(second?.nonce).toBe(first?.nonce);
@@ -287,7 +287,7 @@ test('offers exports while the app runs', async () => {
 test('refuses what the page does not offer', async () => {
   const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
   show({ onApi78 });
-  say('ready');
+  postFromFrame('ready');
   const api = onApi78.mock.lastCall?.[0];
   expect([api?.setPickMode(true), api?.hydrate({})]).toEqual([false, false]);
   await expect(api?.snapshot()).rejects.toThrow('snapshot-unsupported');
@@ -297,7 +297,7 @@ test('refuses what the page does not offer', async () => {
 test('tells the app when the theme around it changes', async () => {
   vi.useRealTimers();
   document.documentElement.dataset.theme = 'dark';
-  start();
+  startApp();
   for (const theme of ['other', 'light', 'dark']) {
     document.documentElement.dataset.theme = theme;
     await Promise.resolve();

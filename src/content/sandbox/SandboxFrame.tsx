@@ -1,7 +1,7 @@
 import { SandboxHost } from './SandboxHost';
-import type { SandboxFrameProps } from './types';
+import type { SandboxFrameProps } from './sandboxTypes';
 
-/** Runs an app of the canvas, which also keeps state and lets the user pick elements. */
+/** Runs an app in the canvas, where it can also store state and the user can pick elements. */
 export const SandboxFrame = (props: SandboxFrameProps) => (
-  <SandboxHost generation="v3" props={props} />
+  <SandboxHost protocolVersion="v3" props={props} />
 );

@@ -2,31 +2,34 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { detectSandboxLibs } from '../../engine/sandbox/libraries';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { usePageChat } from '../pageChat';
-import { sandboxPageAddress } from './origin';
+import { usePageChat } from '../usePageChat';
+import { createSandboxPageUrl } from './sandboxOrigin';
 import { AppError, FallbackBar, LiveBar } from './SandboxBars';
-import { createSandboxSession, type Generation } from './sandboxSession';
-import { watchTheme } from './theme';
-import type { SandboxFrameProps } from './types';
+import { createSandboxSession, type ProtocolVersion } from './sandboxSession';
+import { watchTheme } from './sandboxTheme';
+import type { SandboxFrameProps } from './sandboxTypes';
 import { useSandboxExports } from './useSandboxExports';
 import './sandbox.css';
 
 interface SandboxHostProps {
-  generation: Generation;
+  protocolVersion: ProtocolVersion;
   props: SandboxFrameProps;
 }
 
-/** The frame with its bars; `SandboxFrame` and `LiveSandboxFrame` are its two generations. */
+/**
+ * The sandbox iframe with its status bars. `SandboxFrame` and `LiveSandboxFrame` use it with
+ * different protocol versions.
+ */
 export function SandboxHost(host: SandboxHostProps) {
   const [attempt, setAttempt] = useState(1);
-  return <Attempt key={attempt} {...host} onRetry={() => setAttempt(attempt + 1)} />;
+  return <SandboxAttempt key={attempt} {...host} onRetry={() => setAttempt(attempt + 1)} />;
 }
 
-interface AttemptProps extends SandboxHostProps {
+interface SandboxAttemptProps extends SandboxHostProps {
   onRetry: () => void;
 }
 
-function Attempt({ generation, props, onRetry }: AttemptProps) {
+function SandboxAttempt({ protocolVersion, props, onRetry }: SandboxAttemptProps) {
   const { t } = useI18n();
   const latest = useRef(props);
   useLayoutEffect(() => {
@@ -38,18 +41,18 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
     isChatOpen.current = chat.isOpen;
   });
   const [session] = useState(() =>
-    createSandboxSession(generation, {
-      read: () => latest.current,
+    createSandboxSession(protocolVersion, {
+      getProps: () => latest.current,
       isChatOpen: () => isChatOpen.current(),
     }),
   );
-  const [address] = useState(() => sandboxPageAddress(`canvas.${generation}.html`));
+  const [frameUrl] = useState(() => createSandboxPageUrl(`canvas.${protocolVersion}.html`));
   const mode = useStore(session.view, (view) => view.mode);
   const reason = useStore(session.view, (view) => view.reason);
   const height = useStore(session.view, (view) => view.height);
-  const isDrawn = useStore(session.view, (view) => view.isDrawn);
-  const refusals = useStore(session.view, (view) => view.refusals);
-  const block = useRef<HTMLDivElement>(null);
+  const isRendered = useStore(session.view, (view) => view.isRendered);
+  const blockedActionCount = useStore(session.view, (view) => view.blockedActionCount);
+  const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
 
   const { html, fallback, compactBar, fileName = 'tolva-app.html' } = props;
@@ -58,23 +61,23 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
   const libs = useMemo(() => detectSandboxLibs(html), [html]);
   const isLive = mode === 'live';
 
-  // Before the page in the frame can load, so that none of its messages is missed.
+  // A layout effect runs before the iframe can load, so that no message of its page is missed.
   useLayoutEffect(() => {
-    if (reason || !block.current || !frame.current) return;
-    return session.connect(block.current, frame.current);
+    if (reason || !container.current || !frame.current) return;
+    return session.connect(container.current, frame.current);
   }, [session, reason]);
   useEffect(() => latest.current.onModeChange?.(mode, reason), [mode, reason]);
   useEffect(() => {
-    if (isDrawn) latest.current.onDrawn?.();
-  }, [isDrawn]);
+    if (isRendered) latest.current.onRendered?.();
+  }, [isRendered]);
   useEffect(() => {
-    if (isLive && block.current) return watchTheme(block.current, session.setTheme);
+    if (isLive && container.current) return watchTheme(container.current, session.setTheme);
   }, [session, isLive]);
   useEffect(() => {
-    if (isLive && generation === 'v3') session.setPickMode(pickActive);
-  }, [session, isLive, generation, pickActive]);
+    if (isLive && protocolVersion === 'v3') session.setPickMode(pickActive);
+  }, [session, isLive, protocolVersion, pickActive]);
   useSandboxExports(session, latest, libs, isLive);
-  useEffect(() => chat.follow(session.hearOfChat), [chat.follow, session]);
+  useEffect(() => chat.subscribe(session.handleChatChange), [chat.subscribe, session]);
 
   const download = { html, title, libs, fileName };
   if (reason) {
@@ -90,20 +93,20 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
       </div>
     );
   }
-  const canvasFacts = generation === 'v3' && {
+  const canvasAttributes = protocolVersion === 'v3' && {
     'data-sandbox-seq78': isLive ? 'v3' : 'connecting',
     'data-sandbox-pick-seq78': pickActive ? 'on' : 'off',
   };
   return (
     <div
-      ref={block}
+      ref={container}
       className={`sandbox-seq74 sandbox-seq74--${sizing} is-${mode}`}
       data-sandbox-seq74={mode}
       data-sandbox-seq77={mode}
       data-sandbox-h-seq74={height}
       data-sandbox-libs-seq77={libs.join(',')}
-      data-canvas-blocked-seq77={refusals || undefined}
-      {...canvasFacts}
+      data-canvas-blocked-seq77={blockedActionCount || undefined}
+      {...canvasAttributes}
     >
       <LiveBar session={session} isLive={isLive} download={compactBar ? null : download} />
       <AppError session={session} />
@@ -112,7 +115,7 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
         className="sandbox-seq74__frame"
         data-sandbox-frame-seq74=""
         title={title}
-        src={address}
+        src={frameUrl}
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
         allow=""

@@ -1,12 +1,12 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import type { CanvasArtifact } from '../canvas/artifacts';
-import { accountStateKey, adoptState, canvasStateKey, isTrustedStateKey } from './stateStore';
-import { versionsOf } from './versionsOf';
+import { accountStateKey, copyStateIfEmpty, canvasStateKey, isTrustedStateKey } from './stateStore';
+import { findAppVersions } from './findAppVersions';
 
 const KEY = 'tolva.canvas.apps';
-/** From the time when all pages of a thread counted as one app. */
+/** Written by earlier versions, in which all pages of a thread shared one key. */
 const SHARED_KEY = 'tolva.canvas.app-keys';
-const MOST_KEPT = 500;
+const MAX_KEYS = 500;
 
 function readKeys(storageKey: string): Map<string, string> {
   const stored = readJson(deviceStorage, storageKey);
@@ -21,40 +21,40 @@ function readKeys(storageKey: string): Map<string, string> {
 const findKey = (keys: Map<string, string>, names: string[]): string | undefined =>
   keys.get(names.find((name) => keys.has(name)) ?? '');
 
-interface ShownApp {
+interface AppLookup {
   threadKey: string;
   accountId: string | null;
   artifact: CanvasArtifact;
-  /** All of its kind in the thread, the oldest first. */
+  /** All artifacts of the same kind in the thread, oldest first. */
   artifacts: CanvasArtifact[];
 }
 
 /**
- * The key under which an app is kept. Newer versions push the first one out of the list and older
- * messages bring others in front of it, so every version remembers the key that it once had:
- * otherwise the app would seem to have lost what it kept.
+ * Returns the key for an app's stored state. The first version of an app may leave the list, and
+ * loading older messages adds earlier ones. So the key is saved for each version, and the app
+ * keeps its state.
  */
-export function findAppKey({ threadKey, accountId, artifact, artifacts }: ShownApp): string {
-  const versions = versionsOf(artifact, artifacts);
+export function findAppKey({ threadKey, accountId, artifact, artifacts }: AppLookup): string {
+  const versions = findAppVersions(artifact, artifacts);
   for (const { trustedStateKey78: key } of [artifact, ...versions]) {
     if (isTrustedStateKey(key)) return key;
   }
 
-  const names = versions.map(({ id }) => canvasStateKey(threadKey, artifact.kind, id));
-  const known = readKeys(KEY);
+  const versionKeys = versions.map(({ id }) => canvasStateKey(threadKey, artifact.kind, id));
+  const savedKeys = readKeys(KEY);
   const at = versions.findIndex(({ id }) => id === artifact.id);
-  // Its own, or else that of the version before it.
-  const nearest = [...names.slice(0, at + 1).reverse(), ...names.slice(at + 1)];
-  const shared = findKey(readKeys(SHARED_KEY), names);
+  // The key of this version, or else of the nearest previous one.
+  const candidates = [...versionKeys.slice(0, at + 1).reverse(), ...versionKeys.slice(at + 1)];
+  const sharedKey = findKey(readKeys(SHARED_KEY), versionKeys);
   const isOnlyApp = versions.length === artifacts.length;
-  const ownKey = names[0] ?? canvasStateKey(threadKey, artifact.kind, '');
-  const appKey = findKey(known, nearest) ?? (isOnlyApp ? shared : undefined) ?? ownKey;
-  if (names.some((name) => !known.has(name))) {
-    for (const name of names) if (!known.has(name)) known.set(name, appKey);
-    deviceStorage.write(KEY, JSON.stringify([...known].slice(-MOST_KEPT)));
+  const newKey = versionKeys[0] ?? canvasStateKey(threadKey, artifact.kind, '');
+  const appKey = findKey(savedKeys, candidates) ?? (isOnlyApp ? sharedKey : undefined) ?? newKey;
+  if (versionKeys.some((name) => !savedKeys.has(name))) {
+    for (const name of versionKeys) if (!savedKeys.has(name)) savedKeys.set(name, appKey);
+    deviceStorage.write(KEY, JSON.stringify([...savedKeys].slice(-MAX_KEYS)));
   }
-  if (shared && shared !== appKey) {
-    adoptState(accountStateKey(accountId, shared), accountStateKey(accountId, appKey));
+  if (sharedKey && sharedKey !== appKey) {
+    copyStateIfEmpty(accountStateKey(accountId, sharedKey), accountStateKey(accountId, appKey));
   }
   return appKey;
 }

@@ -1,15 +1,15 @@
 import type { Language } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
-import { collapse } from './measures';
+import { collapseWhitespace } from './textHelpers';
 import type { PickedElement } from './pickedElement';
 
-/** A choice that the user made in an app. */
+/** A choice that the user has made in an app. */
 export interface CanvasAction extends CanvasChoice {
   artifactTitle: string;
   version?: number;
 }
 
-/** What an app offers to go with the user's next message. */
+/** Data that an app adds to the user's next message. */
 export interface CanvasContext {
   context: string;
   artifactTitle: string;
@@ -29,8 +29,9 @@ interface AppError {
   line: number | null;
 }
 
-// These texts go to the bot, which knows them in exactly this form, so they are no interface texts.
-const pieces = {
+// Prompts for the bot. Their wording is fixed, so they are not part of the interface
+// translations.
+const promptTexts = {
   en: {
     choice: (app: string) => `🧩 Canvas ${app} choice: `,
     context: 'Canvas context',
@@ -53,15 +54,15 @@ const pieces = {
   },
 };
 
-function fence(tag: string, text: string): string {
-  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((run) => run.length));
-  const ticks = '`'.repeat(longest + 1);
+function createFence(tag: string, text: string): string {
+  const maxTicks = Math.max(2, ...(text.match(/`+/g) ?? []).map((run) => run.length));
+  const ticks = '`'.repeat(maxTicks + 1);
   return `${ticks}${tag}\n${text}\n${ticks}`;
 }
 
 const addBlock = (text: string, block: string): string => (text ? `${text}\n\n${block}` : block);
 
-function parseOrNull(text: string): unknown {
+function parseJsonOrNull(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -69,51 +70,51 @@ function parseOrNull(text: string): unknown {
   }
 }
 
-/** The message that tells the bot what the user chose. */
+/** Formats the user's choice in an app as a message to the bot. */
 export function canvasChoiceText(action: CanvasAction, language: Language): string {
   const { artifactTitle, version, label, value } = action;
   const app = `«${artifactTitle}»${version ? ` · v${version}` : ''}`;
-  const line = pieces[language].choice(app) + label;
-  return value ? `${line}\n${fence('json', value)}` : line;
+  const line = promptTexts[language].choice(app) + label;
+  return value ? `${line}\n${createFence('json', value)}` : line;
 }
 
-/** The user's message with what the app offers. */
+/** Adds the app's context to the user's message. */
 export function canvasContextBlock(
   text: string,
   offer: CanvasContext | null | undefined,
   language: Language,
 ): string {
   if (!offer?.context) return text;
-  const isData = typeof parseOrNull(offer.context) === 'object' && parseOrNull(offer.context);
-  const header = `[${pieces[language].context} «${offer.artifactTitle}»]`;
-  return addBlock(text, `${header}\n${fence(isData ? 'json' : 'text', offer.context)}`);
+  const isData = typeof parseJsonOrNull(offer.context) === 'object' && parseJsonOrNull(offer.context);
+  const header = `[${promptTexts[language].context} «${offer.artifactTitle}»]`;
+  return addBlock(text, `${header}\n${createFence(isData ? 'json' : 'text', offer.context)}`);
 }
 
-/** The message that asks the bot to repair its app. */
+/** Creates the message that asks the bot to fix an error in its app. */
 export function canvasHealText(error: AppError, language: Language): string {
-  const { heal, line, healEnd } = pieces[language];
+  const { heal, line, healEnd } = promptTexts[language];
   const version = error.version ? ` v${error.version}` : '';
-  const place = error.line ? `, ${line} ${error.line}` : '';
-  return `🛠 ${heal} «${error.title}»${version}: «${error.message}»${place}. ${healEnd}`;
+  const position = error.line ? `, ${line} ${error.line}` : '';
+  return `🛠 ${heal} «${error.title}»${version}: «${error.message}»${position}. ${healEnd}`;
 }
 
-/** The user's message with the element that it is about. */
+/** Adds the picked element to the user's message. */
 export function pickedElementPrompt(
   text: string,
   pick: CanvasPick | null | undefined,
   language: Language,
 ): string {
   if (!pick) return text;
-  const { picked, selector, pickedEnd } = pieces[language];
+  const { picked, selector, pickedEnd } = promptTexts[language];
   const { tag, selector: path, outerHtml, text: words } = pick.picked;
   const version = pick.version ? ` v${pick.version}` : '';
   const header = `[${picked} «${pick.artifactTitle}»${version}: <${tag}> · ${selector} ${path}] ${pickedEnd}`;
-  return addBlock(text, `${header}\n${fence('html', outerHtml || words)}`);
+  return addBlock(text, `${header}\n${createFence('html', outerHtml || words)}`);
 }
 
-/** One line about what an app offers. */
+/** Summarizes the app's context in one line. */
 export function canvasContextSummary(context: string, length = 60): string {
-  const data = parseOrNull(context);
+  const data = parseJsonOrNull(context);
   const isRecord = typeof data === 'object' && data !== null && !Array.isArray(data);
   const text = isRecord
     ? Object.entries(data)
@@ -123,5 +124,5 @@ export function canvasContextSummary(context: string, length = 60): string {
         )
         .join(' · ')
     : context;
-  return collapse(text).slice(0, length);
+  return collapseWhitespace(text).slice(0, length);
 }

@@ -1,7 +1,6 @@
-/** In bytes. */
-const largestCard = 100_000;
+const maxCardBytes = 100_000;
 
-/** Whether the chat shows a page as a page. */
+/** Whether a page is small enough to be shown as an HTML card. */
 export const fitsCard = (html: string): boolean =>
-  // No character takes more than three bytes for each of its places.
-  html.length * 3 <= largestCard || new TextEncoder().encode(html).length <= largestCard;
+  // A UTF-16 code unit takes at most three bytes in UTF-8, so short texts need no encoding.
+  html.length * 3 <= maxCardBytes || new TextEncoder().encode(html).length <= maxCardBytes;

@@ -1,7 +1,7 @@
 import { readJson, tabStorage } from '../../engine/deviceStorage';
 
 const KEY = 'tolva.canvas.heal.seq77';
-/** Serves alone where the tab keeps nothing. */
+/** Used if the tab's storage is unavailable. */
 const counts = new Map<string, number>();
 
 function readStored(): Record<string, unknown> {
@@ -10,24 +10,24 @@ function readStored(): Record<string, unknown> {
   return isUsable ? { ...stored } : {};
 }
 
-/** How often this tab asked for a repair of this artifact. */
+/** Returns how often this tab has requested a fix for the artifact. */
 export function healCount(artifactId: string): number {
   const stored = Number(readStored()[artifactId]);
   return Math.max(counts.get(artifactId) ?? 0, stored || 0);
 }
 
-function change(artifactId: string, count: number): void {
+function saveHealCount(artifactId: string, count: number): void {
   counts.set(artifactId, count);
   tabStorage.write(KEY, JSON.stringify({ ...readStored(), [artifactId]: count }));
 }
 
-/** Takes the one repair request that a tab has for each artifact; false when it is used up. */
+/** Uses the single fix request per artifact and tab. Returns false if it has already been used. */
 export function takeHealBudget(artifactId: string): boolean {
   const count = healCount(artifactId);
   if (count >= 1) return false;
-  change(artifactId, count + 1);
+  saveHealCount(artifactId, count + 1);
   return true;
 }
 
-/** Gives the request back when the chat could not send it. */
-export const returnHealBudget = (artifactId: string): void => change(artifactId, 0);
+/** Allows another request after the chat could not send the first one. */
+export const restoreHealBudget = (artifactId: string): void => saveHealCount(artifactId, 0);

@@ -1,6 +1,6 @@
 import { cardStyle } from '../../engine/sandbox/baseStyle';
 import { hasBothThemes } from '../../engine/sandbox/hasBothThemes';
-import type { SandboxTheme } from './theme';
+import type { SandboxTheme } from './sandboxTheme';
 
 const removedElements = new Set(
   [
@@ -12,13 +12,14 @@ const removedElements = new Set(
 );
 
 /**
- * A parsed page never runs, yet the browser reports each of its event handlers as a breach of the
- * client's own policy. With this character in front, which no page needs, they are none.
+ * Parsing does not run a page's event handlers, but the browser reports each of them as a
+ * violation of the client's content security policy. This character in front of their names
+ * prevents that. It is a Unicode noncharacter, so pages do not contain it.
  */
-const MARK = '\uFDD0';
-const markHandlers = (html: string): string =>
-  html.replaceAll(MARK, '').replace(/(?<=\s)on(?=[a-z]+\s*=)/gi, `${MARK}$&`);
-const unmark = (text: string): string => text.replaceAll(MARK, '');
+const HANDLER_MARK = '\uFDD0';
+const markEventHandlers = (html: string): string =>
+  html.replaceAll(HANDLER_MARK, '').replace(/(?<=\s)on(?=[a-z]+\s*=)/gi, `${HANDLER_MARK}$&`);
+const removeMarks = (text: string): string => text.replaceAll(HANDLER_MARK, '');
 
 const removedAttribute =
   /^(\uFDD0.*|on.*|srcdoc|srcset|action|formaction|ping|target|rel|href|.*:href)$/;
@@ -26,34 +27,37 @@ const removedAttribute =
 const POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none'; child-src 'none'; worker-src 'none'; manifest-src 'none'";
 
-/** Apps count presses in the pixels of their drawings, so only a still one is made to fit. */
-const stillStyle = (colorScheme: string): string => `
+/**
+ * Only static pages scale their canvas elements to fit. Running apps rely on pixel coordinates
+ * for clicks.
+ */
+const createStaticStyle = (colorScheme: string): string => `
 :root { color-scheme: ${colorScheme}; }
 ${cardStyle}
 @layer tolva { canvas { max-width: 100%; height: auto; } }
 `;
 
 export interface HtmlSnapshot {
-  /** A complete document without scripts, network and navigation. */
+  /** A complete HTML document that cannot run scripts, access the network or navigate. */
   srcDoc: string;
-  /** HTTPS addresses that the page linked to. */
+  /** The HTTPS links of the original page. */
   links: string[];
 }
 
 const parse = (html: string): Document =>
-  new DOMParser().parseFromString(markHandlers(html), 'text/html');
+  new DOMParser().parseFromString(markEventHandlers(html), 'text/html');
 
-/** The normalised address when it may be offered to the user. */
+/** Returns the normalized URL if it is a valid HTTPS link, else null. */
 export function httpsLinkOrNull(value: unknown): string | null {
   if (typeof value !== 'string' || value.length > 2048 || !URL.canParse(value)) return null;
   const { protocol, href } = new URL(value);
   return protocol === 'https:' ? href : null;
 }
 
-/** The element in a selector: an area of a grid may have the same name. */
+/** Matches the `form` element in CSS selectors, but not a grid area with the same name. */
 const formSelector = /(?<![\w.#[-])form(?![\w-])(?=[^{};]{0,500}\{)/gi;
 
-/** Forms become plain blocks, which look as their page says of forms. */
+/** Replaces forms with `div` elements and adapts the page's styles to them. */
 function disableForms(page: Document): void {
   const forms = page.querySelectorAll('form');
   for (const form of forms) {
@@ -72,7 +76,10 @@ function disableForms(page: Document): void {
 const openingTag = (element: Element): string =>
   (element.cloneNode() as Element).outerHTML.replace(/<\/\w+>$/, '');
 
-/** A still copy of a page that a bot wrote. One that knows both themes comes in the given one. */
+/**
+ * Creates a static, safe copy of a page. If the page supports both colour schemes, it is shown in
+ * the given theme.
+ */
 export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSnapshot {
   const page = parse(html);
   const links = new Set<string>();
@@ -83,35 +90,35 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
     for (const { name, value } of [...element.attributes]) {
       const lowerName = name.toLowerCase();
       if (lowerName === 'href' && element.localName === 'a' && links.size < 8) {
-        const link = httpsLinkOrNull(unmark(value));
+        const link = httpsLinkOrNull(removeMarks(value));
         if (link) links.add(link);
       }
-      const isOutside = /^(src|poster)$/.test(lowerName) && !/^data:image\//i.test(value);
-      if (isOutside || removedAttribute.test(lowerName)) element.removeAttribute(name);
+      const isExternal = /^(src|poster)$/.test(lowerName) && !/^data:image\//i.test(value);
+      if (isExternal || removedAttribute.test(lowerName)) element.removeAttribute(name);
     }
   }
   disableForms(page);
   const root = page.documentElement;
   if (theme) root.dataset.theme = theme;
   if (theme && hasBothThemes(html)) root.style.setProperty('color-scheme', theme);
-  // A page that knows no dark colours expects white paper, and gets it when it runs, too.
+  // Pages without dark colours expect a white background.
   const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
   const srcDoc = [
     '<!doctype html>',
     `${openingTag(root)}<head><meta charset="utf-8">`,
     `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
-    `<style>${stillStyle(colorScheme)}</style>`,
+    `<style>${createStaticStyle(colorScheme)}</style>`,
     ...[...page.head.querySelectorAll('style')].map((style) => style.outerHTML),
     `</head>${openingTag(page.body)}${page.body.innerHTML}</body></html>`,
   ].join('\n');
-  return { srcDoc: unmark(srcDoc), links: [...links] };
+  return { srcDoc: removeMarks(srcDoc), links: [...links] };
 }
 
-/** The words of a page, for readers who cannot be shown the page itself. */
+/** Returns the text of a page, for pages that are too large to be shown. */
 export function htmlTextExtract(html: string): string {
   const page = parse(html);
   for (const element of page.querySelectorAll('script, style, noscript')) element.remove();
-  return unmark(page.body.textContent ?? '')
+  return removeMarks(page.body.textContent ?? '')
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, 6000);

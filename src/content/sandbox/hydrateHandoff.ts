@@ -1,14 +1,14 @@
-let slot: { stateKey: string; data: unknown; at: number } | null = null;
+let handoff: { stateKey: string; data: unknown; at: number } | null = null;
 
-/** Leaves fresh data for the next app that opens with this state key. */
+/** Stores new data for the next app that opens with this state key. */
 export function setHydrateHandoff(stateKey: string, data: unknown): void {
-  slot = { stateKey, data, at: Date.now() };
+  handoff = { stateKey, data, at: Date.now() };
 }
 
-/** The data left for this app within the last minute; it is given out once. */
+/** Returns the stored data for this app once, if it is less than a minute old. */
 export function takeHydrateHandoff(stateKey: string): unknown {
-  if (slot?.stateKey !== stateKey || Date.now() - slot.at > 60_000) return undefined;
-  const { data } = slot;
-  slot = null;
+  if (handoff?.stateKey !== stateKey || Date.now() - handoff.at > 60_000) return undefined;
+  const { data } = handoff;
+  handoff = null;
   return data;
 }

@@ -1,6 +1,6 @@
-import { collapse } from './measures';
+import { collapseWhitespace } from './textHelpers';
 
-/** An element of an app that the user pointed at. */
+/** An element of an app that the user has picked. */
 export interface PickedElement {
   selector: string;
   tag: string;
@@ -8,9 +8,9 @@ export interface PickedElement {
   outerHtml: string;
 }
 
-/** The short label of a picked element on its chip. */
+/** Returns a short label for the chip of a picked element. */
 export function pickedChipLabel({ tag, text }: PickedElement, length = 40): string {
-  const words = collapse(text);
+  const words = collapseWhitespace(text);
   if (!words) return `<${tag}>`;
   const end = words.length > length ? '…' : '';
   return `<${tag}> «${words.slice(0, length)}${end}»`;

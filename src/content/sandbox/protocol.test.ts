@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest';
-import { SANDBOX_ORIGIN } from './origin';
+import { SANDBOX_ORIGIN } from './sandboxOrigin';
 import { validateSandboxMessage } from './protocol';
-import { validateSandboxRequest } from './requests';
+import { validateSandboxRequest } from './sandboxRequests';
 
 const frame = { window: window, nonce: 'N' };
 const event = (data: unknown, change = {}) => ({

@@ -1,6 +1,6 @@
 import { type CanvasChoice, normalizeCanvasAction, normalizeCanvasContext } from './canvasAction';
-import { byteLength, collapse } from './measures';
-import { SANDBOX_ORIGIN } from './origin';
+import { byteLength, collapseWhitespace } from './textHelpers';
+import { SANDBOX_ORIGIN } from './sandboxOrigin';
 
 export type SandboxMessage =
   | { type: 'tolva-canvas:ready'; caps: string[] }
@@ -15,7 +15,7 @@ export type ExportReply =
   | { type: 'tolva-canvas:snapshot-html'; reqId: string; html: string }
   | { type: 'tolva-canvas:export-error'; reqId: string; message: string };
 
-/** What a host knows of its frame when a message arrives. */
+/** The properties by which messages of a sandbox frame are recognized. */
 export interface FrameIdentity {
   window: Window | null | undefined;
   nonce: string;
@@ -25,50 +25,53 @@ export type SandboxData = Record<string, unknown> & { type: string };
 
 type WindowMessage = Pick<MessageEvent, 'source' | 'origin' | 'data'>;
 
-const asText = (value: unknown): string =>
+const toText = (value: unknown): string =>
   value === undefined || value === null ? '' : String(value);
 
-const filledText = (value: unknown): string => (typeof value === 'string' ? value : '');
+const toStringOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-/** The data of a message that really comes from this frame. */
-export function readFrameData(
+/** Returns the data of a message, or null if it does not come from this frame. */
+export function parseFrameData(
   { source, origin, data }: WindowMessage,
   frame: FrameIdentity,
 ): SandboxData | null {
-  // A sandboxed page has no origin of its own and reports the text "null".
+  // Sandboxed pages have an opaque origin, which is reported as the text "null".
   const isFromFrame = source !== null && source === frame.window;
   if (!isFromFrame || (origin !== SANDBOX_ORIGIN && origin !== 'null')) return null;
   const isRecord = typeof data === 'object' && data !== null && typeof data.type === 'string';
   return isRecord ? data : null;
 }
 
-function readReply(data: SandboxData, waiting: Pick<Set<string>, 'has'>): ExportReply | null {
-  const reqId = filledText(data.reqId) || filledText(data.nonce);
-  if (!waiting.has(reqId)) return null;
-  const failure = filledText(data.error) || filledText(data.message);
-  const isPicture = data.type === 'tolva-canvas:png';
-  if (data.type === 'tolva-canvas:export-error' || (isPicture && failure && !('dataUrl' in data))) {
-    const message = collapse(failure || 'export failed').slice(0, 300);
+function parseExportReply(data: SandboxData, pendingIds: Pick<Set<string>, 'has'>): ExportReply | null {
+  const reqId = toStringOrEmpty(data.reqId) || toStringOrEmpty(data.nonce);
+  if (!pendingIds.has(reqId)) return null;
+  const failure = toStringOrEmpty(data.error) || toStringOrEmpty(data.message);
+  const isPngReply = data.type === 'tolva-canvas:png';
+  if (data.type === 'tolva-canvas:export-error' || (isPngReply && failure && !('dataUrl' in data))) {
+    const message = collapseWhitespace(failure || 'export failed').slice(0, 300);
     return { type: 'tolva-canvas:export-error', reqId, message };
   }
-  if (isPicture) {
-    const dataUrl = asText(data.dataUrl);
+  if (isPngReply) {
+    const dataUrl = toText(data.dataUrl);
     const isPng =
       dataUrl.length <= 15_000_000 && /^data:image\/png;base64,[A-Za-z0-9+/=]+$/.test(dataUrl);
     return isPng ? { type: 'tolva-canvas:png', reqId, dataUrl } : null;
   }
-  const html = asText(data.html);
+  const html = toText(data.html);
   const isUsable = html !== '' && byteLength(html) <= 3_000_000;
   return isUsable ? { type: 'tolva-canvas:snapshot-html', reqId, html } : null;
 }
 
-/** What the frame says, checked and brought into one form; null for everything to be ignored. */
+/**
+ * Validates and normalizes a message of the sandbox page. Returns null for messages that have to
+ * be ignored.
+ */
 export function validateSandboxMessage(
   event: WindowMessage,
   frame: FrameIdentity,
-  waiting: Pick<Set<string>, 'has'>,
+  pendingIds: Pick<Set<string>, 'has'>,
 ): SandboxMessage | null {
-  const data = readFrameData(event, frame);
+  const data = parseFrameData(event, frame);
   if (!data) return null;
   switch (data.type) {
     case 'tolva-canvas:ready': {
@@ -80,7 +83,7 @@ export function validateSandboxMessage(
     case 'tolva-canvas:snapshot':
     case 'tolva-canvas:snapshot-html':
     case 'tolva-canvas:export-error':
-      return readReply(data, waiting);
+      return parseExportReply(data, pendingIds);
   }
   if (data.nonce !== frame.nonce) return null;
   switch (data.type) {
@@ -93,7 +96,7 @@ export function validateSandboxMessage(
       const line = Number(data.line);
       return {
         type: data.type,
-        message: collapse(asText(data.message)).slice(0, 300),
+        message: collapseWhitespace(toText(data.message)).slice(0, 300),
         line: Number.isInteger(line) && line > 0 ? line : null,
       };
     }

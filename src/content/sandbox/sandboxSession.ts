@@ -2,111 +2,116 @@ import { detectSandboxLibs } from '../../engine/sandbox/libraries';
 import { createNonce } from '../../engine/sandbox/nonce';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
-import { artifactId as idOfArtifact } from '../canvas/artifacts';
-import { createChatReports } from './chatReports';
-import { createFrameExports } from './frameExports';
+import { artifactId } from '../canvas/artifacts';
+import { createChatBridge } from './createChatBridge';
+import { createFrameExports } from './createFrameExports';
 import { healCount } from './healBudget';
-import { type AppTouch, watchInteraction } from './interaction';
-import { createStateRequestLimiter } from './limiters';
-import { byteLength } from './measures';
+import { type AppInteraction, watchInteraction } from './userInteraction';
+import { createStateRequestLimiter } from './rateLimiters';
+import { byteLength } from './textHelpers';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
-import { type SandboxRequest, validateSandboxRequest } from './requests';
+import { type SandboxRequest, validateSandboxRequest } from './sandboxRequests';
 import type { SandboxView } from './sandboxView';
 import { canvasStateOp, type StateResult } from './stateStore';
-import { type SandboxTheme, sandboxThemeOf } from './theme';
-import type { FallbackReason, SandboxFrameProps } from './types';
+import { type SandboxTheme, sandboxThemeOf } from './sandboxTheme';
+import type { FallbackReason, SandboxFrameProps } from './sandboxTypes';
 
-/** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
-export type Generation = 'v2' | 'v3';
+/**
+ * HTML cards in the chat use `v2`. The canvas uses `v3`, which adds stored state and the pick
+ * mode.
+ */
+export type ProtocolVersion = 'v2' | 'v3';
 
-const reportsToChat = ['tolva-canvas:action', 'tolva-canvas:context', 'tolva-canvas:error'];
+const chatMessageTypes = ['tolva-canvas:action', 'tolva-canvas:context', 'tolva-canvas:error'];
 
-/** In bytes. */
-const LARGEST_APP = 2_000_000;
+const MAX_APP_BYTES = 2_000_000;
 
-function firstReason(html: string): FallbackReason | null {
+function getInitialFallbackReason(html: string): FallbackReason | null {
   if (navigator.onLine === false) return 'offline';
-  return byteLength(html) > LARGEST_APP ? 'too-large' : null;
+  return byteLength(html) > MAX_APP_BYTES ? 'too-large' : null;
 }
 
 export type SandboxSession = ReturnType<typeof createSandboxSession>;
 
-interface Surroundings {
-  read: () => SandboxFrameProps;
-  /** Whether the chat to which the page belongs is the open one. */
+interface SandboxSessionOptions {
+  getProps: () => SandboxFrameProps;
+  /** Whether the chat that the page belongs to is open. */
   isChatOpen: () => boolean;
 }
 
-/** One frame with one app: the handshake, then everything that passes between app and client. */
-export function createSandboxSession(generation: Generation, { read, isChatOpen }: Surroundings) {
+/**
+ * Runs one app in one sandbox frame: the handshake, and then all messages between the app and the
+ * client.
+ */
+export function createSandboxSession(protocolVersion: ProtocolVersion, { getProps, isChatOpen }: SandboxSessionOptions) {
   const nonce = createNonce();
-  const artifactId = () => read().artifactId ?? idOfArtifact('html', read().html);
-  const reason = firstReason(read().html);
+  const getArtifactId = () => getProps().artifactId ?? artifactId('html', getProps().html);
+  const reason = getInitialFallbackReason(getProps().html);
   const view = createStore<SandboxView>({
     mode: reason ? 'fallback' : 'connecting',
     reason,
     caps: [],
-    height: read().initialHeight ?? 320,
-    isDrawn: false,
+    height: getProps().initialHeight ?? 320,
+    isRendered: false,
     error: null,
-    isHealed: healCount(artifactId()) > 0,
+    isFixRequested: healCount(getArtifactId()) > 0,
     sentLabel: null,
-    isKeptBack: false,
-    refusals: 0,
+    isBlockedByOtherChat: false,
+    blockedActionCount: 0,
   });
-  const describe = () => ({
-    artifactId: artifactId(),
-    title: read().title || translate('HTML-страница'),
-    version: read().version,
+  const getAppInfo = () => ({
+    artifactId: getArtifactId(),
+    title: getProps().title || translate('HTML-страница'),
+    version: getProps().version,
   });
-  const reports = createChatReports(view, { describe, isChatOpen });
+  const chatBridge = createChatBridge(view, { getAppInfo, isChatOpen });
   const isStateRequestAllowed = createStateRequestLimiter();
   let frame: HTMLIFrameElement | null = null;
   let interaction: ReturnType<typeof watchInteraction> | null = null;
   let readyTimer = 0;
 
   const post = (message: Record<string, unknown>) =>
-    // The frame has no origin of its own that could be named here.
+    // The frame has an opaque origin, so a target origin cannot be given.
     frame?.contentWindow?.postMessage({ nonce, ...message }, '*');
   const exports = createFrameExports((message) =>
-    // Pages of the older generation know an export by its nonce.
-    post(generation === 'v2' ? { ...message, nonce: message.reqId } : message),
+    // Pages with protocol version 2 identify an export by its nonce.
+    post(protocolVersion === 'v2' ? { ...message, nonce: message.reqId } : message),
   );
 
-  function giveUp(why: FallbackReason): void {
+  function showFallback(why: FallbackReason): void {
     if (view.get().mode === 'connecting') view.set({ mode: 'fallback', reason: why });
   }
 
-  function isMeant({ touch }: { touch?: AppTouch }): boolean {
-    if (interaction?.isMeant(touch)) return true;
-    view.set(({ refusals }) => ({ refusals: refusals + 1 }));
+  function isUserInitiated({ touch }: { touch?: AppInteraction }): boolean {
+    if (interaction?.isUserInitiated(touch)) return true;
+    view.set(({ blockedActionCount }) => ({ blockedActionCount: blockedActionCount + 1 }));
     return false;
   }
 
-  const answerState = (reqId: string, result: StateResult) =>
+  const sendStateResult = (reqId: string, result: StateResult) =>
     post({ type: 'tolva-canvas:state-res', reqId, ...result });
 
-  function hearRequest(request: SandboxRequest, data: object): void {
+  function handleRequest(request: SandboxRequest, data: object): void {
     if (view.get().mode !== 'live') return;
     if (request.type === 'refused') {
-      answerState(request.reqId, { ok: false, error: request.error });
+      sendStateResult(request.reqId, { ok: false, error: request.error });
     } else if (request.type === 'state') {
-      const { stateKey = `a:${artifactId()}` } = read();
+      const { stateKey = `a:${getArtifactId()}` } = getProps();
       const result: StateResult = isStateRequestAllowed()
         ? canvasStateOp(stateKey, request)
         : { ok: false, error: 'rate' };
-      answerState(request.reqId, result);
-    } else if (read().pickActive && isMeant(data)) {
-      reports.tellPicked(request.picked);
+      sendStateResult(request.reqId, result);
+    } else if (getProps().pickActive && isUserInitiated(data)) {
+      chatBridge.sendPickedElement(request.picked);
       post({ type: 'tolva-canvas:pick-mode', active: false });
-      read().onPicked?.();
+      getProps().onPicked?.();
     }
   }
 
-  function start(caps: string[]): void {
+  function startApp(caps: string[]): void {
     if (view.get().mode !== 'connecting') return;
     window.clearTimeout(readyTimer);
-    const { html, title = '' } = read();
+    const { html, title = '' } = getProps();
     post({
       type: 'tolva-canvas:render',
       html,
@@ -122,14 +127,14 @@ export function createSandboxSession(generation: Generation, { read, isChatOpen 
       ? exports.request('snapshot')
       : Promise.reject(new Error('snapshot-unsupported'));
 
-  function hearMessage(message: SandboxMessage, data: object): void {
-    if (read().isPreview && reportsToChat.includes(message.type)) return;
+  function handleMessage(message: SandboxMessage, data: object): void {
+    if (getProps().isPreview && chatMessageTypes.includes(message.type)) return;
     switch (message.type) {
       case 'tolva-canvas:ready':
-        start(message.caps);
+        startApp(message.caps);
         break;
       case 'tolva-canvas:height':
-        view.set({ height: Math.min(read().maxHeight ?? 720, message.height), isDrawn: true });
+        view.set({ height: Math.min(getProps().maxHeight ?? 720, message.height), isRendered: true });
         break;
       case 'tolva-canvas:error': {
         const text = message.message || translate('Скрипт приложения завершился с ошибкой');
@@ -137,59 +142,59 @@ export function createSandboxSession(generation: Generation, { read, isChatOpen 
         break;
       }
       case 'tolva-canvas:action':
-        if (isMeant(data)) reports.sendChoice(message);
+        if (isUserInitiated(data)) chatBridge.sendChoice(message);
         break;
       case 'tolva-canvas:context':
-        reports.offerContext(message.context);
+        chatBridge.offerContext(message.context);
         break;
       default:
-        exports.settle(message);
+        exports.handleReply(message);
     }
   }
 
-  function hearFrame(event: MessageEvent): void {
+  function handleFrameMessage(event: MessageEvent): void {
     const identity = { window: frame?.contentWindow, nonce };
-    const request = generation === 'v3' ? validateSandboxRequest(event, identity) : null;
+    const request = protocolVersion === 'v3' ? validateSandboxRequest(event, identity) : null;
     if (request) {
-      hearRequest(request, event.data);
+      handleRequest(request, event.data);
       return;
     }
     const message = validateSandboxMessage(event, identity, exports.pending);
-    if (message) hearMessage(message, event.data);
+    if (message) handleMessage(message, event.data);
   }
 
-  function postIfAble(capability: string, message: Record<string, unknown>): boolean {
-    const isAble = view.get().caps.includes(capability);
-    if (isAble) post(message);
-    return isAble;
+  function postIfSupported(capability: string, message: Record<string, unknown>): boolean {
+    const isSupported = view.get().caps.includes(capability);
+    if (isSupported) post(message);
+    return isSupported;
   }
 
   return {
     view,
-    requestRepair: reports.requestRepair,
-    hearOfChat: reports.hearOfChat,
+    requestRepair: chatBridge.requestRepair,
+    handleChatChange: chatBridge.handleChatChange,
     setTheme: (theme: SandboxTheme) => post({ type: 'tolva-canvas:theme', theme }),
     setPickMode: (active: boolean) =>
-      postIfAble('pick-mode', { type: 'tolva-canvas:pick-mode', active }),
-    hydrate: (data: unknown) => postIfAble('hydrate', { type: 'tolva-canvas:hydrate', data }),
+      postIfSupported('pick-mode', { type: 'tolva-canvas:pick-mode', active }),
+    hydrate: (data: unknown) => postIfSupported('hydrate', { type: 'tolva-canvas:hydrate', data }),
     exportPng: () => exports.request('png'),
     snapshot,
 
-    /** Listens to the frame until the returned function is called. */
+    /** Starts listening to the frame. Returns a function that stops it. */
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
       frame = element;
-      const goOffline = () => giveUp('offline');
-      const watched = watchInteraction(block, element);
-      interaction = watched;
-      const endReports = reports.listen();
-      window.addEventListener('message', hearFrame);
-      window.addEventListener('offline', goOffline);
-      readyTimer = window.setTimeout(() => giveUp('timeout'), 1500);
+      const handleOffline = () => showFallback('offline');
+      const currentInteraction = watchInteraction(block, element);
+      interaction = currentInteraction;
+      const stopChatBridge = chatBridge.listen();
+      window.addEventListener('message', handleFrameMessage);
+      window.addEventListener('offline', handleOffline);
+      readyTimer = window.setTimeout(() => showFallback('timeout'), 1500);
       return () => {
-        watched.end();
-        endReports();
-        window.removeEventListener('message', hearFrame);
-        window.removeEventListener('offline', goOffline);
+        currentInteraction.end();
+        stopChatBridge();
+        window.removeEventListener('message', handleFrameMessage);
+        window.removeEventListener('offline', handleOffline);
         window.clearTimeout(readyTimer);
       };
     },

@@ -1,20 +1,20 @@
-import type { FallbackReason, SandboxMode } from './types';
+import type { FallbackReason, SandboxMode } from './sandboxTypes';
 
-/** What the bars around a frame show. */
+/** The state that the bars around the frame show. */
 export interface SandboxView {
   mode: SandboxMode;
   reason: FallbackReason | null;
   caps: string[];
   height: number;
-  /** Whether the app has been drawn, which its first measure tells. */
-  isDrawn: boolean;
+  /** Whether the app has rendered. It reports its height for the first time then. */
+  isRendered: boolean;
   error: { message: string; line: number | null } | null;
-  /** Whether the one repair request of this artifact is used up. */
-  isHealed: boolean;
-  /** The choice that has just gone to the chat. */
+  /** Whether the single fix request for this artifact has been used. */
+  isFixRequested: boolean;
+  /** The label of the action that was just sent to the chat. */
   sentLabel: string | null;
-  /** The app has something for its own chat while another one is open. */
-  isKeptBack: boolean;
-  /** Actions and picks that no touch of the user stood behind. */
-  refusals: number;
+  /** Whether the app could not send an action because another chat is open. */
+  isBlockedByOtherChat: boolean;
+  /** The number of actions and picks that were blocked because they were not caused by the user. */
+  blockedActionCount: number;
 }

@@ -1,7 +1,7 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
 import { artifactHash } from '../canvas/artifacts';
-import { byteLength } from './measures';
+import { byteLength } from './textHelpers';
 
 const operations = ['get', 'set', 'keys', 'clear'] as const;
 export type StateOperation = (typeof operations)[number];
@@ -12,17 +12,20 @@ export const isStateOperation = (value: unknown): value is StateOperation =>
 export interface StateRequest {
   op: StateOperation;
   key: string | null;
-  /** JSON text; null removes the key. */
+  /** The value as JSON. Null removes the key. */
   value: string | null;
 }
 
 export type StateResult = { ok: true; value: unknown } | { ok: false; error: string };
 
-/** Whether an opener may vouch for this key. */
+/** Whether the key has a valid format for an app's state. */
 export const isTrustedStateKey = (key: unknown): key is string =>
   typeof key === 'string' && /^(t:[a-z0-9]{1,40}|app:[\w.-]{1,80})$/.test(key);
 
-/** Names the app: apps of one thread and kind that began with the same version share their state. */
+/**
+ * Returns the state key of an app. Artifacts of one thread and kind with the same first version
+ * share their state.
+ */
 export function canvasStateKey(
   threadKey: string,
   kind: string,
@@ -33,7 +36,7 @@ export function canvasStateKey(
   return `t:${artifactHash(`${threadKey}|${kind}|${firstArtifactId}`)}`;
 }
 
-/** The key under which an account keeps the state of an app. */
+/** Returns the storage key for the state of an app in this account. */
 export function accountStateKey(accountId: string | null | undefined, appKey: string): string {
   const account = (accountId ?? '')
     .trim()
@@ -46,11 +49,14 @@ type Values = Map<string, unknown>;
 
 const storageKey = (stateKey: string) => `tolva.canvas.state.seq78.${stateKey}`;
 
-/** Takes the place of a device storage that is switched off. */
-const inMemory = new Map<string, Values>();
+/** Replaces the device storage if that is unavailable. */
+const memoryState = new Map<string, Values>();
 let hasStorage: boolean | undefined;
 
-/** Whether the device keeps anything at all: an entry without a letter fits into a full storage. */
+/**
+ * Whether the device storage is available. The test entry is empty, so that it also works if the
+ * storage is full.
+ */
 export function isStorageUsable(): boolean {
   if (hasStorage === undefined) {
     hasStorage = deviceStorage.write('', '');
@@ -59,26 +65,26 @@ export function isStorageUsable(): boolean {
   return hasStorage;
 }
 
-function load(stateKey: string): Values {
-  if (!isStorageUsable()) return new Map(inMemory.get(stateKey));
+function loadValues(stateKey: string): Values {
+  if (!isStorageUsable()) return new Map(memoryState.get(stateKey));
   const stored = readJson(deviceStorage, storageKey(stateKey));
   const isUsable = typeof stored === 'object' && stored !== null && !Array.isArray(stored);
   return new Map(isUsable ? Object.entries(stored) : []);
 }
 
-function save(stateKey: string, values: Values): boolean {
+function saveValues(stateKey: string, values: Values): boolean {
   const text = JSON.stringify(Object.fromEntries(values));
   if (byteLength(text) > MAX_APP_STATE_BYTES) return false;
   if (isStorageUsable()) return deviceStorage.write(storageKey(stateKey), text);
-  inMemory.set(stateKey, values);
+  memoryState.set(stateKey, values);
   return true;
 }
 
-/** Begins with what was kept under another key, unless something was kept here before. */
-export function adoptState(otherKey: string, stateKey: string): void {
+/** Copies the state from another key, unless this key already has a state. */
+export function copyStateIfEmpty(otherKey: string, stateKey: string): void {
   if (readJson(deviceStorage, storageKey(stateKey)) !== null) return;
-  const values = load(otherKey);
-  if (values.size > 0) save(stateKey, values);
+  const values = loadValues(otherKey);
+  if (values.size > 0) saveValues(stateKey, values);
 }
 
 function parseValue(text: unknown): unknown {
@@ -89,23 +95,23 @@ function parseValue(text: unknown): unknown {
   }
 }
 
-/** Runs one request of an app on what it keeps on this device. */
+/** Executes an app's request on its stored state. */
 export function canvasStateOp(stateKey: string, { op, key, value }: StateRequest): StateResult {
-  const values = load(stateKey);
+  const values = loadValues(stateKey);
   switch (op) {
     case 'get':
       return { ok: true, value: key ? parseValue(values.get(key)) : null };
     case 'keys':
       return { ok: true, value: [...values.keys()] };
     case 'clear':
-      return save(stateKey, new Map())
+      return saveValues(stateKey, new Map())
         ? { ok: true, value: null }
         : { ok: false, error: 'storage' };
     case 'set':
       if (!key) return { ok: false, error: 'bad-key' };
       if (value === null) values.delete(key);
       else values.set(key, value);
-      return save(stateKey, values) ? { ok: true, value: null } : { ok: false, error: 'quota' };
+      return saveValues(stateKey, values) ? { ok: true, value: null } : { ok: false, error: 'quota' };
     default:
       return { ok: false, error: 'bad-op' };
   }

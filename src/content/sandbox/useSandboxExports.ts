@@ -1,9 +1,11 @@
 import { type RefObject, useEffect } from 'react';
 import type { LibraryId } from '../../engine/sandbox/libraries';
 import type { SandboxSession } from './sandboxSession';
-import type { SandboxFrameProps } from './types';
+import type { SandboxFrameProps } from './sandboxTypes';
 
-/** Hands the caller what it may ask of the running app, and takes it back at the end. */
+/**
+ * Passes the functions of the running app to `onApi` and `onApi78`, and null when the app stops.
+ */
 export function useSandboxExports(
   session: SandboxSession,
   latest: RefObject<SandboxFrameProps>,
@@ -11,14 +13,14 @@ export function useSandboxExports(
   isLive: boolean,
 ): void {
   useEffect(() => {
-    const tell = (isThere: boolean) => {
+    const notifyParent = (isAvailable: boolean) => {
       const { exportPng, snapshot, setPickMode, hydrate } = session;
       const api = { exportPng, snapshot, libs };
       const caps = [...session.view.get().caps];
-      latest.current.onApi?.(isThere ? api : null);
-      latest.current.onApi78?.(isThere ? { ...api, caps, setPickMode, hydrate } : null);
+      latest.current.onApi?.(isAvailable ? api : null);
+      latest.current.onApi78?.(isAvailable ? { ...api, caps, setPickMode, hydrate } : null);
     };
-    tell(isLive);
-    return () => tell(false);
+    notifyParent(isLive);
+    return () => notifyParent(false);
   }, [session, latest, libs, isLive]);
 }

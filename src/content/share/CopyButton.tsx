@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
 import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { useStore } from '../../shell/kit/useStore';
-import type { CanvasShareStatus } from './records';
+import type { CanvasShareStatus } from './shareRecords';
 import type { ShareSession } from './shareSession';
 
 interface CopyButtonProps extends ButtonProps {

@@ -7,7 +7,7 @@ interface SavePageFileProps {
   onSave: () => void;
 }
 
-/** The way to share a page without a link. */
+/** The button that saves the page as a file, as an alternative to a link. */
 export function SavePageFile({ isReady, onSave }: SavePageFileProps) {
   const { t } = useI18n();
   return (

@@ -1,10 +1,10 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { OpenToOthers } from './OpenToOthers';
-import type { ShareAudience as Audience } from './records';
+import { LinkAccessHelp } from './LinkAccessHelp';
+import type { ShareAudience as Audience } from './shareRecords';
 import type { ShareSession } from './shareSession';
 
-const texts: Record<Audience, string> = {
+const audienceTexts: Record<Audience, string> = {
   everybody: 'Страницу сможет открыть любой, у кого есть ссылка.',
   home: 'Страница откроется только в вашей домашней сети.',
   devices: 'Страницу смогут открыть только ваши устройства.',
@@ -12,15 +12,18 @@ const texts: Record<Audience, string> = {
   here: 'Страница откроется только на этом компьютере.',
 };
 
-/** Who can open a link, said before there is one. It has its place before the engine has answered. */
+/**
+ * Explains who will be able to open the link. The element also exists while the audience is
+ * loading, so that the form does not move.
+ */
 export function ShareAudience({ session }: { session: ShareSession }) {
   const { t } = useI18n();
   const audience = useStore(session.view, (state) => state.audience);
   return (
     <div className="canvas-seq78__hint canvas-seq78__audience">
-      {audience && <p>{t(texts[audience])}</p>}
+      {audience && <p>{t(audienceTexts[audience])}</p>}
       {audience && audience !== 'everybody' && (
-        <OpenToOthers audience={audience} onOpened={session.sync} />
+        <LinkAccessHelp audience={audience} onOpened={session.sync} />
       )}
     </div>
   );

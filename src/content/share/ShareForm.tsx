@@ -8,26 +8,25 @@ import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
 import { hasLiveScript } from '../canvas/hasLiveScript';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
-import { byteLength } from '../sandbox/measures';
-import { scanPersonalData } from './personalData';
-import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './records';
+import { byteLength } from '../sandbox/textHelpers';
+import { scanPersonalData } from './scanPersonalData';
+import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './shareRecords';
 import { ShareAudience } from './ShareAudience';
-import type { SharedPage } from './shareCalls';
-import { type ShareSession, TOO_LARGE } from './shareSession';
+import type { SharedPage } from './shareRequests';
+import { type ShareSession, TOO_LARGE_TEXT } from './shareSession';
 import '../../shell/kit/Segmented.css';
 
-/** In bytes. */
-const LARGEST_PAGE = 524_288;
+const MAX_PAGE_BYTES = 524_288;
 
-interface ChoiceProps<T extends string> {
+interface RadioFieldProps<T extends string> {
   label: string;
-  mark: string;
+  dataAttribute: string;
   options: readonly { value: T; label: ReactNode }[];
   value: T;
   onChange: (value: T) => void;
 }
 
-function Choice<T extends string>({ label, mark, options, value, onChange }: ChoiceProps<T>) {
+function RadioField<T extends string>({ label, dataAttribute, options, value, onChange }: RadioFieldProps<T>) {
   const name = useId();
   return (
     <div className="canvas-seq78__field field">
@@ -46,7 +45,7 @@ function Choice<T extends string>({ label, mark, options, value, onChange }: Cho
               name={name}
               checked={option.value === value}
               onChange={() => onChange(option.value)}
-              {...{ [mark]: option.value }}
+              {...{ [dataAttribute]: option.value }}
             />
             {option.label}
           </label>
@@ -61,16 +60,16 @@ interface ShareFormProps {
   page: Omit<SharedPage, 'html'> & { html: string | null };
 }
 
-/** How long, for whom and under whose name a page is published. */
+/** The form for a new link: its lifetime, PIN and branding. */
 export function ShareForm({ session, page }: ShareFormProps) {
   const { t } = useI18n();
   const { view } = session;
   const { ttl, pin, brandMode, isBusy, error } = useStore(view, (state) => state);
   const { html } = page;
-  const { isTooLarge, personal } = useMemo(() => {
+  const { isTooLarge, personal: personalDataCounts } = useMemo(() => {
     const { emails, phones, cards } = scanPersonalData(html ?? '');
     return {
-      isTooLarge: byteLength(html ?? '') > LARGEST_PAGE,
+      isTooLarge: byteLength(html ?? '') > MAX_PAGE_BYTES,
       personal: emails + phones + cards > 0 && [emails, phones, cards].join(),
     };
   }, [html]);
@@ -81,9 +80,9 @@ export function ShareForm({ session, page }: ShareFormProps) {
   };
   return (
     <form className="canvas-seq78__form" onSubmit={create} {...autofillOffForm}>
-      <Choice
+      <RadioField
         label={t('Срок жизни ссылки')}
-        mark="data-share-ttl-seq78"
+        dataAttribute="data-share-ttl-seq78"
         options={shareLifetimes.map((one) => ({ value: one.ttl, label: t(one.label) }))}
         value={ttl}
         onChange={(value) => view.set({ ttl: value })}
@@ -100,9 +99,9 @@ export function ShareForm({ session, page }: ShareFormProps) {
         onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
         data-share-pin-seq78=""
       />
-      <Choice<BrandMode>
+      <RadioField<BrandMode>
         label={t('Подпись внизу страницы')}
-        mark="data-share-brand-seq78"
+        dataAttribute="data-share-brand-seq78"
         options={[
           { value: 'tolva', label: brandNames.tolva },
           {
@@ -117,15 +116,15 @@ export function ShareForm({ session, page }: ShareFormProps) {
         value={brandMode}
         onChange={(value) => view.set({ brandMode: value })}
       />
-      {personal && (
-        <p className="canvas-seq78__warn" role="note" data-share-pii-seq78={personal}>
+      {personalDataCounts && (
+        <p className="canvas-seq78__warn" role="note" data-share-pii-seq78={personalDataCounts}>
           <TriangleAlert aria-hidden />
           {t('В макете есть контакты или номера, похожие на личные данные — проверьте до отправки')}
         </p>
       )}
       {isTooLarge && (
         <p className="canvas-seq78__hint is-bad" data-share-toobig-seq78="">
-          {t(TOO_LARGE)}
+          {t(TOO_LARGE_TEXT)}
         </p>
       )}
       {html === null && (
@@ -142,7 +141,7 @@ export function ShareForm({ session, page }: ShareFormProps) {
       {error && (
         <p
           key={error}
-          // It may stand far above the link that the user has just tried to revoke.
+          // Scrolls to the error, because the user may have clicked a button far below it.
           ref={reveal}
           className="canvas-seq78__hint is-bad"
           role="alert"

@@ -2,7 +2,7 @@ import { Link } from 'lucide-react';
 import { useEffect, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CanvasDialog } from '../library/CanvasDialog';
-import { FreshLink } from './FreshLink';
+import { NewShareLink } from './NewShareLink';
 import { SavePageFile } from './SavePageFile';
 import { ShareForm } from './ShareForm';
 import { ShareLists } from './ShareLists';
@@ -11,21 +11,21 @@ import './share.css';
 
 export interface ShareLinkDialogProps {
   artifactId: string;
-  /** Under which the links of the app are kept. */
+  /** The key under which the app's links are stored. */
   stateKey: string;
   title: string;
   version: number;
-  /** The page to publish; null while its diagram is not drawn yet. */
+  /** The page to publish. Null until its diagram has been rendered. */
   html: string | null;
   onClose: () => void;
-  /** Saves the same page as a file. */
+  /** Saves the page as a file instead. */
   onSaveFile: () => void;
-  /** What the canvas below has to say meanwhile. */
+  /** The current notice of the canvas, which the dialog covers. */
   notice: string | null;
   accountId?: string | null;
 }
 
-/** Publishes an artifact under a link, and closes such pages again. */
+/** Creates and revokes public links to an artifact. */
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
   const { stateKey, accountId = null, onClose, onSaveFile, notice, ...page } = props;
   const { t } = useI18n();
@@ -35,10 +35,10 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
   return (
     <CanvasDialog
       label={t('Поделиться')}
-      mark="data-share"
-      first="[data-share-ttl-seq78]:checked"
+      attributePrefix="data-share"
+      initialFocus="[data-share-ttl-seq78]:checked"
       onClose={onClose}
-      head={
+      heading={
         <>
           <Link aria-hidden />
           <strong>{t('Поделиться')}</strong>
@@ -46,7 +46,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
       }
     >
       <ShareForm session={session} page={{ ...page, stateKey }} />
-      <FreshLink session={session} />
+      <NewShareLink session={session} />
       <SavePageFile isReady={page.html !== null} onSave={onSaveFile} />
       {notice && <p className="canvas-seq78__hint">{notice}</p>}
       <ShareLists session={session} />

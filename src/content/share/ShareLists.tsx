@@ -3,27 +3,27 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { CopyButton } from './CopyButton';
-import { describeShare, shareState } from './describeShare';
-import { isActiveShare } from './lists';
-import type { CanvasShareRecord, CanvasShareStatus } from './records';
+import { describeShare, getInactiveReason } from './describeShare';
+import { isActiveShare } from './mergeShareLists';
+import type { CanvasShareRecord, CanvasShareStatus } from './shareRecords';
 import type { ShareSession } from './shareSession';
 
-const Address = ({ url }: { url: string }) => (
+const ShareUrl = ({ url }: { url: string }) => (
   <span className="canvas-seq78__url">{url.replace(/^https?:\/\//, '')}</span>
 );
 
-interface OpenShareProps {
+interface ActiveShareProps {
   session: ShareSession;
   share: CanvasShareRecord | CanvasShareStatus;
 }
 
-function OpenShare({ session, share }: OpenShareProps) {
+function ActiveShare({ session, share }: ActiveShareProps) {
   const { t } = useI18n();
   const { id, url } = share;
   return (
     <li className="canvas-seq78__row" data-share-link-seq78={id}>
       <p className="canvas-seq78__link">
-        <Address url={url} />
+        <ShareUrl url={url} />
         <span className="canvas-seq78__muted">{describeShare(share)}</span>
       </p>
       {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
@@ -43,7 +43,10 @@ function OpenShare({ session, share }: OpenShareProps) {
   );
 }
 
-/** The links to this app, open and closed, and open ones that this device does not know. */
+/**
+ * Lists the active and inactive links to this app, and active links that are missing in this
+ * device's storage.
+ */
 export function ShareLists({ session }: { session: ShareSession }) {
   const { t } = useI18n();
   const { shares, unlisted, sync, notice } = useStore(session.view, (state) => state);
@@ -71,7 +74,7 @@ export function ShareLists({ session }: { session: ShareSession }) {
         )}
         <ul>
           {active.map((share) => (
-            <OpenShare key={share.id} session={session} share={share} />
+            <ActiveShare key={share.id} session={session} share={share} />
           ))}
         </ul>
       </section>
@@ -85,7 +88,7 @@ export function ShareLists({ session }: { session: ShareSession }) {
           </p>
           <ul>
             {unlisted.map((share) => (
-              <OpenShare key={share.id} session={session} share={share} />
+              <ActiveShare key={share.id} session={session} share={share} />
             ))}
           </ul>
         </section>
@@ -103,9 +106,9 @@ export function ShareLists({ session }: { session: ShareSession }) {
                 data-share-link-off-seq78={share.id}
                 data-share-status-seq78={share.status ?? (share.revoked ? 'revoked' : 'expired')}
               >
-                <Address url={share.url} />
+                <ShareUrl url={share.url} />
                 <span className="canvas-seq78__muted">
-                  v{share.version} · {t(shareState(share))}
+                  v{share.version} · {t(getInactiveReason(share))}
                 </span>
               </li>
             ))}

@@ -1,11 +1,11 @@
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
-import { brandNames, type CanvasShareRecord, type CanvasShareStatus } from './records';
+import { brandNames, type CanvasShareRecord, type CanvasShareStatus } from './shareRecords';
 
 const formatExpiry = (time: number): string =>
   formatTime(time, { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
-/** What a visitor of an open link meets, and until when. */
+/** Describes an active link: version, expiry, PIN and branding. */
 export function describeShare(share: CanvasShareRecord | CanvasShareStatus): string {
   const { expiresAt, hasPin, brandMode } = share;
   return [
@@ -18,8 +18,8 @@ export function describeShare(share: CanvasShareRecord | CanvasShareStatus): str
     .join(' · ');
 }
 
-/** The key of the text that says why a link no longer opens. */
-export function shareState({ status, revoked }: CanvasShareRecord): string {
+/** Returns the translation key for the reason why a link is inactive. */
+export function getInactiveReason({ status, revoked }: CanvasShareRecord): string {
   if (status === 'missing') return 'нет на сервере';
   return status === 'revoked' || revoked ? 'отозвана' : 'срок истёк';
 }

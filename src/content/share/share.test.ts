@@ -1,21 +1,21 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { SANDBOX_ORIGIN } from '../sandbox/origin';
-import { findUnlistedShares, isActiveShare, mergeShareLists } from './lists';
-import { scanPersonalData } from './personalData';
+import { SANDBOX_ORIGIN } from '../sandbox/sandboxOrigin';
+import { findUnlistedShares, isActiveShare, mergeShareLists } from './mergeShareLists';
+import { scanPersonalData } from './scanPersonalData';
 import {
   type CanvasShareRecord,
   isValidPin,
   parseShareList,
   parseShareRecord,
-  type ShareChoices,
-} from './records';
+  type ShareOptions,
+} from './shareRecords';
 import { createShareSession } from './shareSession';
 import { openShareStore } from './shareStore';
 
 const day = 86_400_000;
 const now = Date.now();
-const choices: ShareChoices = { ttl: '24h', brandMode: 'vantrel', pin: '' };
+const choices: ShareOptions = { ttl: '24h', brandMode: 'vantrel', pin: '' };
 const link = (id: string, changes: Partial<CanvasShareRecord> = {}): CanvasShareRecord => ({
   id,
   url: '',
@@ -87,7 +87,7 @@ test.each([
   ['write to anna.k+trip@mail.example.com or a@b', [1, 0, 0]],
   ['card 4111 1111 1111 1111, not 4111 1111 1111 1112', [0, 0, 1]],
   ['0000000000000000', [0, 0, 0]],
-  // Too many digits for a phone.
+  // A phone number has fewer digits.
   ['+4111111111111111', [0, 0, 1]],
   ['+7 (495) 123-45-67', [0, 1, 0]],
   ['<STYLE>a{left:+74951234567px}</style > #12345678 <style>a@b.cc', [1, 0, 0]],
@@ -107,8 +107,8 @@ test.each([
   expect(isValidPin(pin)).toBe(isValid);
 });
 
-/** Answers the engine's calls one after the other. */
-function answerWith(...answers: [status: number, body: unknown][]) {
+/** Returns these responses to the next requests, in order. */
+function mockResponses(...answers: [status: number, body: unknown][]) {
   const sent: unknown[] = [];
   vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => {
     sent.push([path, init?.body && JSON.parse(String(init.body))]);
@@ -128,7 +128,7 @@ const page = {
 beforeEach(() => localStorage.clear());
 
 test('creates a link, and closes it again', async () => {
-  const sent = answerWith(
+  const sent = mockResponses(
     [200, { share: { id: 'link-1' } }],
     [200, { status: 'revoked' }],
     [
@@ -148,12 +148,12 @@ test('creates a link, and closes it again', async () => {
     '/api/canvas/share',
     { ...page, title: 'My trip', ttl: '7d', ttlSeconds: 604_800, brandMode: 'tolva', pin: 'Oslo7' },
   ]);
-  expect(session.view.get()).toMatchObject({ freshId: 'link-1', pin: '', isBusy: false });
+  expect(session.view.get()).toMatchObject({ newLinkId: 'link-1', pin: '', isBusy: false });
   expect(openShareStore('me').read('t:a')).toMatchObject([{ id: 'link-1', hasPin: true }]);
 
   await session.revoke('link-1');
   expect(session.view.get()).toMatchObject({
-    freshId: null,
+    newLinkId: null,
     notice: 'Ссылка отозвана',
     shares: [{ id: 'link-1', status: 'revoked' }],
     unlisted: [{ id: 'other-1' }],
@@ -164,10 +164,10 @@ test('copies a link only when asked', async () => {
   const writeText = vi.fn(async (_: string) => {});
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   const session = createShareSession('t:a', null);
-  answerWith([200, { id: 'link-1' }]);
+  mockResponses([200, { id: 'link-1' }]);
   await session.create(page);
   expect(writeText).not.toHaveBeenCalled();
-  expect(session.view.get()).toMatchObject({ freshId: 'link-1', copiedId: null });
+  expect(session.view.get()).toMatchObject({ newLinkId: 'link-1', copiedId: null });
   const url = `${SANDBOX_ORIGIN}/s/link-1`;
   await session.copy({ id: 'link-1', url });
   expect(writeText).toHaveBeenCalledExactlyOnceWith(url);
@@ -180,7 +180,7 @@ test.each([
 ])('links lead to %s, which the engine names', async (origin, audience, url, known) => {
   const address = { origin, audience };
   const status = { id: 'link-1', status: 'active' };
-  answerWith([200, { share: status, address }], [200, { shares: [status], address }]);
+  mockResponses([200, { share: status, address }], [200, { shares: [status], address }]);
   const session = createShareSession('t:a', null);
   await session.create(page);
   expect(session.view.get().shares).toMatchObject([{ url }]);
@@ -190,7 +190,7 @@ test.each([
 });
 
 test('shows a link whose answer got lost', async () => {
-  answerWith([504, {}], [200, { shares: [{ id: 'made-anyway', status: 'active' }] }]);
+  mockResponses([504, {}], [200, { shares: [{ id: 'made-anyway', status: 'active' }] }]);
   const session = createShareSession('t:a', null);
   await session.create(page);
   expect(session.view.get()).toMatchObject({
@@ -221,7 +221,7 @@ test('keeps a link that was made while the engine listed the others', async () =
 });
 
 test('does not call a link closed that the engine left open', async () => {
-  answerWith([200, { status: 'active' }], [500, {}]);
+  mockResponses([200, { status: 'active' }], [500, {}]);
   openShareStore(null).write('t:a', [link('link-1')]);
   const session = createShareSession('t:a', null);
   await session.revoke('link-1');

@@ -1,48 +1,48 @@
 import { createStore } from '../../engine/store';
 import { writeClipboardText } from '../clipboard';
-import { findUnlistedShares, mergeShareLists } from './lists';
+import { findUnlistedShares, mergeShareLists } from './mergeShareLists';
 import {
   type CanvasShareRecord,
   type CanvasShareStatus,
   isValidPin,
   parseShareList,
   parseShareRecord,
-  readAudience,
+  parseAudience,
   type ShareAudience,
-  type ShareChoices,
-} from './records';
-import { createShare, listShares, revokeShare, type SharedPage } from './shareCalls';
+  type ShareOptions,
+} from './shareRecords';
+import { createShare, listShares, revokeShare, type SharedPage } from './shareRequests';
 import { openShareStore } from './shareStore';
 
-export interface ShareView extends ShareChoices {
+export interface ShareView extends ShareOptions {
   isBusy: boolean;
-  /** Keys of texts; empty where there is nothing to say. */
+  /** Translation keys. Empty if there is no message. */
   error: string;
   notice: string;
-  /** Of this app, from this device. */
+  /** The links to this app that were created on this device. */
   shares: readonly CanvasShareRecord[];
-  /** Open links that this device does not know from any app. */
+  /** The user's other active links, which are not stored on this device for any app. */
   unlisted: readonly CanvasShareStatus[];
   sync: 'loading' | 'ok' | 'failed';
-  /** Who can open links; null until the engine has said it. */
+  /** Who can open links. Null until the engine has responded. */
   audience: ShareAudience | null;
-  freshId: string | null;
+  newLinkId: string | null;
   copiedId: string | null;
 }
 
 export type ShareSession = ReturnType<typeof createShareSession>;
 
-export const TOO_LARGE =
+export const TOO_LARGE_TEXT =
   'Макет больше 512 КБ — ссылку не создать. Уберите картинки в base64 или вынесите данные в JSON.';
 
 const creationErrors: Record<number, string> = {
   401: 'Войдите снова, чтобы создать ссылку.',
   404: 'Ссылки пока недоступны на сервере — попробуйте позже.',
   405: 'Ссылки пока недоступны на сервере — попробуйте позже.',
-  413: TOO_LARGE,
+  413: TOO_LARGE_TEXT,
 };
 
-/** The links of one app while their dialog is open. */
+/** The state and the actions of the share dialog. */
 export function createShareSession(stateKey: string, accountId: string | null | undefined) {
   const store = openShareStore(accountId);
   const view = createStore<ShareView>({
@@ -56,14 +56,14 @@ export function createShareSession(stateKey: string, accountId: string | null | 
     unlisted: [],
     sync: 'loading',
     audience: null,
-    freshId: null,
+    newLinkId: null,
     copiedId: null,
   });
   let isOpen = true;
 
-  /** Brings the lists up to date with the engine. */
+  /** Updates the lists with the engine's current links. */
   async function sync(): Promise<void> {
-    const asked = store.readIds();
+    const idsAtRequest = store.readIds();
     const { ok, body } = await listShares();
     if (!isOpen) return;
     const known = ok ? parseShareList(body) : null;
@@ -74,22 +74,22 @@ export function createShareSession(stateKey: string, accountId: string | null | 
     const stored = store.read(stateKey);
     const shares = [
       ...mergeShareLists(
-        stored.filter(({ id }) => asked.has(id)),
+        stored.filter(({ id }) => idsAtRequest.has(id)),
         known,
       ),
-      // A link made in the meantime may be too new for the answer.
-      ...stored.filter(({ id }) => !asked.has(id)),
+      // Links that were created during the request may be missing in its response.
+      ...stored.filter(({ id }) => !idsAtRequest.has(id)),
     ];
     store.write(stateKey, shares);
     const unlisted = findUnlistedShares(known, store.readIds());
-    view.set({ shares, unlisted, sync: 'ok', audience: readAudience(body) });
+    view.set({ shares, unlisted, sync: 'ok', audience: parseAudience(body) });
   }
 
   return {
     view,
     sync,
 
-    /** Until the returned function is called. */
+    /** Loads the links. Returns a function that ignores responses after the dialog has closed. */
     open(): () => void {
       isOpen = true;
       void sync();
@@ -104,16 +104,17 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       view.set({ isBusy: true, error: '' });
       const { ok, status, body } = await createShare(page, choices);
       const share = ok ? parseShareRecord(body, choices, page.version) : null;
-      // Also when the dialog is closed by now: the page is public all the same.
+      // The link is stored even if the dialog has been closed meanwhile, because the page is
+      // public.
       const shares = share && store.append(stateKey, share);
       if (shares) {
-        view.set({ isBusy: false, shares, freshId: share.id, pin: '', notice: '' });
+        view.set({ isBusy: false, shares, newLinkId: share.id, pin: '', notice: '' });
         return;
       }
       view.set({ isBusy: false });
       const known = ok ? undefined : creationErrors[status];
       view.set({ error: known ?? 'Не удалось создать ссылку — попробуйте ещё раз.' });
-      // The engine may have made the link although its answer got lost.
+      // The engine may have created the link although its response was lost.
       if (!known) await sync();
     },
 
@@ -122,11 +123,11 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       const { ok, status, body } = await revokeShare(id);
       if (ok && (body.status ?? 'revoked') === 'revoked') {
         const shares = store.markRevoked(stateKey, id);
-        const { freshId, unlisted } = view.get();
+        const { newLinkId, unlisted } = view.get();
         view.set({
           shares,
           unlisted: unlisted.filter((share) => share.id !== id),
-          freshId: freshId === id ? null : freshId,
+          newLinkId: newLinkId === id ? null : newLinkId,
           notice: 'Ссылка отозвана',
         });
       } else {

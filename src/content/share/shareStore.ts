@@ -1,18 +1,18 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { asList, asRecord } from '../../engine/records/coerce';
-import { accountPart } from '../library/accountPart';
-import type { CanvasShareRecord } from './records';
+import { accountStorageKey } from '../library/accountStorageKey';
+import type { CanvasShareRecord } from './shareRecords';
 
-const MOST_KEPT = 50;
+const MAX_LINKS_PER_APP = 50;
 
-/** The links that one account made on this device, by app. */
+/** The stored links that an account has created on this device, by app. */
 export function openShareStore(accountId: string | null | undefined) {
-  const storageKey = `tolva.canvas.shares.seq78.${accountPart(accountId)}`;
+  const storageKey = `tolva.canvas.shares.seq78.${accountStorageKey(accountId)}`;
   const readAll = () => asRecord(readJson(deviceStorage, storageKey));
   const read = (stateKey: string) => asList(readAll()[stateKey]) as CanvasShareRecord[];
 
   function write(stateKey: string, shares: readonly CanvasShareRecord[]): void {
-    const all = { ...readAll(), [stateKey]: shares.slice(-MOST_KEPT) };
+    const all = { ...readAll(), [stateKey]: shares.slice(-MAX_LINKS_PER_APP) };
     deviceStorage.write(storageKey, JSON.stringify(all));
   }
 
@@ -20,7 +20,7 @@ export function openShareStore(accountId: string | null | undefined) {
     read,
     write,
 
-    /** Of all apps. */
+    /** Returns the ids of the links to all apps. */
     readIds: () =>
       new Set(
         Object.values(readAll()).flatMap((shares) =>

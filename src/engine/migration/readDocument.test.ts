@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { migrationToPackage } from '../../migration/converters/toPackage';
+import { migrationToPackage } from '../../migration/converters/migrationToPackage';
 import { MIGRATION_FORMAT, type MigrationDocument } from './migrationDocument';
 import { readMigrationDocument } from './readDocument';
 

@@ -30,24 +30,24 @@ import { collapseText, cutText } from '../../engine/migration/text';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 
-export interface Listener {
-  /** Hears how many messages were read so far. */
-  tell?: (messages: number) => void;
-  /** Takes each finished chat, and gives what stands for it in the document. */
-  keep?: (agentId: string, thread: ArchiveThread) => ArchiveThread;
+export interface ConversionListener {
+  /** Called with the number of messages that have been read so far. */
+  onProgress?: (messages: number) => void;
+  /** Called with each finished thread. Returns the thread that the document stores in its place. */
+  onThread?: (agentId: string, thread: ArchiveThread) => ArchiveThread;
 }
-const TELL_EVERY = 2000;
+const PROGRESS_INTERVAL = 2000;
 
-interface Head {
+interface ThreadHeader {
   id: string;
   title: string;
   createdAt: number;
   updatedAt: number;
 }
 
-interface Finish {
+interface ConversionResult {
   exporter: string;
-  /** By these the same export is known again. */
+  /** Identify the export, so that importing it again is detected. */
   ids: string[];
   agents: MigrationAgent[];
   categories: Record<MigrationCategory, CategoryCoverage>;
@@ -55,41 +55,46 @@ interface Finish {
   teamGraph?: unknown;
 }
 
-/** One archive on its way into a document, with everything that is counted on the way. */
+/**
+ * Collects the content of an export archive and its statistics, and builds the migration
+ * document.
+ */
 export class Conversion {
   readonly counter = createRedactionCounter();
-  readonly remembered = createRememberCollector();
+  readonly memoryCollector = createRememberCollector();
   messages = 0;
-  /** What found no room. */
-  readonly left = { history: 0, memory: 0 };
+  /** Items that exceed the limits. */
+  readonly skipped = { history: 0, memory: 0 };
   readonly files = { seen: 0, imported: 0, refused: 0 };
 
   constructor(
     readonly platform: ImportPlatform,
     readonly account: string,
     readonly now: number,
-    private readonly listener: Listener = {},
+    private readonly listener: ConversionListener = {},
   ) {}
 
   redact<Value>(value: Value, scope: SecretScope): Value {
     return redactImportSecrets(value, scope, this.counter, scope === 'connection');
   }
 
-  /** Gives one after another without its secrets, and lets go of what was given: an export may fill
-   * the memory by itself. */
-  *take<Item>(items: Item[], scope: SecretScope): Generator<Item> {
+  /**
+   * Yields the redacted items one by one and empties the list meanwhile, because a large export
+   * can fill the memory.
+   */
+  *redactItems<Item>(items: Item[], scope: SecretScope): Generator<Item> {
     for (const item of items.splice(0).reverse().values()) items.push(item);
     for (let item = items.pop(); item !== undefined; item = items.pop()) {
       yield this.redact(item, scope);
     }
   }
 
-  /** The same for items that are still being read. */
-  async *each(items: AsyncIterable<unknown>, scope: SecretScope): AsyncGenerator<Json> {
+  /** Like `redactItems`, for items that are still being read. */
+  async *redactStream(items: AsyncIterable<unknown>, scope: SecretScope): AsyncGenerator<Json> {
     for await (const item of items) if (isRecord(item)) yield this.redact(item, scope);
   }
 
-  openThread({ id, title, createdAt, updatedAt }: Head): ArchiveThread {
+  openThread({ id, title, createdAt, updatedAt }: ThreadHeader): ArchiveThread {
     return {
       source_thread_id: id,
       title: cutText(collapseText(title), 200) || translate('mig.untitled_chat'),
@@ -101,8 +106,11 @@ export class Conversion {
     };
   }
 
-  /** What the source tells of a file, at best its text; the file itself is never in an export. */
-  attach({ text, ...file }: Omit<ArchiveAttachment, 'status'>): ArchiveAttachment {
+  /**
+   * Exports describe their attachments and may contain their text, but never the files
+   * themselves.
+   */
+  buildAttachment({ text, ...file }: Omit<ArchiveAttachment, 'status'>): ArchiveAttachment {
     const isRefused = isSecretFileName(file.name);
     this.files.seen += 1;
     if (this.messages >= MAX_ARCHIVE_MESSAGES) return { ...file, status: 'metadata_only' };
@@ -115,19 +123,19 @@ export class Conversion {
       : { ...file, name, status: 'metadata_only' };
   }
 
-  /** Puts a message into the thread, unless it says nothing. */
-  add(
+  /** Adds a message to the thread. Returns false if the message is empty or exceeds the limit. */
+  addMessage(
     agent: MigrationAgent,
     thread: ArchiveThread,
     message: Omit<
       Parameters<typeof buildArchiveMessage>[0],
       'source_account' | 'source_agent' | 'source_thread'
     >,
-    { isSaid = true } = {},
+    { canRemember = true } = {},
   ): boolean {
     if (!message.text.trim() && !message.attachments?.length) return false;
     if (this.messages >= MAX_ARCHIVE_MESSAGES) {
-      this.left.history += 1;
+      this.skipped.history += 1;
       return false;
     }
     const built = buildArchiveMessage({
@@ -139,30 +147,30 @@ export class Conversion {
     });
     thread.messages.push(built);
     this.messages += 1;
-    if (isSaid) this.remembered.add(agent.source_agent_id, built);
-    if (this.messages % TELL_EVERY === 0) this.listener.tell?.(this.messages);
+    if (canRemember) this.memoryCollector.add(agent.source_agent_id, built);
+    if (this.messages % PROGRESS_INTERVAL === 0) this.listener.onProgress?.(this.messages);
     return true;
   }
 
-  /** Gives a finished chat to its agent, unless nothing was said in it. */
-  close({ source_agent_id, archive_threads }: MigrationAgent, thread: ArchiveThread): void {
+  /** Adds a finished thread to its agent, unless the thread is empty. */
+  addThread({ source_agent_id, archive_threads }: MigrationAgent, thread: ArchiveThread): void {
     if (thread.messages.length === 0) return;
-    archive_threads.push(this.listener.keep?.(source_agent_id, thread) ?? thread);
+    archive_threads.push(this.listener.onThread?.(source_agent_id, thread) ?? thread);
   }
 
   addRemembered(agents: MigrationAgent[]): void {
-    for (const { agent, card } of this.remembered.cards()) {
+    for (const { agent, card } of this.memoryCollector.cards()) {
       const owner = agents.find(({ source_agent_id }) => source_agent_id === agent);
       if (owner) addPassportCard(owner, card);
     }
   }
 
-  finish({ exporter, ids, agents, reasons, teamGraph, ...found }: Finish): MigrationDocument {
-    const { history, memory } = found.categories;
+  finish({ exporter, ids, agents, reasons, teamGraph, ...result }: ConversionResult): MigrationDocument {
+    const { history, memory } = result.categories;
     const categories = {
-      ...found.categories,
-      history: withSkippedItems(history, this.left.history),
-      memory: withSkippedItems(memory, this.left.memory),
+      ...result.categories,
+      history: withSkippedItems(history, this.skipped.history),
+      memory: withSkippedItems(memory, this.skipped.memory),
     };
     return {
       format: MIGRATION_FORMAT,

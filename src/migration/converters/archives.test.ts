@@ -8,19 +8,19 @@ import { convertGrokExport } from './grok';
 import { convertMuseExport } from './muse';
 
 const NOW = 1_800_000_000_000;
-const zipOf = (files: Record<string, unknown>) =>
+const createZip = (files: Record<string, unknown>) =>
   writeZip(
     Object.entries(files).map(([name, content]) => ({
       name,
       content: typeof content === 'string' ? content : JSON.stringify(content),
     })),
   );
-const agentOf = ({ agents }: MigrationDocument, id: string) =>
+const getAgent = ({ agents }: MigrationDocument, id: string) =>
   agents.find(({ source_agent_id }) => source_agent_id === id) as MigrationAgent;
-const chatsOf = (agent: MigrationAgent) =>
+const getChats = (agent: MigrationAgent) =>
   agent.archive_threads.map(({ title, messages }) => [title, ...messages.map(({ text }) => text)]);
 
-const said = (uuid: string, sender: string, text: string, more: object = {}) => ({
+const createClaudeMessage = (uuid: string, sender: string, text: string, more: object = {}) => ({
   uuid,
   sender,
   text,
@@ -53,15 +53,15 @@ const claude = {
       name: 'Whales',
       project_uuid: 'p1',
       chat_messages: [
-        said('m1', 'human', `Remember that I prefer short answers. password: hunter22`),
-        said('m2', 'assistant', '', { content: [{ text: 'Noted.' }, { text: 'Anything else?' }] }),
-        said('m3', 'human', ' ', {
+        createClaudeMessage('m1', 'human', `Remember that I prefer short answers. password: hunter22`),
+        createClaudeMessage('m2', 'assistant', '', { content: [{ text: 'Noted.' }, { text: 'Anything else?' }] }),
+        createClaudeMessage('m3', 'human', ' ', {
           attachments: [{ file_name: 'a.txt', extracted_content: 'x' }, { file_name: 'b.png' }],
           files: [{ file_name: 'server.pem' }],
         }),
       ],
     },
-    { uuid: 'c2', name: '', project_uuid: 'gone', chat_messages: [said('m4', 'human', 'Hi')] },
+    { uuid: 'c2', name: '', project_uuid: 'gone', chat_messages: [createClaudeMessage('m4', 'human', 'Hi')] },
   ],
 };
 
@@ -73,7 +73,7 @@ test('Claude: long documents come over whole, and what finds no room is told', a
   }));
   const notes = Array.from({ length: 260 }, (_, at) => `- Note ${at}`).join('\n');
   const document = await convertClaudeExport(
-    zipOf({
+    createZip({
       'projects.json': [
         {
           uuid: 'p1',
@@ -89,7 +89,7 @@ test('Claude: long documents come over whole, and what finds no room is told', a
     }),
     NOW,
   );
-  const { skills } = agentOf(document, 'p1');
+  const { skills } = getAgent(document, 'p1');
   const textOf = (start: string) =>
     skills.filter(({ name }) => name.startsWith(start)).map(({ instructions }) => instructions);
   expect(textOf('claude-whales-long').join('')).toBe(long.trim());
@@ -113,9 +113,9 @@ test('Claude: what the assistant wrote beside its words comes along', async () =
     use('bash_tool', { command: 'ls' }),
     use('web_search', { query: 'tides' }),
   ];
-  const chat_messages = [said('m', 'assistant', `Here it is.\n\n${notice}`, { content })];
+  const chat_messages = [createClaudeMessage('m', 'assistant', `Here it is.\n\n${notice}`, { content })];
   const document = await convertClaudeExport(
-    zipOf({ 'conversations.json': [{ uuid: 'c', chat_messages }] }),
+    createZip({ 'conversations.json': [{ uuid: 'c', chat_messages }] }),
     NOW,
   );
   const [message] = document.agents[0]?.archive_threads[0]?.messages ?? [];
@@ -128,8 +128,8 @@ test('Claude: what the assistant wrote beside its words comes along', async () =
 });
 
 test('Claude: a project becomes an agent with its notes, its chats and none of its keys', async () => {
-  const document = await convertClaudeExport(zipOf(claude), NOW);
-  const research = agentOf(document, 'p1');
+  const document = await convertClaudeExport(createZip(claude), NOW);
+  const research = getAgent(document, 'p1');
   expect(document.agents.map(({ key }) => key)).toEqual([
     'claude',
     'claude-research',
@@ -144,7 +144,7 @@ test('Claude: a project becomes an agent with its notes, its chats and none of i
       instructions: 'Short words.',
     },
   ]);
-  expect(chatsOf(research)).toEqual([
+  expect(getChats(research)).toEqual([
     [
       'Whales',
       'Remember that I prefer short answers. password: [REDACTED_SECRET:password]',
@@ -152,7 +152,7 @@ test('Claude: a project becomes an agent with its notes, its chats and none of i
       '',
     ],
   ]);
-  expect(chatsOf(agentOf(document, 'claude-main'))).toEqual([['Untitled chat', 'Hi']]);
+  expect(getChats(getAgent(document, 'claude-main'))).toEqual([['Untitled chat', 'Hi']]);
   expect(research.passport.cards.map(({ confidence, title }) => `${confidence}: ${title}`)).toEqual(
     ['explicit: Blue whales', 'explicit: Research', 'extracted: I prefer short answers.'],
   );
@@ -170,24 +170,24 @@ test('Claude: a project becomes an agent with its notes, its chats and none of i
     'teams',
   ]);
   expect(document.redaction_report.total_redacted).toBe(1);
-  const again = await convertClaudeExport(zipOf(claude), NOW + 1000);
+  const again = await convertClaudeExport(createZip(claude), NOW + 1000);
   expect(again.migration_id).toBe(document.migration_id);
 });
 
 test('Claude: without chats outside projects there is no further agent', async () => {
   const { 'export/projects.json': projects, 'export/users.json': users } = claude;
-  const document = await convertClaudeExport(zipOf({ 'projects.json': projects, users }), NOW);
+  const document = await convertClaudeExport(createZip({ 'projects.json': projects, users }), NOW);
   expect(document.agents).toHaveLength(3);
-  expect((await convertClaudeExport(zipOf({ 'memories.json': [] }), NOW)).agents).toHaveLength(1);
-  await expect(convertClaudeExport(zipOf({ 'x.json': [] }), NOW)).rejects.toThrow(
+  expect((await convertClaudeExport(createZip({ 'memories.json': [] }), NOW)).agents).toHaveLength(1);
+  await expect(convertClaudeExport(createZip({ 'x.json': [] }), NOW)).rejects.toThrow(
     /No Claude chats/,
   );
 });
 
-const node = (id: string, parent: string, children: string[], message?: object) => ({
+const createChatGptNode = (id: string, parent: string, children: string[], message?: object) => ({
   [id]: { id, parent, children, message: message && { id: `m-${id}`, ...message } },
 });
-const words = (role: string, text: string, create_time: number, more: object = {}) => ({
+const createChatGptMessage = (role: string, text: string, create_time: number, more: object = {}) => ({
   author: { role },
   create_time,
   content: { parts: [text] },
@@ -197,22 +197,22 @@ const hidden = { metadata: { is_visually_hidden_from_conversation: true } };
 
 test('ChatGPT: every branch is kept, and the one that was shown is the main one', async () => {
   const mapping = {
-    ...node('root', '', ['q']),
-    ...node('q', 'root', ['h'], words('user', 'Which whale?', 100)),
-    ...node('h', 'q', ['a1', 'a2'], words('system', 'secret plan', 101, hidden)),
-    ...node('a1', 'h', [], words('assistant', 'The grey one', 102)),
-    ...node('a2', 'h', [], {
-      ...words('assistant', '', 103),
+    ...createChatGptNode('root', '', ['q']),
+    ...createChatGptNode('q', 'root', ['h'], createChatGptMessage('user', 'Which whale?', 100)),
+    ...createChatGptNode('h', 'q', ['a1', 'a2'], createChatGptMessage('system', 'secret plan', 101, hidden)),
+    ...createChatGptNode('a1', 'h', [], createChatGptMessage('assistant', 'The grey one', 102)),
+    ...createChatGptNode('a2', 'h', [], {
+      ...createChatGptMessage('assistant', '', 103),
       content: { parts: ['The blue one', { asset_pointer: 'file://x/whale.png', size_bytes: 7 }] },
       metadata: { attachments: [{ name: 'id_rsa' }] },
     }),
   };
   const chats = [{ conversation_id: 'c', title: 'Whales', current_node: 'a2', mapping }, 'broken'];
   const document = await convertChatGptExport(
-    zipOf({ 'conversations.json': chats, 'user.json': { id: 'u1' } }),
+    createZip({ 'conversations.json': chats, 'user.json': { id: 'u1' } }),
     NOW,
   );
-  const [thread] = agentOf(document, 'chatgpt-main').archive_threads;
+  const [thread] = getAgent(document, 'chatgpt-main').archive_threads;
   expect(
     thread?.messages.map((one) => [one.text, one.branch_id, one.parent_source_id, one.at]),
   ).toEqual([
@@ -226,7 +226,7 @@ test('ChatGPT: every branch is kept, and the one that was shown is the main one'
   ]);
   expect(document.source.exporter_version).toBe('chatgpt-export;branches=2');
   await expect(
-    convertChatGptExport(zipOf({ 'conversations.json': [{ id: 1 }] }), NOW),
+    convertChatGptExport(createZip({ 'conversations.json': [{ id: 1 }] }), NOW),
   ).rejects.toThrow(/No ChatGPT chats/);
 });
 
@@ -237,10 +237,10 @@ test('ChatGPT: what the assistant ran stands as code', () => {
 });
 
 test('ChatGPT: a chat that runs in a circle ends', async () => {
-  const mapping = { ...node('a', 'b', ['b'], words('user', 'A', 1)), ...node('b', 'a', ['a']) };
+  const mapping = { ...createChatGptNode('a', 'b', ['b'], createChatGptMessage('user', 'A', 1)), ...createChatGptNode('b', 'a', ['a']) };
   const chats = [{ id: 'c', current_node: 'a', mapping }];
-  const document = await convertChatGptExport(zipOf({ 'conversations.json': chats }), NOW);
-  expect(agentOf(document, 'chatgpt-main').archive_threads).toEqual([]);
+  const document = await convertChatGptExport(createZip({ 'conversations.json': chats }), NOW);
+  expect(getAgent(document, 'chatgpt-main').archive_threads).toEqual([]);
 });
 
 test('Grok: chats are read however they are wrapped, and no reply twice', async () => {
@@ -251,8 +251,8 @@ test('Grok: chats are read however they are wrapped, and no reply twice', async 
     { id: 'b', messages: [{ ...reply, sender: 'system' }] },
   ];
   for (const content of [chats, { chats }]) {
-    const document = await convertGrokExport(zipOf({ 'x/Prod-Grok-Backend.json': content }), NOW);
-    const threads = agentOf(document, 'grok-main').archive_threads;
+    const document = await convertGrokExport(createZip({ 'x/Prod-Grok-Backend.json': content }), NOW);
+    const threads = getAgent(document, 'grok-main').archive_threads;
     expect(threads.map(({ messages }) => messages.map(({ role }) => role))).toEqual([
       ['user', 'assistant'],
       ['system_event'],
@@ -279,14 +279,14 @@ const muse = {
 };
 
 test('Muse: agents keep their chats, logs, apps and teammates', async () => {
-  const document = await convertMuseExport(zipOf(muse), NOW);
+  const document = await convertMuseExport(createZip(muse), NOW);
   const [a, b] = document.agents as [MigrationAgent, MigrationAgent];
   expect(document.agents.map(({ key }) => key)).toEqual(['muse-assistant', 'muse-assistant-2']);
-  expect(chatsOf(a)).toEqual([
+  expect(getChats(a)).toEqual([
     ['Untitled chat', 'Hello'],
     ['Action log', 'Opened the mail'],
   ]);
-  expect(chatsOf(b)).toEqual([['Untitled chat', 'Hello b']]);
+  expect(getChats(b)).toEqual([['Untitled chat', 'Hello b']]);
   expect(a.connections).toMatchObject([
     { source_id: 'mail', kind: 'mcp', transport: 'http', header_names: ['X-Key'] },
     { source_id: 'news', kind: 'aggregator' },
@@ -304,9 +304,9 @@ test('Muse: agents keep their chats, logs, apps and teammates', async () => {
 test('Muse: chats of agents that did not come along have a place of their own', async () => {
   const chat = (id: string) => ({ id, agent_id: 'x', messages: [{ text: 'Hi' }] });
   const { 'agents.json': agents } = muse;
-  const some = await convertMuseExport(zipOf({ 'agents.json': agents, 'chats.json': [chat('1')] }));
+  const some = await convertMuseExport(createZip({ 'agents.json': agents, 'chats.json': [chat('1')] }));
   expect(some.agents.map((one) => one.source_agent_id)).toEqual(['a', 'b', 'muse-main']);
-  const none = await convertMuseExport(zipOf({ 'chats.json': [chat('1')] }));
+  const none = await convertMuseExport(createZip({ 'chats.json': [chat('1')] }));
   expect(none.agents.map((one) => one.source_agent_id)).toEqual(['muse-main']);
 });
 
@@ -323,7 +323,7 @@ test.each([
   };
   const chats = [{ id: 'c', mapping: { m: { message } } }];
   const { coverage } = await convertChatGptExport(
-    zipOf({ [name]: 'x', 'conversations.json': chats }),
+    createZip({ [name]: 'x', 'conversations.json': chats }),
     NOW,
   );
   const reason = coverage.missing_reasons.find(({ category }) => category === 'attachments');

@@ -23,8 +23,8 @@ import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { findEntryByName, findExportParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { Conversion, type Listener, sortByTime } from './Conversion';
-import { readChatGptMarks } from './sourceMarks';
+import { Conversion, type ConversionListener, sortByTime } from './Conversion';
+import { replaceChatGptMarks } from './sourceMarks';
 
 const MAX_STEPS = 100_000;
 
@@ -35,22 +35,22 @@ interface Asset {
   size?: number;
 }
 
-const isFull = (value: unknown): value is string =>
+const isNonEmptyText = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== '';
 
-const langOf = ({ language }: Json): string =>
+const getCodeLanguage = ({ language }: Json): string =>
   typeof language === 'string' && /^[\w+-]{1,20}$/.test(language) && language !== 'unknown'
     ? language
     : 'text';
 
-/** The words of a message, and the pictures that stand among them. */
+/** Returns the text and the images of a message. */
 export function chatGptMessageParts(content: Json): { text: string; assets: Asset[] } {
   const texts: string[] = [];
   const assets: Asset[] = [];
   for (const part of Array.isArray(content.parts) ? content.parts : []) {
-    if (isFull(part)) texts.push(part);
+    if (isNonEmptyText(part)) texts.push(part);
     if (!isRecord(part)) continue;
-    if (isFull(part.text)) texts.push(part.text);
+    if (isNonEmptyText(part.text)) texts.push(part.text);
     const id = firstText(part, 'asset_pointer');
     if (!id) continue;
     assets.push({
@@ -61,16 +61,19 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
     });
   }
   if (texts.length === 0) {
-    const other = [content.text, content.result].find(isFull);
-    // What the assistant ran is no Markdown.
+    const other = [content.text, content.result].find(isNonEmptyText);
+    // Code that the assistant ran is plain text, so it becomes a code block.
     if (other)
-      texts.push(content.content_type === 'code' ? formatCodeBlock(other, langOf(content)) : other);
+      texts.push(content.content_type === 'code' ? formatCodeBlock(other, getCodeLanguage(content)) : other);
   }
   return { text: texts.join('\n\n'), assets };
 }
 
-/** Counts where chats end, over all of them: each edit and each new answer opens a branch. */
-interface Branches {
+/**
+ * Counts the branches of all chats. Each edited message and each regenerated response starts a
+ * branch.
+ */
+interface BranchCounts {
   ends: number;
   extra: number;
 }
@@ -95,10 +98,12 @@ class ChatTree {
 
   private nextLabel = () => `alt-${++this.labels}`;
 
-  /** Visits every node, a child right below its parent. `visit` gives the id that the children
-   * have as their parent. */
+  /**
+   * Visits all nodes, parents before their children. `visit` returns the id that becomes the
+   * parent id of the node's children.
+   */
   walk(
-    branches: Branches,
+    branches: BranchCounts,
     visit: (node: Json, key: string, label: string, parent: string) => string,
   ) {
     const roots = [...this.nodes.keys()].filter(
@@ -123,7 +128,7 @@ class ChatTree {
         branches.ends += 1;
         if (label !== 'main') branches.extra += 1;
       }
-      // The branch that the user saw last goes on under the same name.
+      // The branch that the user saw last keeps its label.
       const main = children.find((id) => this.current.has(id)) ?? children[0];
       const below = children.map((id) => ({
         key: id,
@@ -135,7 +140,7 @@ class ChatTree {
   }
 }
 
-function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, branches: Branches) {
+function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, branches: BranchCounts) {
   const thread = conversion.openThread({
     id: firstText(chat, 'conversation_id', 'id') || `conv-${conversion.messages}`,
     title: firstText(chat, 'title'),
@@ -147,8 +152,8 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     if (!isRecord(message)) return parent;
     const metadata = recordOf(message.metadata);
     const sender = firstText(recordOf(message.author), 'role');
-    const { text: told, assets } = chatGptMessageParts(recordOf(message.content));
-    const text = readChatGptMarks(told, metadata);
+    const { text: rawText, assets } = chatGptMessageParts(recordOf(message.content));
+    const text = replaceChatGptMarks(rawText, metadata);
     for (const file of recordsOf(metadata.attachments)) {
       assets.push({
         id: firstText(file, 'id') || `${key}:${assets.length}`,
@@ -159,7 +164,7 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     }
     const attachments = assets.map(
       ({ id, name, mime, size }): ArchiveAttachment =>
-        conversion.attach({
+        conversion.buildAttachment({
           source_id: id,
           name,
           ...(mime && { mime }),
@@ -169,7 +174,7 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     const isHidden = metadata.is_visually_hidden_from_conversation === true;
     if (isHidden || (sender === 'system' && !text.trim())) return parent;
     const id = firstText(message, 'id') || key;
-    const isKept = conversion.add(agent, thread, {
+    const isAdded = conversion.addMessage(agent, thread, {
       source_message_id: id,
       role: sender === 'user' || sender === 'assistant' ? sender : 'system_event',
       at: parseExportTime(message.create_time),
@@ -178,16 +183,16 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
       attachments,
       branch,
     });
-    return isKept ? id : parent;
+    return isAdded ? id : parent;
   });
   sortByTime(thread);
-  conversion.close(agent, thread);
+  conversion.addThread(agent, thread);
 }
 
 export async function convertChatGptExport(
   bytes: Uint8Array,
   now = Date.now(),
-  listener?: Listener,
+  listener?: ConversionListener,
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
@@ -199,7 +204,7 @@ export async function convertChatGptExport(
   const branches = { ends: 0, extra: 0 };
   let hasChats = false;
   const chats = zip.items(findExportParts(zip.entries, 'conversations'));
-  for await (const chat of conversion.each(chats, 'history')) {
+  for await (const chat of conversion.redactStream(chats, 'history')) {
     if (!isRecord(chat.mapping)) continue;
     hasChats = true;
     addChat(conversion, agent, chat, branches);
@@ -208,7 +213,7 @@ export async function convertChatGptExport(
   conversion.addRemembered([agent]);
 
   const { files, messages } = conversion;
-  const aboutFiles = attachmentsNote(zip.entries, 'mig.note_chatgpt_files');
+  const filesNote = attachmentsNote(zip.entries, 'mig.note_chatgpt_files');
   const cards = agent.passport.cards.length;
   const hint = 'mig.hint_chatgpt_memory';
   return conversion.finish({
@@ -231,7 +236,7 @@ export async function convertChatGptExport(
       attachments: describeCoverage(
         files.seen > 0 ? 'partial' : 'complete',
         0,
-        files.seen > 0 && aboutFiles,
+        files.seen > 0 && filesNote,
         { of: files.seen },
       ),
       skills: describeCoverage('unavailable', 0, 'mig.note_chatgpt_skills'),
@@ -242,7 +247,7 @@ export async function convertChatGptExport(
     reasons: [
       describeNotExported('memory', hint, 'mig.note_chatgpt_memory'),
       describeNotExported('routines', hint),
-      ...describeMissingFiles(files, aboutFiles),
+      ...describeMissingFiles(files, filesNote),
       describeNotExported('connections'),
       describeNotExported('teams'),
     ],

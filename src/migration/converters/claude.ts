@@ -30,15 +30,15 @@ import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName, findExportParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { Conversion, type Listener } from './Conversion';
-import { dropClaudeMarks } from './sourceMarks';
+import { Conversion, type ConversionListener } from './Conversion';
+import { removeClaudeMarks } from './sourceMarks';
 
-const MAIN = 'claude-main';
+const MAIN_AGENT_ID = 'claude-main';
 
-/** This export writes its times as texts. */
-const timeOf = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) || 0 : 0);
+/** Times are ISO texts in this export. */
+const parseTime = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) || 0 : 0);
 
-/** What a message says: its own text, else that of its parts. */
+/** Returns the text of a message, or else the joined text of its parts. */
 export function claudeMessageText({ text, content }: Json): string {
   if (typeof text === 'string' && text.trim()) return text;
   return recordsOf(content)
@@ -47,23 +47,23 @@ export function claudeMessageText({ text, content }: Json): string {
     .join('\n\n');
 }
 
-/** The pages and documents that the assistant has written beside its words, and the code that it ran. */
-function writtenFiles({ content }: Json): { name: string; text: string }[] {
+/** Returns the documents that the assistant created with tools, and the commands that it ran. */
+function extractWrittenFiles({ content }: Json): { name: string; text: string }[] {
   return recordsOf(content).flatMap(({ type, name: tool, input }) => {
     if (type !== 'tool_use') return [];
-    const made = recordOf(input);
-    const ran = /bash/.test(String(tool)) ? firstText(made, 'command') : '';
-    const text = firstText(made, 'content', 'file_text', 'new_str', 'code') || ran;
-    const name = firstText(made, 'title', 'path', 'id') || String(tool);
+    const fields = recordOf(input);
+    const command = /bash/.test(String(tool)) ? firstText(fields, 'command') : '';
+    const text = firstText(fields, 'content', 'file_text', 'new_str', 'code') || command;
+    const name = firstText(fields, 'title', 'path', 'id') || String(tool);
     return text ? [{ name, text }] : [];
   });
 }
 
-const LONGEST_SKILL = 20_000;
+const MAX_SKILL_LENGTH = 20_000;
 
-/** A long document goes on in further skills. */
-function cutIntoSkills(name: string, about: string, text: string): ImportedSkill[] {
-  const parts = splitIntoChunks(text, LONGEST_SKILL);
+/** Splits a long document into several skills. */
+function splitIntoSkills(name: string, about: string, text: string): ImportedSkill[] {
+  const parts = splitIntoChunks(text, MAX_SKILL_LENGTH);
   return parts.map((instructions, at) => ({
     name: at === 0 ? name : `${name.slice(0, 55)}-${at + 1}`,
     description: parts.length > 1 ? `${about} (${at + 1}/${parts.length})` : about,
@@ -71,23 +71,23 @@ function cutIntoSkills(name: string, about: string, text: string): ImportedSkill
   }));
 }
 
-function skillsOf(key: string, docs: unknown): ImportedSkill[] {
+function buildSkills(key: string, docs: unknown): ImportedSkill[] {
   return recordsOf(docs).flatMap((doc, index) => {
     const name = firstText(doc, 'filename') || `doc-${index + 1}`;
     const content = trimmed(doc.content);
     if (!content || isSecretFileName(name)) return [];
-    const plain = name.replace(/\.[^.]*$/, '');
-    const skill = slugify(`${key}-${plain}`, 60) || `${key}-doc-${index + 1}`;
-    return cutIntoSkills(skill, cutText(collapseText(name), 190), content);
+    const baseName = name.replace(/\.[^.]*$/, '');
+    const skill = slugify(`${key}-${baseName}`, 60) || `${key}-doc-${index + 1}`;
+    return splitIntoSkills(skill, cutText(collapseText(name), 190), content);
   });
 }
 
-/** One agent for each project, and one for all that belongs to none. */
-function agentsOf(projects: Json[], now: number): Map<string, MigrationAgent> {
-  const main = newMigrationAgent(MAIN, 'claude', 'Claude', now, {
+/** Creates an agent for each project, and one for chats without a project. */
+function buildAgents(projects: Json[], now: number): Map<string, MigrationAgent> {
+  const main = newMigrationAgent(MAIN_AGENT_ID, 'claude', 'Claude', now, {
     description: translate('mig.claude_main_desc'),
   });
-  const agents = new Map([[MAIN, main]]);
+  const agents = new Map([[MAIN_AGENT_ID, main]]);
   const keys = new Set(['claude']);
   for (const project of projects) {
     const name = collapseText(firstText(project, 'name')) || translate('mig.untitled_project');
@@ -101,13 +101,13 @@ function agentsOf(projects: Json[], now: number): Map<string, MigrationAgent> {
       description: cutText(firstText(project, 'description'), 4000),
       soul: trimmed(project.prompt_template).slice(0, 24_000),
     });
-    const skills = skillsOf(key, project.docs);
+    const skills = buildSkills(key, project.docs);
     agents.set(id, newMigrationAgent(id, key, cutText(name, 100), now, { ...more, skills }));
   }
   return agents;
 }
 
-/** Gives how many chats there were. */
+/** Returns the number of chats. */
 async function addChats(
   conversion: Conversion,
   agents: Map<string, MigrationAgent>,
@@ -115,20 +115,20 @@ async function addChats(
   chats: AsyncIterable<unknown>,
 ): Promise<number> {
   let count = 0;
-  for await (const chat of conversion.each(chats, 'history')) {
+  for await (const chat of conversion.redactStream(chats, 'history')) {
     count += 1;
     const agent = agents.get(firstText(chat, 'project_uuid')) ?? main;
     const thread = conversion.openThread({
       id: firstText(chat, 'uuid') || `conv-${conversion.messages}`,
       title: firstText(chat, 'name'),
-      createdAt: timeOf(chat.created_at),
-      updatedAt: timeOf(chat.updated_at),
+      createdAt: parseTime(chat.created_at),
+      updatedAt: parseTime(chat.updated_at),
     });
     for (const message of recordsOf(chat.chat_messages)) {
       const id = firstText(message, 'uuid');
       const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
-      const given = files.map((file, index) =>
-        conversion.attach({
+      const uploaded = files.map((file, index) =>
+        conversion.buildAttachment({
           source_id: firstText(file, 'uuid', 'file_uuid') || `${id}:${index}`,
           name: firstText(file, 'file_name', 'name') || 'file',
           ...omitEmpty({
@@ -138,48 +138,48 @@ async function addChats(
           ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
         }),
       );
-      const written = writtenFiles(message).map((file, index) =>
-        conversion.attach({ source_id: `${id}:written:${index}`, ...file }),
+      const written = extractWrittenFiles(message).map((file, index) =>
+        conversion.buildAttachment({ source_id: `${id}:written:${index}`, ...file }),
       );
       const roles = { human: 'user', assistant: 'assistant' } as const;
-      conversion.add(agent, thread, {
+      conversion.addMessage(agent, thread, {
         source_message_id: id,
         role: roles[message.sender as keyof typeof roles] ?? 'system_event',
-        at: timeOf(message.created_at),
-        text: dropClaudeMarks(claudeMessageText(message)),
+        at: parseTime(message.created_at),
+        text: removeClaudeMarks(claudeMessageText(message)),
         parent: firstText(message, 'parent_message_uuid'),
-        attachments: [...given, ...written],
+        attachments: [...uploaded, ...written],
       });
     }
-    conversion.close(agent, thread);
+    conversion.addThread(agent, thread);
   }
   return count;
 }
 
-/** Makes cards of all that was remembered; whether there was a memory at all. */
+/** Converts the stored memories to passport cards. Returns false if the export has none. */
 function addMemories(
   conversion: Conversion,
   agents: Map<string, MigrationAgent>,
   main: MigrationAgent,
   memories: Json[],
 ) {
-  const everywhere = memories
+  const generalMemory = memories
     .map((entry) => firstText(entry, 'conversations_memory', 'memory', 'text'))
     .filter(Boolean)
     .join('\n\n');
-  const ofProjects = new Map(
+  const projectMemories = new Map(
     memories
       .flatMap(({ project_memories }) => Object.entries(recordOf(project_memories)))
       .filter((entry): entry is [string, string] => trimmed(entry[1]) !== ''),
   );
   const add = (agent: MigrationAgent, text: string) => {
-    conversion.left.memory += addMemoryCards(agent, text, 'memories.json');
+    conversion.skipped.memory += addMemoryCards(agent, text, 'memories.json');
   };
-  add(main, everywhere);
-  for (const [id, text] of ofProjects) {
+  add(main, generalMemory);
+  for (const [id, text] of projectMemories) {
     add(agents.get(id) ?? main, text);
   }
-  return everywhere.trim() !== '' || ofProjects.size > 0;
+  return generalMemory.trim() !== '' || projectMemories.size > 0;
 }
 
 function addDescriptionCard(agent: MigrationAgent): void {
@@ -193,7 +193,7 @@ function addDescriptionCard(agent: MigrationAgent): void {
 export async function convertClaudeExport(
   bytes: Uint8Array,
   now = Date.now(),
-  listener?: Listener,
+  listener?: ConversionListener,
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
@@ -202,8 +202,8 @@ export async function convertClaudeExport(
   const conversion = new Conversion('claude_duet', account, now, listener);
   const projects = recordsOf(conversion.redact(await read('projects.json'), 'skill'));
   const memory = conversion.redact(await read('memories.json'), 'memory');
-  const agents = agentsOf(projects, now);
-  const main = agents.get(MAIN) as MigrationAgent;
+  const agents = buildAgents(projects, now);
+  const main = agents.get(MAIN_AGENT_ID) as MigrationAgent;
   const source = zip.items(findExportParts(zip.entries, 'conversations'));
   const chats = await addChats(conversion, agents, main, source);
   if (chats === 0 && projects.length === 0 && memory === undefined) {
@@ -216,25 +216,25 @@ export async function convertClaudeExport(
     main,
     recordsOf(isRecord(memory) ? [memory] : memory),
   );
-  const ofProjects = [...agents.values()].filter((agent) => agent !== main);
-  for (const agent of ofProjects) addDescriptionCard(agent);
+  const projectAgents = [...agents.values()].filter((agent) => agent !== main);
+  for (const agent of projectAgents) addDescriptionCard(agent);
   conversion.addRemembered([...agents.values()]);
 
-  const hasUse = main.archive_threads.length > 0 || main.passport.cards.length > 0;
-  const kept = hasUse || ofProjects.length === 0 ? [main, ...ofProjects] : ofProjects;
-  const cards = countCards(kept);
+  const hasContent = main.archive_threads.length > 0 || main.passport.cards.length > 0;
+  const includedAgents = hasContent || projectAgents.length === 0 ? [main, ...projectAgents] : projectAgents;
+  const cards = countCards(includedAgents);
   const { files, messages } = conversion;
-  const isWhole = files.imported === files.seen;
+  const hasAllFiles = files.imported === files.seen;
   const hasProjects = projects.length > 0;
-  const skills = kept.reduce((sum, agent) => sum + agent.skills.length, 0);
+  const skills = includedAgents.reduce((sum, agent) => sum + agent.skills.length, 0);
   return conversion.finish({
     exporter: 'claude-export',
-    ids: kept.map(({ source_agent_id }) => source_agent_id),
-    agents: kept,
+    ids: includedAgents.map(({ source_agent_id }) => source_agent_id),
+    agents: includedAgents,
     categories: {
       profile: describeCoverage(
         hasProjects ? 'complete' : 'partial',
-        kept.length,
+        includedAgents.length,
         !hasProjects && 'mig.note_claude_profile',
       ),
       memory: describeCoverage(
@@ -244,9 +244,9 @@ export async function convertClaudeExport(
       ),
       history: describeCoverage(messages > 0 ? 'complete' : 'unavailable', messages),
       attachments: describeCoverage(
-        isWhole ? 'complete' : 'partial',
+        hasAllFiles ? 'complete' : 'partial',
         files.imported,
-        !isWhole && 'mig.note_claude_files',
+        !hasAllFiles && 'mig.note_claude_files',
         { of: files.seen },
       ),
       skills: describeCoverage(
@@ -267,7 +267,7 @@ export async function convertClaudeExport(
             }),
           ]),
       ...describeMissingFiles(
-        { seen: isWhole ? 0 : files.seen, refused: files.refused },
+        { seen: hasAllFiles ? 0 : files.seen, refused: files.refused },
         'mig.note_claude_files',
       ),
       describeNotExported('routines'),

@@ -6,9 +6,9 @@ import type {
 } from '../../engine/migration/migrationDocument';
 import { stripUrlSecrets } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
-import { keysOf, packageOf } from './toPackage';
+import { readKeys, getPackage } from './migrationToPackage';
 
-/** What of the catalogue of services is needed to find one again. */
+/** The catalogue fields that matching needs. */
 export interface CatalogueEntry {
   id: string;
   name: string;
@@ -23,7 +23,7 @@ export interface ConnectorHubMatch {
   one_click_available: boolean;
 }
 
-/** How other assistants call what stands in the catalogue under another id. */
+/** Catalogue ids of services that other assistants call by another name. */
 export const CONNECTOR_ALIASES: Record<string, string> = {
   'google-drive': 'google-workspace',
   gmail: 'google-workspace',
@@ -56,7 +56,7 @@ const AGGREGATOR_HOSTS: [RegExp, string][] = [
 export const hostOfUrl = (text = ''): string =>
   URL.canParse(text) ? new URL(text).hostname.toLowerCase() : '';
 
-function providerOf({ id, isAggregator }: CatalogueEntry): ConnectorHubMatch['provider'] {
+function getProvider({ id, isAggregator }: CatalogueEntry): ConnectorHubMatch['provider'] {
   if (id === 'treg' || id === 'zapier' || id === 'ifttt') return id;
   return isAggregator ? 'connect_hub' : 'native_oauth';
 }
@@ -71,11 +71,14 @@ function findByName(slug: string, catalogue: CatalogueEntry[]): CatalogueEntry |
   );
 }
 
-type Wanted = Pick<ImportedConnection, 'mcp_url' | 'name' | 'source_id'>;
+type ConnectionIdentity = Pick<ImportedConnection, 'mcp_url' | 'name' | 'source_id'>;
 
-/** The service of the catalogue that an imported app is; otherwise it is set up by hand. */
+/**
+ * Finds the catalogue entry for an imported app. Without an entry the app has to be set up
+ * manually.
+ */
 export function matchConnectorHub(
-  { mcp_url, name, source_id }: Wanted,
+  { mcp_url, name, source_id }: ConnectionIdentity,
   catalogue: CatalogueEntry[],
 ): ConnectorHubMatch {
   const host = hostOfUrl(mcp_url);
@@ -87,7 +90,7 @@ export function matchConnectorHub(
     (aggregator && catalogue.find(({ id }) => id === aggregator));
   if (found) {
     return {
-      provider: providerOf(found),
+      provider: getProvider(found),
       slug: found.id,
       one_click_available: found.isOneClick,
     };
@@ -96,7 +99,7 @@ export function matchConnectorHub(
   return { provider: 'manual_mcp', slug, one_click_available: false };
 }
 
-/** Matches that were made before stay, also when the catalogue has changed since. */
+/** Keeps existing matches, even if the catalogue has changed since. */
 export function applyConnectorMatches(
   document: MigrationDocument,
   catalogue: CatalogueEntry[],
@@ -112,11 +115,11 @@ export interface ImportedConnectionGroup {
   agentIds: string[];
   agentNames: string[];
   match: ConnectorHubMatch;
-  /** Absent for one that is set up by hand, and when the catalogue no longer has it. */
+  /** Undefined for apps that are set up manually, and if the catalogue no longer has the entry. */
   spec?: CatalogueEntry;
 }
 
-/** The apps of all agents, each service once; those that connect with one press come first. */
+/** Groups the apps of all agents by service. Apps that connect with one click come first. */
 export function groupImportedConnections(
   agents: readonly Pick<MigrationAgent, 'connections' | 'source_agent_id' | 'name'>[],
   catalogue: CatalogueEntry[],
@@ -139,11 +142,11 @@ export function groupImportedConnections(
       group.agentNames.push(name);
     }
   }
-  const nameOf = ({ spec, connection }: ImportedConnectionGroup) => spec?.name ?? connection.name;
+  const getName = ({ spec, connection }: ImportedConnectionGroup) => spec?.name ?? connection.name;
   return [...groups.values()].sort(
     (one, other) =>
       Number(other.match.one_click_available) - Number(one.match.one_click_available) ||
-      nameOf(one).localeCompare(nameOf(other)),
+      getName(one).localeCompare(getName(other)),
   );
 }
 
@@ -153,8 +156,8 @@ function readPackageConnection(one: Json, index: number): ImportedConnection {
     firstTrimmedText(mcp, 'url') || firstTrimmedText(one, 'url', 'endpoint'),
   );
   const source_id = firstTrimmedText(one, 'key', 'id') || `conn-${index + 1}`;
-  const named = Array.isArray(mcp.valueNames) ? mcp.valueNames : one.header_names;
-  const headers = (Array.isArray(named) ? named : []).filter(Boolean).map(String).slice(0, 20);
+  const headerNames = Array.isArray(mcp.valueNames) ? mcp.valueNames : one.header_names;
+  const headers = (Array.isArray(headerNames) ? headerNames : []).filter(Boolean).map(String).slice(0, 20);
   return {
     source_id,
     name: cutText(collapseText(firstTrimmedText(one, 'label', 'name')), 100) || source_id,
@@ -166,23 +169,23 @@ function readPackageConnection(one: Json, index: number): ImportedConnection {
   };
 }
 
-/** Gives the agents the apps of a package that the document carries. */
+/** Adds the connections of the package in the document to its agents. */
 export function attachPackageConnections(document: MigrationDocument): void {
-  const source = packageOf(document);
-  const all = recordsOf(source?.connections).map(readPackageConnection);
-  if (!source || all.length === 0) return;
-  const known = new Map(all.map((connection) => [connection.source_id, connection]));
+  const source = getPackage(document);
+  const allConnections = recordsOf(source?.connections).map(readPackageConnection);
+  if (!source || allConnections.length === 0) return;
+  const connectionsById = new Map(allConnections.map((connection) => [connection.source_id, connection]));
   const members = new Map(
     recordsOf(source.agents).map((agent) => [
       firstTrimmedText(agent, 'key'),
-      keysOf(agent.connections),
+      readKeys(agent.connections),
     ]),
   );
   const claimed = new Set<string>();
   for (const agent of document.agents) {
     if (agent.connections.length > 0) continue;
     for (const key of members.get(agent.key) ?? members.get(agent.source_agent_id) ?? []) {
-      const connection = known.get(key);
+      const connection = connectionsById.get(key);
       if (!connection) continue;
       agent.connections.push({ ...connection });
       claimed.add(key);
@@ -191,7 +194,7 @@ export function attachPackageConnections(document: MigrationDocument): void {
   const present = new Set(
     document.agents.flatMap(({ connections }) => connections.map((one) => one.source_id)),
   );
-  const rest = [...known.values()].filter(
+  const rest = [...connectionsById.values()].filter(
     ({ source_id }) => !claimed.has(source_id) && !present.has(source_id),
   );
   document.agents[0]?.connections.push(...rest.map((connection) => ({ ...connection })));

@@ -15,8 +15,8 @@ import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { findEntryByName } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { Conversion, type Listener, sortByTime } from './Conversion';
-import { dropGrokMarks } from './sourceMarks';
+import { Conversion, type ConversionListener, sortByTime } from './Conversion';
+import { removeGrokMarks } from './sourceMarks';
 
 const GROK_FILE = 'prod-grok-backend.json';
 
@@ -25,7 +25,7 @@ interface GrokChat {
   responses: Json[];
 }
 
-/** A chat and its replies may each be wrapped once more. */
+/** Some exports wrap each chat and each response in another object. */
 function readChat(item: Json): GrokChat {
   const conv = isRecord(item.conversation) ? item.conversation : item;
   const replies = item.responses ?? conv.responses ?? conv.messages;
@@ -33,8 +33,8 @@ function readChat(item: Json): GrokChat {
   return { conv, responses };
 }
 
-/** The first chat that names the user; the rest of the file is not read. */
-async function findUser(chats: AsyncIterable<unknown>): Promise<string> {
+/** Stops reading the file at the first chat with a user id. */
+async function findUserId(chats: AsyncIterable<unknown>): Promise<string> {
   for await (const chat of chats) {
     const id = isRecord(chat) && firstText(readChat(chat).conv, 'user_id', 'userId');
     if (id) return id;
@@ -50,17 +50,17 @@ const roles = {
   model: 'assistant',
 } as const;
 
-function attachmentsOf(conversion: Conversion, reply: Json, replyId: string): ArchiveAttachment[] {
+function buildAttachments(conversion: Conversion, reply: Json, replyId: string): ArchiveAttachment[] {
   const lists = [reply.file_attachments, reply.attachments, reply.generated_image_urls];
   return lists
     .flatMap((list) => (Array.isArray(list) ? list : []))
     .filter((file) => isRecord(file) || typeof file === 'string')
     .map((file, index) => {
-      const own = isRecord(file) ? firstText(file, 'id', 'file_id') : '';
+      const fileId = isRecord(file) ? firstText(file, 'id', 'file_id') : '';
       const name = isRecord(file)
         ? firstText(file, 'name', 'file_name') || 'file'
         : String(file).split('/').pop() || 'image';
-      return conversion.attach({ source_id: own || `${replyId}:${index}`, name });
+      return conversion.buildAttachment({ source_id: fileId || `${replyId}:${index}`, name });
     });
 }
 
@@ -78,36 +78,36 @@ function addChat(conversion: Conversion, agent: MigrationAgent, { conv, response
     if (id && seen.has(id)) continue;
     seen.add(id);
     const sender = firstText(reply, 'sender', 'role').toLowerCase();
-    conversion.add(agent, thread, {
+    conversion.addMessage(agent, thread, {
       source_message_id: id,
       role: roles[sender as keyof typeof roles] ?? 'system_event',
       at: parseExportTime(firstValue(reply, 'create_time', 'created_at')),
-      text: dropGrokMarks(firstText(reply, 'message', 'text', 'content')),
+      text: removeGrokMarks(firstText(reply, 'message', 'text', 'content')),
       parent: firstText(reply, 'parent_response_id'),
-      attachments: attachmentsOf(conversion, reply, id),
+      attachments: buildAttachments(conversion, reply, id),
       branch: null,
     });
   }
   sortByTime(thread);
-  conversion.close(agent, thread);
+  conversion.addThread(agent, thread);
 }
 
 export async function convertGrokExport(
   bytes: Uint8Array,
   now = Date.now(),
-  listener?: Listener,
+  listener?: ConversionListener,
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const file = findEntryByName(zip.entries, GROK_FILE);
   const chats = () => zip.items(file ? [file] : [], 'conversations', 'chats');
-  const account = sourceAccountId(await findUser(chats()));
+  const account = sourceAccountId(await findUserId(chats()));
   const conversion = new Conversion('grok_bot', account, now, listener);
 
   const agent = newMigrationAgent('grok-main', 'grok', 'Grok', now, {
     description: translate('mig.grok_main_desc'),
   });
   let hasChats = false;
-  for await (const chat of conversion.each(chats(), 'history')) {
+  for await (const chat of conversion.redactStream(chats(), 'history')) {
     hasChats = true;
     addChat(conversion, agent, readChat(chat));
   }

@@ -23,7 +23,7 @@ import { collapseText, cutText, fnv1a32, slugify } from '../../engine/migration/
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 
-const MOST = { skills: 30, routines: 50, apps: 20, note: 256_000, prompt: 20_000 };
+const LIMITS = { skills: 30, routines: 50, apps: 20, note: 256_000, prompt: 20_000 };
 
 interface GrokRoutine {
   name: string;
@@ -48,7 +48,7 @@ interface GrokBotAgent {
   apps: { name: string; url: string; transport: string; headerNames: string[] }[];
 }
 
-const textList = (value: unknown): string[] =>
+const parseTextList = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [])
     .map((one) => (isRecord(one) ? firstTrimmedText(one, 'text', 'content', 'name') : trimmed(one)))
     .filter(Boolean);
@@ -89,9 +89,9 @@ function readApp(one: unknown): GrokBotAgent['apps'] {
   ];
 }
 
-const listOf = (...values: unknown[]): unknown[] => values.find(Array.isArray) ?? [];
+const findList = (...values: unknown[]): unknown[] => values.find(Array.isArray) ?? [];
 
-/** A bot of the export with one name for each thing; null for one without a name. */
+/** Converts a bot of the export to uniform field names. Returns null if it has no name. */
 export function normalizeGrokBotAgent(bot: Json): GrokBotAgent | null {
   const name = collapseText(trimmed(bot.name));
   if (!name) return null;
@@ -101,19 +101,22 @@ export function normalizeGrokBotAgent(bot: Json): GrokBotAgent | null {
     title: collapseText(trimmed(bot.title)),
     description: trimmed(bot.description),
     instructions: firstTrimmedText(bot, 'instructions', 'soul', 'systemPrompt'),
-    memories: textList(bot.memories),
-    userFacts: textList(bot.user_facts ?? bot.userFacts),
-    handover: textList(Array.isArray(handover) ? handover : [handover]).join('\n'),
-    skills: listOf(bot.skills).flatMap(readSkill),
+    memories: parseTextList(bot.memories),
+    userFacts: parseTextList(bot.user_facts ?? bot.userFacts),
+    handover: parseTextList(Array.isArray(handover) ? handover : [handover]).join('\n'),
+    skills: findList(bot.skills).flatMap(readSkill),
     routines: recordsOf(bot.routines).map(readRoutine),
-    apps: listOf(bot.apps, bot.plugins, bot.integrations).flatMap(readApp),
+    apps: findList(bot.apps, bot.plugins, bot.integrations).flatMap(readApp),
   };
 }
 
 const secretParameter = /key|token|secret|pass|auth|sig|session|credential/i;
 const tokenSegment = /^(?=.*\d)(?=.*[A-Za-z])[\w-]{24,}$/;
 
-/** The address of a server without what could be a secret; null where nothing safe is left. */
+/**
+ * Removes possible secrets from the URL of a server. Returns null if the path may contain a
+ * secret.
+ */
 export function safeMcpUrl(text: string): string | null {
   if (!URL.canParse(text)) return null;
   const url = new URL(text);
@@ -124,27 +127,27 @@ export function safeMcpUrl(text: string): string | null {
   return url.pathname.split('/').some((part) => tokenSegment.test(part)) ? null : url.href;
 }
 
-const asList = (lines: string[]) => `${lines.map((line) => `- ${line}`).join('\n')}\n`;
+const formatList = (lines: string[]) => `${lines.map((line) => `- ${line}`).join('\n')}\n`;
 
-function memoryText({ memories, userFacts, handover }: GrokBotAgent): string {
+function formatMemory({ memories, userFacts, handover }: GrokBotAgent): string {
   const parts = [
     memories.length + userFacts.length > 0 && '# Notes from Grok Bot\n',
-    memories.length > 0 && `## What I remember\n\n${asList(memories)}`,
-    userFacts.length > 0 && `## About the person\n\n${asList(userFacts)}`,
+    memories.length > 0 && `## What I remember\n\n${formatList(memories)}`,
+    userFacts.length > 0 && `## About the person\n\n${formatList(userFacts)}`,
     handover && `## Where things stand\n\n${handover}`,
   ];
-  return parts.filter(Boolean).join('\n').slice(0, MOST.note);
+  return parts.filter(Boolean).join('\n').slice(0, LIMITS.note);
 }
 
-interface Used {
+interface UsedNames {
   keys: Set<string>;
   skills: Set<string>;
   routines: Set<string>;
   connections: Set<string>;
 }
 
-function buildSkills(agent: GrokBotAgent, used: Used): PackageSkillEntry[] {
-  return agent.skills.slice(0, MOST.skills).flatMap((skill, index) => {
+function buildSkills(agent: GrokBotAgent, used: UsedNames): PackageSkillEntry[] {
+  return agent.skills.slice(0, LIMITS.skills).flatMap((skill, index) => {
     const instructions = withoutFrontMatter(skill.instructions);
     if (!instructions) return [];
     const name = uniqueSlug(skill.name, used.skills, `skill-${index + 1}`);
@@ -154,11 +157,11 @@ function buildSkills(agent: GrokBotAgent, used: Used): PackageSkillEntry[] {
   });
 }
 
-/** The schedules that can run here, and notes about those that cannot. */
-function buildRoutines(agent: GrokBotAgent, key: string, used: Used) {
+/** Returns the routines with a supported schedule, and notes about the others. */
+function buildRoutines(agent: GrokBotAgent, key: string, used: UsedNames) {
   const routines: PackageRoutine[] = [];
   const notes: string[] = [];
-  for (const [index, one] of agent.routines.slice(0, MOST.routines).entries()) {
+  for (const [index, one] of agent.routines.slice(0, LIMITS.routines).entries()) {
     if (!one.instruction) continue;
     const schedule = cronScheduleFromImport({ ...one, schedule: one.when });
     if (schedule) {
@@ -166,7 +169,7 @@ function buildRoutines(agent: GrokBotAgent, key: string, used: Used) {
         key: uniqueSlug(`${key}-${one.name}`, used.routines, `routine-${index + 1}`),
         name: cutText(`${agent.name}: ${collapseText(one.name) || 'routine'}`, 80),
         agent: key,
-        prompt: one.instruction.slice(0, MOST.prompt),
+        prompt: one.instruction.slice(0, LIMITS.prompt),
         runOn: 'kova',
         schedule,
         durationMinutes: 30,
@@ -182,22 +185,22 @@ function buildRoutines(agent: GrokBotAgent, key: string, used: Used) {
   return { routines, notes };
 }
 
-const headerToken = /^[\w!#$%&'*+.^|~`-]{1,128}$/;
+const headerNamePattern = /^[\w!#$%&'*+.^|~`-]{1,128}$/;
 
-function buildConnections(agent: GrokBotAgent, used: Used, count: number): PackageConnection[] {
+function buildConnections(agent: GrokBotAgent, used: UsedNames, count: number): PackageConnection[] {
   const built: PackageConnection[] = [];
-  for (const app of agent.apps.slice(0, MOST.apps)) {
+  for (const app of agent.apps.slice(0, LIMITS.apps)) {
     const url = safeMcpUrl(app.url);
     if (!url) continue;
-    const isStream = app.transport === 'sse' || /\/sse\/?$/.test(new URL(url).pathname);
+    const usesSse = app.transport === 'sse' || /\/sse\/?$/.test(new URL(url).pathname);
     built.push({
       key: uniqueSlug(app.name, used.connections, `server-${count + built.length + 1}`, 28),
       label: cutText(app.name, 100),
       reason: cutText(`${agent.name} used ${app.name} in Grok Bot.`, 240),
       mcp: {
-        transport: isStream ? 'sse' : 'http',
+        transport: usesSse ? 'sse' : 'http',
         url,
-        valueNames: app.headerNames.filter((name) => headerToken.test(name)).slice(0, 32),
+        valueNames: app.headerNames.filter((name) => headerNamePattern.test(name)).slice(0, 32),
       },
     });
   }
@@ -213,8 +216,10 @@ export interface AgentExportSummary {
   warnings: string[];
 }
 
-/** Makes what the browser tool of Grok Bot has written into a package. Throws a sentence for the
- * user. */
+/**
+ * Converts the export of the Grok Bot browser tool to a package. Throws errors with messages for
+ * the user.
+ */
 export function grokExportToPackage(value: Json): AgentExportSummary {
   if (typeof value.version === 'number' && value.version > 1) {
     throw new Error(
@@ -224,7 +229,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
   const bots = recordsOf(value.bots).flatMap((bot) => normalizeGrokBotAgent(bot) ?? []);
   if (bots.length === 0) throw new Error(translate('В экспорте не найдено агентов с именами.'));
 
-  const used: Used = {
+  const used: UsedNames = {
     keys: new Set(),
     skills: new Set(),
     routines: new Set(),
@@ -262,8 +267,8 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
     }
     const events = `# ${bot.name}: routines to recreate\n\nThese event or unreadable schedules were not activated.\n\n${notes.join('\n\n')}`;
     const memory = omitEmpty({
-      'MEMORY.md': memoryText(bot),
-      [EVENT_ROUTINES_NOTE]: notes.length > 0 && events.slice(0, MOST.note),
+      'MEMORY.md': formatMemory(bot),
+      [EVENT_ROUTINES_NOTE]: notes.length > 0 && events.slice(0, LIMITS.note),
     }) as Record<string, string>;
     return {
       key,
@@ -283,8 +288,8 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
       ...(Object.keys(memory).length > 0 && { seed: { memory } }),
     };
   });
-  const souls = fnv1a32(JSON.stringify(agents.map(({ name, soul }) => [name, soul ?? null])));
-  const number = souls.toString(16).padStart(8, '0').slice(0, 6);
+  const soulsHash = fnv1a32(JSON.stringify(agents.map(({ name, soul }) => [name, soul ?? null])));
+  const number = soulsHash.toString(16).padStart(8, '0').slice(0, 6);
   return {
     document: makePackage({
       id: `${slugify(bots[0]?.name ?? '') || 'grok-bot'}-${number}`,

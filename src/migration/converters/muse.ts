@@ -29,7 +29,7 @@ import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { Conversion, type Listener, sortByTime } from './Conversion';
+import { Conversion, type ConversionListener, sortByTime } from './Conversion';
 
 export const MUSE_FALLBACK_AGENT_ID = 'muse-main';
 
@@ -51,7 +51,7 @@ function parseLine(line: string): unknown {
   try {
     return JSON.parse(line);
   } catch {
-    // One damaged line is no reason to lose the others.
+    // Skips damaged lines.
     return null;
   }
 }
@@ -71,9 +71,9 @@ async function readLog(zip: ZipReader): Promise<Json[]> {
   return entries;
 }
 
-/** The agents of the export, and the one for chats that name none of them. */
+/** The agents of the export, and a fallback agent for chats whose agent is unknown. */
 class MuseAgents {
-  readonly own: Map<string, MigrationAgent>;
+  readonly exportedAgents: Map<string, MigrationAgent>;
   private fallback: MigrationAgent | null = null;
   private readonly keys = new Set<string>();
 
@@ -81,7 +81,7 @@ class MuseAgents {
     list: Json[],
     private readonly now: number,
   ) {
-    this.own = new Map();
+    this.exportedAgents = new Map();
     for (const [index, one] of list.entries()) {
       const id = firstText(one, 'id', 'key') || `muse-agent-${index + 1}`;
       const name = cutText(collapseText(firstText(one, 'name')), 100) || 'Muse';
@@ -90,11 +90,11 @@ class MuseAgents {
         description: cutText(firstText(one, 'description'), 4000),
         soul: firstText(one, 'instructions', 'soul', 'system_prompt').trim().slice(0, 24_000),
       });
-      this.own.set(id, newMigrationAgent(id, this.freeKey(name), name, now, more));
+      this.exportedAgents.set(id, newMigrationAgent(id, this.createUniqueKey(name), name, now, more));
     }
   }
 
-  private freeKey(name: string): string {
+  private createUniqueKey(name: string): string {
     let key = `muse-${slugify(name, 40) || 'agent'}`;
     for (let number = 2; this.keys.has(key); number++) {
       key = `muse-${slugify(name, 36) || 'agent'}-${number}`;
@@ -103,14 +103,14 @@ class MuseAgents {
     return key;
   }
 
-  /** Whose a chat is: without a name it belongs to the first agent. */
-  of(id: string): MigrationAgent {
-    const [first] = this.own.values();
-    const known = id ? this.own.get(id) : first;
+  /** Returns the agent of a chat. Chats without an agent id belong to the first agent. */
+  getAgent(id: string): MigrationAgent {
+    const [first] = this.exportedAgents.values();
+    const known = id ? this.exportedAgents.get(id) : first;
     if (known) return known;
     this.fallback ??= newMigrationAgent(
       MUSE_FALLBACK_AGENT_ID,
-      this.freeKey('Muse'),
+      this.createUniqueKey('Muse'),
       'Muse',
       this.now,
       { description: translate('mig.muse_main_desc') },
@@ -118,11 +118,11 @@ class MuseAgents {
     return this.fallback;
   }
 
-  all(): MigrationAgent[] {
-    const { own, fallback } = this;
-    const hasUse =
+  getAll(): MigrationAgent[] {
+    const { exportedAgents, fallback } = this;
+    const hasContent =
       fallback && (fallback.archive_threads.length > 0 || fallback.passport.cards.length > 0);
-    return fallback && (hasUse || own.size === 0) ? [...own.values(), fallback] : [...own.values()];
+    return fallback && (hasContent || exportedAgents.size === 0) ? [...exportedAgents.values(), fallback] : [...exportedAgents.values()];
   }
 }
 
@@ -135,7 +135,7 @@ const roles = {
 } as const;
 
 function addChat(conversion: Conversion, agents: MuseAgents, chat: Json): void {
-  const agent = agents.of(firstText(chat, 'agent_id', 'bot_id'));
+  const agent = agents.getAgent(firstText(chat, 'agent_id', 'bot_id'));
   const thread = conversion.openThread({
     id: firstText(chat, 'id', 'chat_id') || `muse-chat-${conversion.messages}`,
     title: firstText(chat, 'title', 'name'),
@@ -146,14 +146,14 @@ function addChat(conversion: Conversion, agents: MuseAgents, chat: Json): void {
     const id = firstText(message, 'id');
     const files = recordsOf(firstValue(message, 'attachments', 'files'));
     const sender = firstText(message, 'role', 'sender').toLowerCase();
-    conversion.add(agent, thread, {
+    conversion.addMessage(agent, thread, {
       source_message_id: id,
       role: roles[sender as keyof typeof roles] ?? 'system_event',
       at: parseExportTime(firstValue(message, 'created_at', 'at')),
       text: firstText(message, 'text', 'content'),
       parent: firstText(message, 'parent_id'),
       attachments: files.map((file, index) =>
-        conversion.attach({
+        conversion.buildAttachment({
           source_id: firstText(file, 'id') || `${id}:${index}`,
           name: firstText(file, 'name', 'file_name') || 'file',
         }),
@@ -162,20 +162,20 @@ function addChat(conversion: Conversion, agents: MuseAgents, chat: Json): void {
     });
   }
   sortByTime(thread);
-  conversion.close(agent, thread);
+  conversion.addThread(agent, thread);
 }
 
-/** Puts what the agents did into a thread of each; how many entries there are. */
+/** Adds the activity log of each agent as a thread. Returns the number of log entries. */
 function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number {
   const threads = new Map<MigrationAgent, ArchiveThread>();
   const before = conversion.messages;
-  for (const entry of conversion.take(log, 'history')) {
+  for (const entry of conversion.redactItems(log, 'history')) {
     const text = firstText(entry, 'text', 'message', 'event', 'summary');
     if (!text.trim()) continue;
-    const agent = agents.of(firstText(entry, 'agent_id', 'bot_id'));
+    const agent = agents.getAgent(firstText(entry, 'agent_id', 'bot_id'));
     const id = `muse-log-${agent.source_agent_id}`;
-    const head = { id, title: translate('mig.muse_log_title'), createdAt: 0, updatedAt: 0 };
-    const thread = threads.get(agent) ?? conversion.openThread(head);
+    const header = { id, title: translate('mig.muse_log_title'), createdAt: 0, updatedAt: 0 };
+    const thread = threads.get(agent) ?? conversion.openThread(header);
     threads.set(agent, thread);
     const at = parseExportTime(firstValue(entry, 'at', 'created_at', 'ts'));
     const message = {
@@ -183,13 +183,13 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
       role: 'system_event',
       at,
     } as const;
-    conversion.add(agent, thread, { ...message, text, branch: null }, { isSaid: false });
+    conversion.addMessage(agent, thread, { ...message, text, branch: null }, { canRemember: false });
   }
   for (const [agent, thread] of threads) {
     sortByTime(thread);
     thread.created_at = thread.messages[0]?.at;
     thread.updated_at = thread.messages.at(-1)?.at;
-    conversion.close(agent, thread);
+    conversion.addThread(agent, thread);
   }
   return conversion.messages - before;
 }
@@ -211,10 +211,10 @@ function readConnection(one: Json, index: number): ImportedConnection {
   };
 }
 
-/** Each agent gets the apps that it lists; the first one also those that nobody lists. */
-function giveConnections(list: Json[], described: Json[], agents: MigrationAgent[]): void {
-  const usersOf = (id: string) =>
-    described
+/** Adds each connection to the agents that use it, or to the first agent if there are none. */
+function assignConnections(list: Json[], agentRecords: Json[], agents: MigrationAgent[]): void {
+  const findAgentIds = (id: string) =>
+    agentRecords
       .filter(({ connections }) =>
         (Array.isArray(connections) ? connections : []).some(
           (one) => (isRecord(one) ? firstText(one, 'id') : String(one)) === id,
@@ -223,7 +223,7 @@ function giveConnections(list: Json[], described: Json[], agents: MigrationAgent
       .map((agent) => firstText(agent, 'id', 'key'));
   for (const [index, one] of list.entries()) {
     const connection = readConnection(one, index);
-    const users = usersOf(connection.source_id);
+    const users = findAgentIds(connection.source_id);
     const owners = agents.filter(({ source_agent_id }) => users.includes(source_agent_id));
     for (const agent of owners.length > 0 ? owners : agents.slice(0, 1)) {
       agent.connections.push({ ...connection });
@@ -234,56 +234,56 @@ function giveConnections(list: Json[], described: Json[], agents: MigrationAgent
 export async function convertMuseExport(
   bytes: Uint8Array,
   now = Date.now(),
-  listener?: Listener,
+  listener?: ConversionListener,
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
   const account = firstText(recordOf(await read('manifest.json')), 'account_id', 'user_id');
   const conversion = new Conversion('muse_spark', sourceAccountId(account), now, listener);
-  const described = recordsOf(conversion.redact(await read('agents.json'), 'profile'));
+  const agentRecords = recordsOf(conversion.redact(await read('agents.json'), 'profile'));
   const chats = await readChats(zip);
   const log = await readLog(zip);
-  if (described.length + chats.length + log.length === 0) {
+  if (agentRecords.length + chats.length + log.length === 0) {
     throw new ImportError(translate('mig.err_not_muse'));
   }
   const apps = recordsOf(conversion.redact(await read('connections.json'), 'connection'));
   const team = conversion.redact(await read('team.json'), 'profile');
 
-  const museAgents = new MuseAgents(described, now);
-  for (const chat of conversion.take(chats, 'history')) addChat(conversion, museAgents, chat);
-  const logged = addLog(conversion, museAgents, log);
-  conversion.addRemembered([...museAgents.own.values(), museAgents.of(MUSE_FALLBACK_AGENT_ID)]);
-  const agents = museAgents.all();
-  giveConnections(apps, described, agents);
+  const museAgents = new MuseAgents(agentRecords, now);
+  for (const chat of conversion.redactItems(chats, 'history')) addChat(conversion, museAgents, chat);
+  const logCount = addLog(conversion, museAgents, log);
+  conversion.addRemembered([...museAgents.exportedAgents.values(), museAgents.getAgent(MUSE_FALLBACK_AGENT_ID)]);
+  const agents = museAgents.getAll();
+  assignConnections(apps, agentRecords, agents);
   const ids = agents.map(({ source_agent_id }) => source_agent_id);
-  const { graph } = buildTeamGraph(team, described, new Set(ids));
+  const { graph } = buildTeamGraph(team, agentRecords, new Set(ids));
   const hasTeam = hasTeamGraph(graph);
-  const absent = new Set(graph.unresolved_links.map((link) => link.missing_source_id)).size;
+  const missingCount = new Set(graph.unresolved_links.map((link) => link.missing_source_id)).size;
 
   const { files, messages } = conversion;
-  const aboutFiles = attachmentsNote(zip.entries, 'mig.note_muse_files');
-  const linked = graph.folders.length + graph.rooms.length + graph.delegations.length;
+  const filesNote = attachmentsNote(zip.entries, 'mig.note_muse_files');
+  const linkCount = graph.folders.length + graph.rooms.length + graph.delegations.length;
   return conversion.finish({
     exporter: 'muse-export',
     ids,
     agents,
     categories: {
       profile: describeCoverage(
-        described.length > 0 ? 'complete' : 'partial',
+        agentRecords.length > 0 ? 'complete' : 'partial',
         agents.length,
-        described.length === 0 && 'mig.note_muse_profile',
+        agentRecords.length === 0 && 'mig.note_muse_profile',
       ),
       memory: describeCoverage('unavailable', countCards(agents), 'mig.note_muse_memory'),
       history: describeCoverage(
         messages > 0 ? 'complete' : 'unavailable',
-        messages - logged,
-        logged > 0 && 'mig.note_muse_logs',
-        { values: { value0: logged } },
+        messages - logCount,
+        logCount > 0 && 'mig.note_muse_logs',
+        { values: { value0: logCount } },
       ),
       attachments: describeCoverage(
         files.seen > 0 ? 'partial' : 'complete',
         0,
-        files.seen > 0 && aboutFiles,
+        files.seen > 0 && filesNote,
         { of: files.seen },
       ),
       skills: describeCoverage('unavailable', 0, 'mig.note_muse_skills'),
@@ -295,10 +295,10 @@ export async function convertMuseExport(
       ),
       teams: hasTeam
         ? describeCoverage(
-            absent > 0 ? 'partial' : 'complete',
-            linked,
-            absent > 0 && 'mig.note_team_missing',
-            { values: { value0: absent } },
+            missingCount > 0 ? 'partial' : 'complete',
+            linkCount,
+            missingCount > 0 && 'mig.note_team_missing',
+            { values: { value0: missingCount } },
           )
         : describeCoverage('unavailable', 0, 'mig.note_no_teams'),
     },
@@ -306,7 +306,7 @@ export async function convertMuseExport(
       describeMissing('memory', 'cloud_vm_locked', 'mig.note_muse_memory', {
         hint: 'mig.hint_muse_memory',
       }),
-      ...describeMissingFiles(files, aboutFiles),
+      ...describeMissingFiles(files, filesNote),
       describeNotExported('routines'),
       ...(apps.length > 0
         ? [
@@ -315,11 +315,11 @@ export async function convertMuseExport(
             }),
           ]
         : []),
-      ...(absent > 0
+      ...(missingCount > 0
         ? [
             describeMissing('teams', 'requires_second_step', 'mig.note_team_missing', {
               hint: 'mig.hint_team_missing',
-              values: { value0: absent },
+              values: { value0: missingCount },
             }),
           ]
         : []),

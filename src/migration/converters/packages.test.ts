@@ -22,8 +22,8 @@ import {
   matchConnectorHub,
 } from './connectorMatch';
 import { safeMcpUrl } from './grokBot';
-import { EXPORT_TEXT_LIMIT, readAgentExportText } from './textIntake';
-import { migrationToPackage } from './toPackage';
+import { EXPORT_TEXT_LIMIT, readAgentExportText } from './readAgentExportText';
+import { migrationToPackage } from './migrationToPackage';
 
 const grokBot = {
   format: 'grok-bot-export',

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { dropGrokMarks, readChatGptMarks } from './sourceMarks';
+import { removeGrokMarks, replaceChatGptMarks } from './sourceMarks';
 
 const mark = (...parts: string[]) => `\uE200${parts.join('\uE202')}\uE201`;
 
@@ -18,10 +18,10 @@ it.each([
     { matched_text: mark('cite', 'turn0'), alt: '([$&](x))' },
     { matched_text: mark('cite', 'turn9'), alt: null },
   ];
-  expect(readChatGptMarks(text, { content_references })).toBe(expected);
+  expect(replaceChatGptMarks(text, { content_references })).toBe(expected);
 });
 
 it('an answer of Grok loses only the elements of its page', () => {
   const card = '<grok:render type="x"><argument name="id">0</argument></grok:render>';
-  expect(dropGrokMarks(`120 m${card}, <b>tall</b>.${card}`)).toBe('120 m, <b>tall</b>.');
+  expect(removeGrokMarks(`120 m${card}, <b>tall</b>.${card}`)).toBe('120 m, <b>tall</b>.');
 });

@@ -1,8 +1,10 @@
 import { type Json, recordsOf } from '../../engine/migration/fields';
 
-/** ChatGPT puts marks for sources, names and lists of links into its answers, which only its own page
- * can show. Most of them come with words that anybody can read. */
-export function readChatGptMarks(text: string, { content_references }: Json): string {
+/**
+ * ChatGPT marks sources, names and link lists with special characters that only its own page can
+ * show. Replaces the marks with their alternative text, or removes them.
+ */
+export function replaceChatGptMarks(text: string, { content_references }: Json): string {
   if (!text.includes('\uE200')) return text;
   let readable = text;
   for (const { matched_text: mark, alt } of recordsOf(content_references)) {
@@ -14,10 +16,10 @@ export function readChatGptMarks(text: string, { content_references }: Json): st
     .replace(/ ?\uE200[^\uE201]*\uE201/g, '');
 }
 
-/** Grok does so with elements of its page. */
-export const dropGrokMarks = (text: string): string =>
+/** Removes the custom elements that only Grok's own page can show. */
+export const removeGrokMarks = (text: string): string =>
   text.replace(/<grok:render\b[\s\S]*?<\/grok:render>/g, '');
 
-/** Claude's text has a notice in the place of everything that it wrote beside its words. */
-export const dropClaudeMarks = (text: string): string =>
+/** Removes the notices that Claude's export contains in place of generated documents. */
+export const removeClaudeMarks = (text: string): string =>
   text.replace(/```\s*This block is not supported on your current device yet\.\s*```\s*/g, '');

@@ -12,14 +12,17 @@ import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
+import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/readAgentExportText';
 import { ExportPreview, type PreviewedExport } from './ExportPreview';
 import './BrowserImport.css';
 
-const texts = '.json,.md,.txt,application/json,text/plain,text/markdown';
-const sample = '{"format":"grok-bot-export","version":1,"bots":[…]}';
+const acceptedTypes = '.json,.md,.txt,application/json,text/plain,text/markdown';
+const exampleExport = '{"format":"grok-bot-export","version":1,"bots":[…]}';
 
-/** A small export that is read and shown in the page; it installs only what the user confirms. */
+/**
+ * Imports a small export that is pasted or uploaded. Shows a preview, and installs the agents
+ * after the user has confirmed.
+ */
 export function BrowserImport() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -37,7 +40,7 @@ export function BrowserImport() {
     setResult(null);
   };
 
-  const show = (source: string, name = '') => {
+  const showPreview = (source: string, name = '') => {
     clear();
     try {
       setPreview({ ...readAgentExportText(source), fileName: name });
@@ -46,7 +49,7 @@ export function BrowserImport() {
     }
   };
 
-  const open = async (file: File) => {
+  const openFile = async (file: File) => {
     clear();
     setFileName(file.name);
     if (file.size > EXPORT_TEXT_LIMIT) {
@@ -56,11 +59,11 @@ export function BrowserImport() {
     try {
       const content = decodeText(new Uint8Array(await file.arrayBuffer()));
       setText(content);
-      show(content, file.name);
+      showPreview(content, file.name);
     } catch (failure) {
-      const isOurs = failure instanceof ImportError;
-      const other = t('Не удалось прочитать выбранный файл. Ничего не отправлено.');
-      setError(isOurs ? failure.message : other);
+      const isImportError = failure instanceof ImportError;
+      const genericError = t('Не удалось прочитать выбранный файл. Ничего не отправлено.');
+      setError(isImportError ? failure.message : genericError);
     }
   };
 
@@ -99,16 +102,16 @@ export function BrowserImport() {
           <div className="settings-card__actions">
             <FilePicker
               label={t('mig.choose_file')}
-              accept={texts}
+              accept={acceptedTypes}
               disabled={isBusy}
-              onFile={open}
+              onFile={openFile}
             />
             {fileName && <small>{fileName}</small>}
           </div>
           <TextArea
             label={t('Или вставьте текст экспорта')}
             hint={t('До подтверждения данные остаются только в этой вкладке.')}
-            placeholder={sample}
+            placeholder={exampleExport}
             rows={4}
             spellCheck={false}
             value={text}
@@ -118,7 +121,7 @@ export function BrowserImport() {
             }}
           />
           <div className="settings-card__actions">
-            <Button disabled={isBusy || text.trim() === ''} onClick={() => show(text)}>
+            <Button disabled={isBusy || text.trim() === ''} onClick={() => showPreview(text)}>
               {t('Показать содержимое')}
             </Button>
           </div>

@@ -6,15 +6,15 @@ import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
 import { Switch } from '../../shell/kit/Switch';
 import type { ReviewAgent } from '../service/types';
-import { formatTransferSize } from './cloudRules';
+import { formatTransferSize } from './cloudFormat';
 import type { CloudTransfer } from './useCloudTransfer';
 
-const archives = '.zip,application/zip,application/x-zip-compressed';
-const date = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+const acceptedArchives = '.zip,application/zip,application/x-zip-compressed';
+const dateFormat = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 
 interface CloudChoicesProps {
   transfer: CloudTransfer;
-  /** Missing when a newer export no longer has it. */
+  /** Undefined if a newer export no longer contains the agent. */
   agent: ReviewAgent | undefined;
 }
 
@@ -24,7 +24,7 @@ interface ChatRowProps {
   setThreadIds: CloudTransfer['setThreadIds'];
 }
 
-/** Years of chats are thousands: a press draws only its own row. */
+/** Memoized, because there may be thousands of chats. A click then renders only its own row. */
 const ChatRow = memo(function ChatRow({ thread, isChosen, setThreadIds }: ChatRowProps) {
   const { t, language } = useI18n();
   const { source_thread_id: id, title, message_count, updated_at } = thread;
@@ -44,7 +44,7 @@ const ChatRow = memo(function ChatRow({ thread, isChosen, setThreadIds }: ChatRo
             {t('mig.cloud_chat_meta', {
               value0: message_count.toLocaleString(uiLocale()),
               value1: updated_at
-                ? formatTime(updated_at, date, language === 'ru' ? 'ru-RU' : 'en-GB')
+                ? formatTime(updated_at, dateFormat, language === 'ru' ? 'ru-RU' : 'en-GB')
                 : '—',
             })}
           </small>
@@ -115,7 +115,7 @@ export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
       <div className="seq83-cloud__topup">
         <FilePicker
           label={t('mig.cloud_topup')}
-          accept={archives}
+          accept={acceptedArchives}
           disabled={isBusy}
           onFile={transfer.topUp}
         />

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import type { CloudChoice, ImportSession } from '../service/types';
-import { formatTransferSize } from './cloudRules';
+import { formatTransferSize } from './cloudFormat';
 
 interface CloudSummaryProps {
   choice: CloudChoice;
@@ -8,7 +8,7 @@ interface CloudSummaryProps {
   targetText: string | null;
 }
 
-/** What will leave this computer, before it does. */
+/** Summarizes what will be sent to the cloud, before the user confirms it. */
 export function CloudSummary({ choice, prepared, targetText }: CloudSummaryProps) {
   const { t, language } = useI18n();
   const { cards, messages, strippedExcerpts, bytes } = prepared;

@@ -16,14 +16,14 @@ export const CATEGORY_LABELS: Record<MigrationCategory, string> = {
   teams: 'mig.cat_teams',
 };
 
-const displayTexts: Record<CoverageDisplay, string> = {
+const displayLabels: Record<CoverageDisplay, string> = {
   complete: 'mig.cov_complete',
   partial: 'mig.cov_partial',
   zero: 'mig86.cov_zero',
   not_copied: 'mig86.cov_not_copied',
 };
 
-/** How much of each kind of thing an export brings. */
+/** Shows how much of each category the export contains. */
 export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
   const { t } = useI18n();
   const { coverage } = doc;
@@ -36,7 +36,7 @@ export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
       status: entry?.status ?? 'unavailable',
       display,
       note: entry?.note,
-      text: t(displayTexts[display]) + count,
+      text: t(displayLabels[display]) + count,
     };
   });
   const steps = coverage.missing_reasons.filter((reason) => reason.recommended_action);

@@ -5,10 +5,10 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
-import type { readAgentExportText } from '../converters/textIntake';
+import type { readAgentExportText } from '../converters/readAgentExportText';
 import { RedactionBanner } from './RedactionBanner';
 
-const MOST_AGENTS = 8;
+const MAX_AGENTS = 8;
 
 export type PreviewedExport = ReturnType<typeof readAgentExportText> & { fileName: string };
 
@@ -19,13 +19,13 @@ interface ExportPreviewProps {
   onImport: () => void;
 }
 
-/** What an export would bring, before anything is sent. */
+/** Shows the content of an export before it is imported. */
 export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPreviewProps) {
   const { t } = useI18n();
   const part = useRef<HTMLElement>(null);
   useInheritFocus(part);
   const { agents, warnings, redaction, sourceLabel, fileName } = preview;
-  const more = agents.length - MOST_AGENTS;
+  const hiddenCount = agents.length - MAX_AGENTS;
   const countTexts = (counts: { skills: number; routines: number }) => [
     t('{value0} навыков', { value0: counts.skills }),
     t('{value0} расписаний', { value0: counts.routines }),
@@ -50,7 +50,7 @@ export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPrev
         {[t('{value0} агентов', { value0: agents.length }), ...countTexts(preview)].join(' · ')}
       </p>
       <ul>
-        {agents.slice(0, MOST_AGENTS).map((agent, index) => (
+        {agents.slice(0, MAX_AGENTS).map((agent, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: agents may share a name and never move
           <li key={index}>
             <strong>{agent.name}</strong>
@@ -61,7 +61,7 @@ export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPrev
             </small>
           </li>
         ))}
-        {more > 0 && <li>{t('И ещё {value0} агентов.', { value0: more })}</li>}
+        {hiddenCount > 0 && <li>{t('И ещё {value0} агентов.', { value0: hiddenCount })}</li>}
       </ul>
       {redaction.total_redacted > 0 && <RedactionBanner report={redaction} />}
       {warnings.map((warning) => (

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { openMigrationHub } from './openHub';
+import { openMigrationHub } from './openMigrationHub';
 import './HubEntry.css';
 
 export function HubEntry() {

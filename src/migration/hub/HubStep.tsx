@@ -3,17 +3,20 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useBack } from '../../shell/kit/useBack';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 
-const numbers = [1, 2, 3];
+const stepNumbers = [1, 2, 3];
 
 interface HubStepProps {
-  /** None for what is no step of the way. */
+  /** Undefined for the result page, which is not a numbered step. */
   number?: number;
-  /** Leads to the step before, also from the browser or the phone. Without it they leave the window. */
+  /**
+   * Returns to the previous step, also with the Back button of the browser or the phone. Without
+   * it, that button closes the window.
+   */
   onBack?: (() => void) | undefined;
   children: ReactNode;
 }
 
-/** A step begins at its top and takes over the keyboard from the one before. */
+/** One step of the import. It starts scrolled to the top and takes over the keyboard focus. */
 export function HubStep({ number, onBack, children }: HubStepProps) {
   const { t } = useI18n();
   useBack(onBack ?? null);
@@ -28,7 +31,7 @@ export function HubStep({ number, onBack, children }: HubStepProps) {
       {number && (
         <div className="seq82-steps">
           <span className="seq82-steps__dots" aria-hidden="true">
-            {numbers.map((one) => (
+            {stepNumbers.map((one) => (
               <i key={one} className={one <= number ? 'is-on' : undefined} />
             ))}
           </span>

@@ -1,18 +1,18 @@
 import { BrowserImport } from './BrowserImport';
-import { DropPlace } from './DropPlace';
+import { ExportDropZone } from './ExportDropZone';
 import { HubEntry } from './HubEntry';
-import { openExport } from './openHub';
+import { openExport } from './openMigrationHub';
 import '../../settings/frame/settings.css';
 
-/** The way into the window that brings an agent over, and a plainer one for single files. */
+/** Opens the migration hub, and offers a simple import of single files. */
 export function MigrationHubEntryCard() {
   return (
-    <DropPlace onExport={openExport}>
+    <ExportDropZone onExport={openExport}>
       <section className="settings-card" data-seq82-entry="">
         <HubEntry />
         <hr />
         <BrowserImport />
       </section>
-    </DropPlace>
+    </ExportDropZone>
   );
 }

@@ -5,11 +5,13 @@ import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { KEPT_HISTORY_KEY } from '../service/keptHistoryKey';
+import { PENDING_HISTORY_KEY } from '../service/pendingHistoryKey';
 import { findPlatform } from './platforms';
 
-/** Opens the window that brings an agent over. One that is open stays as it is: also while the
- * connection is lost, for it may hold an export that took minutes to read. */
+/**
+ * Opens the migration hub on its page event. An open window survives a lost connection, because
+ * it may contain an export that took minutes to read.
+ */
 export function MigrationHubLauncher() {
   const { engine } = useWorkspace();
   const [opened, setOpened] = useState<PageEvents['tolva:migration-hub'] | null>(null);
@@ -24,14 +26,15 @@ export function MigrationHubLauncher() {
 
   const bots = useStore(engine, (state) => (state.authPhase === 'connected' ? state.bots : null));
   const hasBots = bots !== null && bots.length > 0;
-  const deliver = useEffectEvent(async () => {
-    if (deviceStorage.read(KEPT_HISTORY_KEY) === null) return;
-    const { deliverHistory } = await import('../service/keptHistory');
-    await deliverHistory((bots ?? []).map(({ id }) => id));
+  const uploadHistory = useEffectEvent(async () => {
+    if (deviceStorage.read(PENDING_HISTORY_KEY) === null) return;
+    const { uploadPendingHistory } = await import('../service/pendingHistory');
+    await uploadPendingHistory((bots ?? []).map(({ id }) => id));
   });
-  // The engine may have a place by now for the chats that wait here.
+  // Uploads chats of earlier imports that are still stored on this device, in case the engine
+  // accepts them now.
   useEffect(() => {
-    if (hasBots) deliver().catch(() => {});
+    if (hasBots) uploadHistory().catch(() => {});
   }, [hasBots]);
 
   if (!opened) return null;

@@ -1,8 +1,8 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import type { MissingBot } from './missingBots';
+import type { MissingBot } from './teamChoices';
 
-const MOST_PLACES = 3;
+const MAX_PLACES = 3;
 
 const choices = [
   { id: 'later', text: 'mig.w2_missing_later', chosen: 'mig.w2_missing_later_on' },
@@ -18,7 +18,7 @@ interface MissingTeammateProps {
 
 export function MissingTeammate({ bot, choice, onChoose }: MissingTeammateProps) {
   const { t } = useI18n();
-  const places = bot.places.slice(0, MOST_PLACES).join(', ');
+  const places = bot.places.slice(0, MAX_PLACES).join(', ');
   const chosen = choices.find(({ id }) => id === choice);
   return (
     <div className="seq83-missing" data-seq83-missing={bot.id}>

@@ -1,18 +1,18 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import type { CardCategory, PassportCard } from '../../engine/migration/migrationDocument';
-import { formatMoment } from '../../i18n/formatTime';
+import { formatDateAndTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Switch } from '../../shell/kit/Switch';
 
-const states: Record<PassportCard['diff_state'], [text: string, tone: PillTone]> = {
+const stateLabels: Record<PassportCard['diff_state'], [text: string, tone: PillTone]> = {
   new: ['mig.state_new', 'success'],
   updated: ['mig.state_updated', 'warning'],
   unchanged: ['mig.state_unchanged', 'neutral'],
 };
 
-const categories: Record<CardCategory, string> = {
+const categoryLabels: Record<CardCategory, string> = {
   fact: 'mig.cat_fact',
   decision: 'mig.cat_decision',
   project: 'mig.cat_project',
@@ -26,12 +26,12 @@ interface PassportCardRowProps {
   onToggle: (on: boolean) => void;
 }
 
-/** One thing that the new agent may remember. */
+/** One memory of an imported agent, with a switch that includes it. */
 export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
   const { t } = useI18n();
   const [isOpen, setOpen] = useState(false);
   const { id, title, body, diff_state: state, confidence, existing_body: before } = card;
-  const [stateText, tone] = states[state];
+  const [stateText, tone] = stateLabels[state];
   const source = card.source_refs[0];
   return (
     <li
@@ -45,7 +45,7 @@ export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
       <div className="seq82-memory__words">
         <small className="seq82-memory__meta">
           <Pill tone={tone}>{t(stateText)}</Pill>
-          <span>{t(categories[card.category])}</span>
+          <span>{t(categoryLabels[card.category])}</span>
           {confidence === 'extracted' && <span>{t('mig.conf_extracted')}</span>}
         </small>
         <strong>{title}</strong>
@@ -67,7 +67,7 @@ export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
         {source?.excerpt && isOpen && (
           <blockquote>
             {source.excerpt}
-            {source.ts !== undefined && <time>{formatMoment(source.ts)}</time>}
+            {source.ts !== undefined && <time>{formatDateAndTime(source.ts)}</time>}
           </blockquote>
         )}
       </div>

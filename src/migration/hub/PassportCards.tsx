@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import type { ReviewAgent } from '../service/types';
-import { type CardSwitches, cardsOf } from './cardSwitches';
+import { type CardSwitches, getCards } from './cardSwitches';
 import { PassportCardRow } from './PassportCardRow';
 import './PassportCards.css';
 
@@ -14,11 +14,11 @@ interface PassportCardListProps {
   setOn: (on: CardSwitches) => void;
 }
 
-/** The memory with which the new agents begin, card by card. */
+/** Lists the memories that the imported agents start with. */
 export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
   const { t } = useI18n();
-  const [shown, setShown] = useState<Record<string, number>>({});
-  const cards = cardsOf(agents);
+  const [visibleCounts, setVisibleCounts] = useState<Record<string, number>>({});
+  const cards = getCards(agents);
   const count = cards.filter(({ id }) => on[id]).length;
   const setAll = (isOn: (card: (typeof cards)[number]) => boolean) =>
     setOn(Object.fromEntries(cards.map((card) => [card.id, isOn(card)])));
@@ -44,16 +44,16 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
           </Button>
         </div>
       )}
-      {agents.map(({ source_agent_id: agentId, name, passport: { cards: own } }) => {
-        if (own.length === 0) return null;
-        const most = shown[agentId] ?? PASSPORT_PAGE_SIZE;
+      {agents.map(({ source_agent_id: agentId, name, passport: { cards: agentCards } }) => {
+        if (agentCards.length === 0) return null;
+        const visibleCount = visibleCounts[agentId] ?? PASSPORT_PAGE_SIZE;
         return (
           <div key={agentId} className="seq82-passport__group">
             {agents.length > 1 && (
-              <h4>{t('mig.agent_cards', { value0: name, value1: own.length })}</h4>
+              <h4>{t('mig.agent_cards', { value0: name, value1: agentCards.length })}</h4>
             )}
             <ul className="rows">
-              {own.slice(0, most).map((card) => (
+              {agentCards.slice(0, visibleCount).map((card) => (
                 <PassportCardRow
                   key={card.id}
                   card={card}
@@ -62,13 +62,13 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
                 />
               ))}
             </ul>
-            {own.length > most && (
+            {agentCards.length > visibleCount && (
               <Button
                 variant="ghost"
                 size="sm"
-                onClick={() => setShown({ ...shown, [agentId]: most + PASSPORT_PAGE_SIZE })}
+                onClick={() => setVisibleCounts({ ...visibleCounts, [agentId]: visibleCount + PASSPORT_PAGE_SIZE })}
               >
-                {t('mig.more_cards', { value0: own.length - most })}
+                {t('mig.more_cards', { value0: agentCards.length - visibleCount })}
               </Button>
             )}
           </div>

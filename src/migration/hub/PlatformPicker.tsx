@@ -6,10 +6,10 @@ import { Pill } from '../../shell/kit/Pill';
 import { MIGRATION_PLATFORMS } from './platforms';
 import './PlatformPicker.css';
 
-const MOST_RECORDS = 6;
+const MAX_RECORDS = 6;
 
 interface MigrationPlatformPickerProps {
-  /** What was brought over before. */
+  /** Earlier imports. */
   records: ImportRecord[];
   onPick: (platform: ImportPlatform) => void;
 }
@@ -20,11 +20,11 @@ export function MigrationPlatformPicker({ records, onPick }: MigrationPlatformPi
     <section className="seq82-pick">
       <h2>{t('mig.pick_title')}</h2>
       <div className="seq82-pick__grid">
-        {MIGRATION_PLATFORMS.map(({ id, title, subtitle, badge, isHero, Icon }, index) => (
+        {MIGRATION_PLATFORMS.map(({ id, title, subtitle, badge, isFeatured, Icon }, index) => (
           <button
             key={id}
             type="button"
-            className={isHero ? 'seq82-card seq82-card--hero' : 'seq82-card'}
+            className={isFeatured ? 'seq82-card seq82-card--hero' : 'seq82-card'}
             data-seq82-platform={id}
             data-r20a-autofocus={index === 0 ? '' : undefined}
             onClick={() => onPick(id)}
@@ -41,7 +41,7 @@ export function MigrationPlatformPicker({ records, onPick }: MigrationPlatformPi
           <h3>{t('mig.already')}</h3>
           <ul>
             {records
-              .slice(0, MOST_RECORDS)
+              .slice(0, MAX_RECORDS)
               .map(({ record_id, bot_name, messages_in_archive: count }) => (
                 <li key={record_id}>
                   {t('mig.already_row', {

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import type { MigrationPlatform } from './platforms';
 
-/** What the user asks the other assistant, ready to be pasted there. */
+/** A prompt that the user copies to the other assistant, to get a description of its agent. */
 export function PromptToCopy({
   copy: label,
   hint,

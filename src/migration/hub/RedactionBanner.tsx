@@ -5,17 +5,20 @@ import './RedactionBanner.css';
 
 interface RedactionBannerProps {
   report?: RedactionReport;
-  /** Whether everything else comes; otherwise the banner speaks of secrets alone. */
-  isWhole?: boolean;
-  /** One line, once all has come and the rest has been said before. */
+  /**
+   * True if everything except the secrets is imported. If false, the banner mentions only the
+   * secrets.
+   */
+  isComplete?: boolean;
+  /** Shows a single line without the hint. */
   compact?: boolean;
 }
 
-/** Says how many secrets were taken out of an export. */
-export function RedactionBanner({ report, isWhole = true, compact = false }: RedactionBannerProps) {
+/** Shows how many secrets were removed from an export. */
+export function RedactionBanner({ report, isComplete = true, compact = false }: RedactionBannerProps) {
   const { t } = useI18n();
   const hidden = report?.total_redacted ?? 0;
-  const [some, none] = isWhole
+  const [some, none] = isComplete
     ? ['mig.redacted', 'mig.redacted_none']
     : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];
   const classes = [
@@ -27,7 +30,7 @@ export function RedactionBanner({ report, isWhole = true, compact = false }: Red
     <div className={classes.filter(Boolean).join(' ')} role="status" data-seq82-redaction={hidden}>
       <ShieldCheck aria-hidden="true" />
       <div>
-        {isWhole && !compact && (
+        {isComplete && !compact && (
           <small>{t('Пока ничего не перенесено. После переноса будет так:')}</small>
         )}
         {hidden > 0 ? t(some, { value0: hidden }) : t(none)}

@@ -12,18 +12,18 @@ import { useExportDrop } from './useExportDrop';
 import type { Hub } from './useHub';
 import './SourceStep.css';
 
-/** Takes the export of the other assistant: a file or a text. */
+/** Accepts the export of the selected platform as a file, a folder or a text. */
 export function SourceStep({ hub }: { hub: Hub }) {
   const { t } = useI18n();
   const isBusy = hub.running !== null;
   const { text, fileName } = hub.input;
-  const open = (file: File | Promise<File>) => {
+  const openFile = (file: File | Promise<File>) => {
     if (!isBusy) void hub.open({ file });
   };
-  const drop = useExportDrop(open, () => hub.open({}));
+  const drop = useExportDrop(openFile, () => hub.open({}));
   const source = findPlatform(hub.platform);
   if (!source) return null;
-  const { title, accept, dropTitle, dropHint, prompt, takesText } = source;
+  const { title, accept, dropTitle, dropHint, prompt, acceptsText } = source;
 
   return (
     <section className="seq82-source" {...drop.handlers}>
@@ -44,11 +44,11 @@ export function SourceStep({ hub }: { hub: Hub }) {
           variant="primary"
           disabled={isBusy}
           data-r20a-autofocus=""
-          onFile={open}
+          onFile={openFile}
         />
         {fileName && <small>{t('mig.file_picked', { value0: fileName })}</small>}
       </div>
-      {takesText && (
+      {acceptsText && (
         <div className="seq82-paste">
           <TextArea
             label={t(prompt ? 'mig.paste_ph' : 'mig.or_paste')}
@@ -59,7 +59,7 @@ export function SourceStep({ hub }: { hub: Hub }) {
             data-1p-ignore=""
             data-lpignore="true"
             value={text}
-            onChange={({ target }) => hub.write(target.value)}
+            onChange={({ target }) => hub.changeText(target.value)}
           />
           <Button disabled={isBusy || text.trim() === ''} onClick={() => hub.open({ text })}>
             {t('mig.check')}

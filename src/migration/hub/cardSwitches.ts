@@ -1,24 +1,26 @@
 import type { ReviewAgent, ReviewDocument } from '../service/types';
 
-/** Whether the new agent keeps each memory card, by the card's id. One that is missing is off. */
+/** Whether each memory card is included, by card id. Missing cards are not included. */
 export type CardSwitches = Readonly<Record<string, boolean>>;
 
 type Agents = readonly Pick<ReviewAgent, 'passport'>[];
 
-export const cardsOf = (agents: Agents) => agents.flatMap(({ passport }) => passport.cards);
+export const getCards = (agents: Agents) => agents.flatMap(({ passport }) => passport.cards);
 
-/** What the user has chosen before holds; other cards begin as the export has them. */
-export const switchesOf = (
+/**
+ * Starts with the switches of the export. Choices that the user has already made take precedence.
+ */
+export const getCardSwitches = (
   { agents }: Pick<ReviewDocument, 'agents'>,
   chosen: CardSwitches = {},
 ): CardSwitches => ({
-  ...Object.fromEntries(cardsOf(agents).map(({ id, enabled }) => [id, enabled])),
+  ...Object.fromEntries(getCards(agents).map(({ id, enabled }) => [id, enabled])),
   ...chosen,
 });
 
-export const switchedOff = (agents: Agents, on: CardSwitches): Set<string> =>
+export const getDisabledCardIds = (agents: Agents, on: CardSwitches): Set<string> =>
   new Set(
-    cardsOf(agents)
+    getCards(agents)
       .map(({ id }) => id)
       .filter((id) => !on[id]),
   );

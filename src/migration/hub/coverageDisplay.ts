@@ -10,10 +10,13 @@ import type { ReviewDocument } from '../service/types';
 type Coverage = MigrationDocument['coverage'];
 export type CoverageDisplay = 'complete' | 'partial' | 'zero' | 'not_copied';
 
-const hadNone = ({ zero_in_source, total, source_reported_count }: CategoryCoverage) =>
+const wasEmptyInSource = ({ zero_in_source, total, source_reported_count }: CategoryCoverage) =>
   zero_in_source === true || total === 0 || source_reported_count === 0;
 
-/** What to say of a category: "nothing came over" is no loss where there was nothing. */
+/**
+ * Returns the status to show for a category. If the source had no items, "zero" is shown, not a
+ * loss.
+ */
 export function coverageDisplayStatus(
   category: MigrationCategory,
   entry: CategoryCoverage | undefined,
@@ -21,14 +24,14 @@ export function coverageDisplayStatus(
   itemCount: number | undefined,
 ): CoverageDisplay {
   const imported = entry?.imported_count ?? 0;
-  if (entry && imported === 0 && hadNone(entry)) return 'zero';
+  if (entry && imported === 0 && wasEmptyInSource(entry)) return 'zero';
   if (entry?.status === 'complete' || entry?.status === 'partial') return entry.status;
   const isExplained = missing_reasons.some((reason) => reason.category === category);
   const hasNone = imported === 0 && itemCount === 0 && category !== 'attachments';
   return hasNone && !isExplained ? 'zero' : 'not_copied';
 }
 
-/** What to say of each category of an export. */
+/** Returns the status to show for each category of an export. */
 export function displayCoverage(doc: ReviewDocument) {
   const counts: ItemCounts & { attachments?: number } = countMigrationItems(doc);
   return MIGRATION_CATEGORIES.map((category) => {
@@ -38,12 +41,15 @@ export function displayCoverage(doc: ReviewDocument) {
   });
 }
 
-/** Whether the export held more than comes over. What its maker never exports does not count. */
-export const isCut = ({
+/**
+ * Returns true if the export contains more items than can be imported. Items that the platform
+ * never exports do not count.
+ */
+export const isIncomplete = ({
   imported_count,
-  source_reported_count: held,
+  source_reported_count: reportedCount,
   total,
-}: CategoryCoverage): boolean => (held ?? total ?? 0) > imported_count;
+}: CategoryCoverage): boolean => (reportedCount ?? total ?? 0) > imported_count;
 
-export const comesWhole = ({ coverage }: Pick<ReviewDocument, 'coverage'>): boolean =>
-  !Object.values(coverage.categories).some(isCut);
+export const isCompleteExport = ({ coverage }: Pick<ReviewDocument, 'coverage'>): boolean =>
+  !Object.values(coverage.categories).some(isIncomplete);

@@ -3,7 +3,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import { ImportError } from '../../engine/migration/openZip';
 import { translate } from '../../i18n/translate';
 
-/** Why an export could not be read or brought over. */
+/** Returns the reason why reading or importing an export failed. */
 export function importErrorText(error: unknown): string {
   if (error instanceof ImportError && error.message) return error.message;
   return error instanceof EngineError ? engineErrorText(error) : translate('mig.err_server');

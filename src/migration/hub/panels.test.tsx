@@ -8,9 +8,9 @@ import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
 import { BrowserImport } from './BrowserImport';
-import { ImportConnectorsPanel } from './ConnectorsPanel';
+import { ImportConnectorsPanel } from './ImportConnectorsPanel';
 import { RedactionBanner } from './RedactionBanner';
-import { ImportTeamPanel } from './TeamPanel';
+import { ImportTeamPanel } from './ImportTeamPanel';
 import { agent } from './testing/fakeSession';
 
 beforeEach(() => window.localStorage.clear());

@@ -9,40 +9,43 @@ import {
 } from 'lucide-react';
 import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 
-const zip = '.zip,application/zip,application/x-zip-compressed';
-const texts = '.json,.md,.txt,application/json,text/plain,text/markdown';
+const zipTypes = '.zip,application/zip,application/x-zip-compressed';
+const textTypes = '.json,.md,.txt,application/json,text/plain,text/markdown';
 
 export interface MigrationPlatform {
   id: ImportPlatform;
   title: string;
   subtitle: string;
   badge?: string;
-  /** Stands out among the others. */
-  isHero?: true;
+  /** Shown larger than the other platforms. */
+  isFeatured?: true;
   Icon: LucideIcon;
-  /** What the system's file picker offers. A dropped file is read whatever it is. */
+  /** File types for the file picker. Dropped files are read whatever their type is. */
   accept: string;
   dropTitle: string;
   dropHint: string;
-  /** What the user asks the other assistant, which then describes itself. */
+  /**
+   * Texts for the prompt that the user copies to the other assistant, so that it describes its
+   * agent.
+   */
   prompt?: { copy: string; hint: string; note?: string };
-  takesText: boolean;
+  acceptsText: boolean;
 }
 
-/** Where an agent can come from, in the order of the picker. */
+/** The supported platforms, in display order. */
 export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
   {
-    // It needs no file: the engine finds its bots on this computer.
+    // Needs no file, because the engine finds these bots on the computer.
     id: 'openkova_local',
     title: 'mig.p_kova',
     subtitle: 'mig.p_kova_sub',
     badge: 'mig.badge_kova',
-    isHero: true,
+    isFeatured: true,
     Icon: HardDriveDownload,
     accept: '',
     dropTitle: '',
     dropHint: '',
-    takesText: false,
+    acceptsText: false,
   },
   {
     id: 'grok_bot',
@@ -50,10 +53,10 @@ export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
     subtitle: 'mig.p_grok_sub',
     badge: 'mig.badge_sync',
     Icon: Bot,
-    accept: `${texts},${zip}`,
+    accept: `${textTypes},${zipTypes}`,
     dropTitle: 'mig.drop',
     dropHint: 'mig.drop_hint_grok_zip',
-    takesText: true,
+    acceptsText: true,
   },
   {
     id: 'claude_duet',
@@ -61,10 +64,10 @@ export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
     subtitle: 'mig.p_claude_sub',
     badge: 'mig.badge_fast',
     Icon: Feather,
-    accept: zip,
+    accept: zipTypes,
     dropTitle: 'mig.drop_zip',
     dropHint: 'mig.drop_hint_claude',
-    takesText: false,
+    acceptsText: false,
   },
   {
     id: 'chatgpt_dots',
@@ -72,7 +75,7 @@ export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
     subtitle: 'mig.p_chatgpt_sub_zip',
     badge: 'mig.badge_zip',
     Icon: MessagesSquare,
-    accept: `${zip},${texts}`,
+    accept: `${zipTypes},${textTypes}`,
     dropTitle: 'mig.w2_drop_zip_any',
     dropHint: 'mig.drop_hint_chatgpt_zip',
     prompt: {
@@ -80,7 +83,7 @@ export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
       hint: 'mig.prompt_hint_chatgpt',
       note: 'mig.w2_chatgpt_both',
     },
-    takesText: true,
+    acceptsText: true,
   },
   {
     id: 'muse_spark',
@@ -88,21 +91,21 @@ export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
     subtitle: 'mig.p_muse_sub_zip',
     badge: 'mig.badge_zip',
     Icon: Sparkles,
-    accept: `${zip},${texts}`,
+    accept: `${zipTypes},${textTypes}`,
     dropTitle: 'mig.w2_drop_zip_any',
     dropHint: 'mig.drop_hint_muse_zip',
     prompt: { copy: 'mig.copy_phrase', hint: 'mig.prompt_hint_muse' },
-    takesText: true,
+    acceptsText: true,
   },
   {
     id: 'custom_other',
     title: 'mig.p_other',
     subtitle: 'mig.p_other_sub',
     Icon: FileUp,
-    accept: `${texts},${zip}`,
+    accept: `${textTypes},${zipTypes}`,
     dropTitle: 'mig.drop',
     dropHint: 'mig.drop_hint_other',
-    takesText: true,
+    acceptsText: true,
   },
 ];
 

@@ -4,11 +4,11 @@ import type {
   MigrationCategory,
   MissingReason,
 } from '../../engine/migration/migrationDocument';
-import { formatTransferSize, maskAccountId } from './cloudRules';
-import { comesWhole, coverageDisplayStatus } from './coverageDisplay';
-import { missingBots } from './missingBots';
-import { packFolder } from './packFolder';
-import { agent, documentOf } from './testing/fakeSession';
+import { formatTransferSize, maskAccountId } from './cloudFormat';
+import { isCompleteExport, coverageDisplayStatus } from './coverageDisplay';
+import { findMissingBots } from './teamChoices';
+import { zipFolder } from './zipFolder';
+import { agent, createDocument } from './testing/fakeSession';
 
 const none = { status: 'unavailable', imported_count: 0 } as const;
 const because = (category: MigrationCategory) => [{ category } as MissingReason];
@@ -29,7 +29,7 @@ it.each<
 });
 
 it('calls an export whole only when nothing that it held stays behind', () => {
-  const { coverage } = documentOf([agent('Ada')]);
+  const { coverage } = createDocument([agent('Ada')]);
   for (const [attachments, isWhole] of [
     [none, true],
     [{ status: 'partial', imported_count: 3 }, true],
@@ -37,7 +37,7 @@ it('calls an export whole only when nothing that it held stays behind', () => {
     [{ status: 'partial', imported_count: 3, total: 4 }, false],
   ] as const) {
     const categories = { ...coverage.categories, attachments };
-    expect(comesWhole({ coverage: { ...coverage, categories } })).toBe(isWhole);
+    expect(isCompleteExport({ coverage: { ...coverage, categories } })).toBe(isWhole);
   }
 });
 
@@ -54,7 +54,7 @@ it('names a missing teammate once, with all of its places', () => {
     link('g', 'Gus · Night · late'),
     link('g', 'Gus · Office'),
   ];
-  expect(missingBots({ unresolved_links })).toEqual([
+  expect(findMissingBots({ unresolved_links })).toEqual([
     { id: 'g', name: 'Gus', places: ['Office', 'Night · late'] },
     { id: 'h', name: 'Hana', places: [] },
   ]);
@@ -72,8 +72,8 @@ it('writes what goes to the cloud short, and hides most of an account', () => {
   expect(['abcd', 'abcde'].map(maskAccountId)).toEqual(['••••', '•••bcde']);
 });
 
-/** A folder as a browser hands it over, with files of so many MB. */
-function folderOf(sizes: number[]): FileSystemDirectoryEntry {
+/** Creates a folder entry like those of browsers. The sizes of its files are in MB. */
+function createFolder(sizes: number[]): FileSystemDirectoryEntry {
   const entries = sizes.map((size, at) => ({
     fullPath: `/export/${at}.json`,
     file: (give: (file: File) => void) => give({ size: size * 1024 * 1024 } as File),
@@ -86,5 +86,5 @@ it.each([
   [[100, 29], /^The archive is larger than 128 MB\. Export a shorter period and retry\.$/],
   [Array(2001).fill(0), /^The archive has more than 2000 files\. Export a shorter period/],
 ])('does not advise to unpack what is unpacked', async (sizes, sentence) => {
-  await expect(packFolder(folderOf(sizes))).rejects.toThrow(sentence);
+  await expect(zipFolder(createFolder(sizes))).rejects.toThrow(sentence);
 });

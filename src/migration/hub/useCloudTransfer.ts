@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useAction } from '../../shell/kit/useAction';
-import { getCloudTarget } from '../service/calls';
+import { getCloudTarget } from '../service/migrationRequests';
 import type { CloudTarget, ImportSession } from '../service/types';
-import { NO_TARGET } from './cloudRules';
+import { NO_TARGET } from './cloudFormat';
 import { importErrorText } from './importErrorText';
 
 type TargetState = 'loading' | 'ok' | 'missing' | 'error';
@@ -15,13 +15,13 @@ export interface CloudTransferInput {
   session: ImportSession;
   agentId: string;
   disabledCardIds: ReadonlySet<string>;
-  /** Reads a newer export; the session is another one afterwards. */
+  /** Imports a newer export and replaces the session. */
   onTopUp: (file: File) => Promise<Counts>;
 }
 
-const noThreads: ReadonlySet<string> = new Set();
+const emptyThreadIds: ReadonlySet<string> = new Set();
 
-/** The way of one agent into the cloud account: choose, look once more, send. */
+/** Holds the state of copying an agent to the cloud: choice, summary and result. */
 export function useCloudTransfer({
   session,
   agentId,
@@ -33,7 +33,7 @@ export function useCloudTransfer({
   const [targetState, setTargetState] = useState<TargetState>('loading');
   const [targetError, setTargetError] = useState('');
   const [includePassport, setIncludePassport] = useState(true);
-  const [threadIds, setThreadIds] = useState(noThreads);
+  const [threadIds, setThreadIds] = useState(emptyThreadIds);
   const [size, setSize] = useState<number | null>(null);
   const [prepared, setPrepared] = useState<Prepared | null>(null);
   const [sent, setSent] = useState<Sent | null>(null);
@@ -42,10 +42,10 @@ export function useCloudTransfer({
   useEffect(() => {
     let isCurrent = true;
     getCloudTarget().then(
-      (found) => {
+      (cloudTarget) => {
         if (!isCurrent) return;
-        setTarget(found);
-        setTargetState(found ? 'ok' : 'missing');
+        setTarget(cloudTarget);
+        setTargetState(cloudTarget ? 'ok' : 'missing');
       },
       (failure) => {
         if (!isCurrent) return;
@@ -87,12 +87,12 @@ export function useCloudTransfer({
     running,
     error,
 
-    look: () =>
+    prepare: () =>
       run('look', async () => {
         if (target) setPrepared(await session.prepareCloud(agentId, choice, target));
       }),
-    change: () => setPrepared(null),
-    again: () => setSent(null),
+    editChoice: () => setPrepared(null),
+    startAgain: () => setSent(null),
 
     send: () =>
       run('send', async () => {

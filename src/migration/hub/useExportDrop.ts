@@ -1,17 +1,16 @@
 import { useFileDrop } from '../../shell/kit/useFileDrop';
-import { packFolder } from './packFolder';
+import { zipFolder } from './zipFolder';
 
-/** Takes an export that is dropped, also one that the browser has unpacked into a folder. What is
- * dropped from another page may hold no file. */
+/** Accepts a dropped export file or folder. Drops from other pages may contain no file. */
 export const useExportDrop = (
   onExport: (file: File | Promise<File>) => void,
-  onNothing = () => {},
+  onEmptyDrop = () => {},
 ) =>
   useFileDrop(
-    ([file]) => (file ? onExport(file) : onNothing()),
+    ([file]) => (file ? onExport(file) : onEmptyDrop()),
     (folder) => {
-      const packed = packFolder(folder);
-      // The window that says why it failed may still be on its way.
+      const packed = zipFolder(folder);
+      // Avoids an unhandled rejection. The window that shows the error may not have loaded yet.
       packed.catch(() => {});
       onExport(packed);
     },

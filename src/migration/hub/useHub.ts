@@ -6,8 +6,8 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { ImportCommitResult } from '../service/types';
-import { type CardSwitches, switchedOff, switchesOf } from './cardSwitches';
-import { findRecord } from './findRecord';
+import { type CardSwitches, getDisabledCardIds, getCardSwitches } from './cardSwitches';
+import { findImportRecord } from './findImportRecord';
 import { importErrorText } from './importErrorText';
 import { useImportRecords } from './useImportRecords';
 import { useOpenExport } from './useOpenExport';
@@ -18,14 +18,14 @@ interface Input {
   text: string;
   fileName: string;
 }
-const noInput: Input = { text: '', fileName: '' };
+const emptyInput: Input = { text: '', fileName: '' };
 
 interface Source {
   file?: File | Promise<File>;
   text?: string;
 }
 
-/** The way of an agent into Tolva, step by step. */
+/** Holds the state of the migration hub and runs its steps. */
 export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Promise<File>) {
   const { engine, settingsStore } = useWorkspace();
   const scope = useStore(engine, ({ cloudSession }) =>
@@ -36,33 +36,34 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
   const { running, run, error, setError } = useAction(importErrorText);
   const [step, setStep] = useState<Step>(initialPlatform ? 'source' : 'pick');
   const [platform, setPlatform] = useState<ImportPlatform>(initialPlatform ?? 'claude_duet');
-  const [input, setInput] = useState(noInput);
+  const [input, setInput] = useState(emptyInput);
   const [on, setOn] = useState<CardSwitches>({});
   const [result, setResult] = useState<ImportCommitResult | null>(null);
-  const off = useMemo(() => switchedOff(session?.document.agents ?? [], on), [session, on]);
+  const disabledCardIds = useMemo(() => getDisabledCardIds(session?.document.agents ?? [], on), [session, on]);
 
   const pick = (next: ImportPlatform) => {
     setPlatform(next);
-    setInput(noInput);
+    setInput(emptyInput);
     setSession(null);
     setError(null);
     setStep('source');
   };
   const open = (source: Source, from = platform) =>
     run('read', async () => {
-      // Two long exports at once may be more than the page can hold.
+      // Closes the previous export first, because two large exports may exceed the memory of the
+      // page.
       setSession(null);
       const file = await source.file;
       if (file) setInput((before) => ({ ...before, fileName: file.name }));
       const opened = await read({ ...source, file, platform: from });
-      setOn(switchesOf(opened.document));
+      setOn(getCardSwitches(opened.document));
       setSession(opened);
       setStep('review');
     });
-  const openFirst = useEffectEvent(() => {
+  const openInitialFile = useEffectEvent(() => {
     if (initialFile) void open({ file: initialFile });
   });
-  useEffect(() => openFirst(), []);
+  useEffect(() => openInitialFile(), []);
 
   return {
     step,
@@ -74,19 +75,19 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
     session,
     on,
     setOn,
-    switchedOff: off,
+    disabledCardIds,
     result,
     running,
     error,
 
     pick,
 
-    write(text: string) {
+    changeText(text: string) {
       setInput({ ...input, text });
       setError(null);
     },
 
-    /** For what has come in on another way. */
+    /** Reloads the lists after an import outside this hook. */
     refresh() {
       reload();
       engine.refreshBots().catch(() => {});
@@ -102,35 +103,36 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
       setError(translate('mig.err_empty'));
     },
 
-    /** The archive itself tells whose export it is. */
+    /** The platform is detected from the archive. */
     openDropped(file: File | Promise<File>) {
       pick('custom_other');
       void open({ file }, 'custom_other');
     },
 
-    bringOver: () =>
+    importAgents: () =>
       run('import', async () => {
         if (!session) return;
-        setResult(await session.commit(off, settingsStore.importTeam));
+        setResult(await session.commit(disabledCardIds, settingsStore.importTeam));
         setStep('done');
         reload();
-        // The new agents are there; the list learns of them with the next change at the latest.
+        // A failed refresh does no harm, because the bot list also updates with the next engine
+        // event.
         engine.refreshBots().catch(() => {});
       }),
 
     async sync() {
       if (!session) return { added: 0, updated: 0 };
-      const counts = await session.sync(findRecord(records, session.document));
+      const counts = await session.sync(findImportRecord(records, session.document));
       reload();
       return counts;
     },
 
-    /** Goes on with a newer export of the same agents. */
+    /** Continues with a newer export of the same agents. */
     async syncNewer(file: File) {
       const newer = await read({ file, platform });
       try {
-        const counts = await newer.sync(findRecord(records, newer.document));
-        setOn(switchesOf(newer.document, on));
+        const counts = await newer.sync(findImportRecord(records, newer.document));
+        setOn(getCardSwitches(newer.document, on));
         setSession(newer);
         reload();
         return counts;

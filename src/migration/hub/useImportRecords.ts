@@ -1,11 +1,11 @@
 import type { ImportRecord } from '../../engine/migration/ledger';
 import { useQuery } from '../../shell/kit/useQuery';
-import { listImports } from '../service/calls';
+import { listImports } from '../service/migrationRequests';
 
-const none: ImportRecord[] = [];
+const noRecords: ImportRecord[] = [];
 
-/** What this account has brought over before. */
+/** Returns the earlier imports of the account. */
 export function useImportRecords(scope: string) {
   const { answer, reload } = useQuery(scope, () => listImports(scope));
-  return { records: answer ?? none, reload };
+  return { records: answer ?? noRecords, reload };
 }

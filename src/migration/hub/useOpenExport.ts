@@ -4,23 +4,25 @@ import type { ImportInput, ImportSession } from '../service/types';
 
 type Source = Pick<ImportInput, 'file' | 'text' | 'platform'>;
 
-/** The export that a screen works with. It is let go when another takes its place, and with the
- * screen; a reading that still runs then is broken off. */
+/**
+ * Holds the open export of a screen. Closes it when another export replaces it or the screen
+ * unmounts, and aborts a running read.
+ */
 export function useOpenExport(scope: string) {
   const [session, setSession] = useState<ImportSession | null>(null);
   const [messagesRead, setMessagesRead] = useState(0);
-  const reading = useRef<AbortController>(undefined);
+  const readController = useRef<AbortController>(undefined);
   useEffect(() => () => session?.close(), [session]);
-  useEffect(() => () => reading.current?.abort(), []);
+  useEffect(() => () => readController.current?.abort(), []);
   return {
     session,
     setSession,
     messagesRead,
-    /** The caller keeps what it gets or closes it. */
+    /** The caller must pass the session to `setSession` or close it. */
     read(source: Source): Promise<ImportSession> {
-      reading.current = new AbortController();
+      readController.current = new AbortController();
       setMessagesRead(0);
-      const { signal } = reading.current;
+      const { signal } = readController.current;
       return openImport({ ...source, scope, signal, onProgress: setMessagesRead });
     },
   };

@@ -10,11 +10,14 @@ interface CopyCommandBoxProps {
   text: string;
   label: string;
   testId: string;
-  /** The bots that the command is about. */
+  /** The names of the bots that the command affects. */
   names?: string[];
 }
 
-/** A command for Kova's chat. Once it was copied it can be read, and copied by hand. */
+/**
+ * Copies a command for the chat of Kova. After copying, the command is also shown, so that it can
+ * be copied by hand.
+ */
 export function CopyCommandBox({ text, label, testId, names }: CopyCommandBoxProps) {
   const { t } = useI18n();
   const [isCopied, setCopied] = useState<boolean | null>(null);

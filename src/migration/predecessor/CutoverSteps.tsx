@@ -8,7 +8,7 @@ import type { Detection } from './cutover';
 import { pauseCommandText } from './pauseCommand';
 import type { Cutover } from './useCutover';
 
-const notes: Partial<Record<Detection, string>> = {
+const detectionNotes: Partial<Record<Detection, string>> = {
   detected: 'mig86.detected',
   not: 'mig86.not_detected',
   manual: 'mig86.manual',
@@ -38,11 +38,11 @@ interface CutoverStepsProps {
   sourceBotId: string;
 }
 
-/** The way on which no task runs twice. */
+/** The steps of an exclusive cutover, which keeps a task from running in both apps. */
 export function CutoverSteps({ cutover, sourceBotId }: CutoverStepsProps) {
   const { t } = useI18n();
   const { isActive, confirmed, busy, detection, isChecking, canActivate } = cutover;
-  const note = notes[detection];
+  const note = detectionNotes[detection];
   const command = pauseCommandText([sourceBotId]);
   return (
     <ol className="seq84-sc__steps">

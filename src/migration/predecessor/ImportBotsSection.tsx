@@ -1,16 +1,16 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Tabs } from '../../shell/kit/Tabs';
-import { openMigrationHub } from '../hub/openHub';
+import { openMigrationHub } from '../hub/openMigrationHub';
 import { MigrationPlatformPicker } from '../hub/PlatformPicker';
-import { KovaSyncCentre } from './SyncCentre';
+import { KovaSyncCentre } from './KovaSyncCentre';
 import '../../settings/frame/settings.css';
 import './ImportBotsSection.css';
 
 const tabs = ['platforms', 'centre'] as const;
 type Tab = (typeof tabs)[number];
 
-/** Where bots can come from, and how far those from Kova are. */
+/** Tabs with the import platforms and with the bots that were imported from Kova. */
 export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: Tab }) {
   const { t } = useI18n();
   const [chosen, setChosen] = useState<Tab>(initialTab);
@@ -34,7 +34,7 @@ export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: T
   );
 }
 
-/** The same as a page of the settings. */
+/** The same section as a settings page. */
 export const ImportBotsSettingsTab = () => (
   <div className="settings-card" data-seq86-settings="">
     <ImportBotsSection />

@@ -3,8 +3,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { SearchField } from '../../shell/kit/SearchField';
 import { SelectField } from '../../shell/kit/SelectField';
-import type { KovaBot, KovaDiscovery } from './records';
-import { filterKovaBots, type KovaSelectionMode } from './selection';
+import type { KovaBot, KovaDiscovery } from './kovaRecords';
+import { filterKovaBots, type KovaSelectionMode } from './kovaSelection';
 
 interface Choice {
   mode: KovaSelectionMode;
@@ -20,12 +20,12 @@ interface KovaBotListProps {
   onChange: (part: Partial<Choice>) => void;
 }
 
-/** The bots that were found. What the search hides stays chosen. */
+/** Lists the bots that were found. Bots that the search hides stay selected. */
 export function KovaBotList({ found, choice, chosenIds, onChange }: KovaBotListProps) {
   const { t } = useI18n();
   const [query, setQuery] = useState('');
   const { mode, picked, section } = choice;
-  const shown = filterKovaBots(found.bots, query, section);
+  const visibleBots = filterKovaBots(found.bots, query, section);
   const isSingle = mode === 'single_bot';
   const pick = ({ id }: KovaBot) => {
     if (isSingle) return onChange({ single: id });
@@ -49,9 +49,9 @@ export function KovaBotList({ found, choice, chosenIds, onChange }: KovaBotListP
           onChange={(name) => onChange({ section: name })}
         />
       </div>
-      {shown.length === 0 && <p>{t('mig.kv_none_found')}</p>}
+      {visibleBots.length === 0 && <p>{t('mig.kv_none_found')}</p>}
       <ul className="rows seq84-kv__bots">
-        {shown.map((bot) => (
+        {visibleBots.map((bot) => (
           <li key={bot.id}>
             <label data-seq84-bot={bot.id}>
               <input

@@ -3,10 +3,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
 import { Chip } from '../hub/Chip';
-import { MigrationSyncButton } from '../hub/SyncButton';
-import { ShadowCutoverPanel } from './CutoverPanel';
+import { MigrationSyncButton } from '../hub/MigrationSyncButton';
+import { ShadowCutoverPanel } from './ShadowCutoverPanel';
 import { applyCutoverResult, type CutoverOverride, centreBotStatus } from './cutover';
-import type { KovaBot } from './records';
+import type { KovaBot } from './kovaRecords';
 
 interface MovedBotRowProps {
   bot: KovaBot;
@@ -17,7 +17,7 @@ interface MovedBotRowProps {
   onSync: () => Promise<ArchiveCounts>;
 }
 
-/** One bot that came from Kova. */
+/** A bot that was imported from Kova, with its cutover panel. */
 export function MovedBotRow({
   bot,
   override,

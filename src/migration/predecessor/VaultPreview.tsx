@@ -12,14 +12,14 @@ import {
   vaultOverwriteCount,
   vaultPresetSelection,
   vaultSelectionSize,
-} from './vaultChoice';
+} from './vaultSelection';
 import {
   VAULT_PROVIDER_LABELS,
   type VaultTransferPreview,
   type VaultTransferProvider,
 } from './vaultRecords';
 
-const toggled = <Id,>(ids: ReadonlySet<Id>, id: Id): Set<Id> => {
+const toggleId = <Id,>(ids: ReadonlySet<Id>, id: Id): Set<Id> => {
   const next = new Set(ids);
   if (!next.delete(id)) next.add(id);
   return next;
@@ -32,20 +32,20 @@ interface VaultPreviewProps {
   tolvaBots: CreatedBot[];
 }
 
-/** What can be moved, item by item. */
+/** Lists the Vault items that can be transferred, with a switch for each. */
 export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPreviewProps) {
   const { t } = useI18n();
   const { selection, setSelection, discover } = transfer;
   const { logins, secrets, providers, summary, ambiguous } = preview;
   const size = vaultSelectionSize(selection);
   const overwritten = vaultOverwriteCount(preview, selection);
-  const heldBack = t('vault87.ambiguous_note', { value0: ambiguous });
+  const ambiguousNote = t('vault87.ambiguous_note', { value0: ambiguous });
   const empty = vaultEmptyState(preview);
   if (empty || !preview.vault_found) {
     return (
       <>
         {empty === 'ambiguous' ? (
-          <p role="alert">{heldBack}</p>
+          <p role="alert">{ambiguousNote}</p>
         ) : (
           <p role="status">{t('vault87.nothing_found')}</p>
         )}
@@ -72,7 +72,7 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
       {summary.skipped_member_secrets_count > 0 && (
         <p>{t('vault87.member_note', { value0: summary.skipped_member_secrets_count })}</p>
       )}
-      {ambiguous > 0 && <p role="note">{heldBack}</p>}
+      {ambiguous > 0 && <p role="note">{ambiguousNote}</p>}
       <div className="seq87-tools">
         {VAULT_PRESETS.map((preset) => (
           <Button
@@ -102,7 +102,7 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
                 fallback={selection.fallback[item.id]}
                 tolvaBots={tolvaBots}
                 onToggle={() =>
-                  setSelection({ ...selection, [kind]: toggled(selection[kind], item.id) })
+                  setSelection({ ...selection, [kind]: toggleId(selection[kind], item.id) })
                 }
                 onFallback={(bots) => {
                   const { [item.id]: _, ...others } = selection.fallback;
@@ -126,7 +126,7 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
               onToggle={() =>
                 setSelection({
                   ...selection,
-                  providers: toggled(selection.providers, one.provider),
+                  providers: toggleId(selection.providers, one.provider),
                 })
               }
             />
@@ -170,15 +170,15 @@ interface ProviderRowProps {
 
 function ProviderRow({ one, isChosen, onToggle }: ProviderRowProps) {
   const { t } = useI18n();
-  const { provider, already_connected_in_target: isThere, server_host: host } = one;
-  const needsBots = !isThere && one.needs_bot_selection;
+  const { provider, already_connected_in_target: isConnected, server_host: host } = one;
+  const needsBots = !isConnected && one.needs_bot_selection;
   return (
     <li className="seq87-row">
       <label>
         <input
           type="checkbox"
-          checked={!isThere && isChosen}
-          disabled={isThere}
+          checked={!isConnected && isChosen}
+          disabled={isConnected}
           onChange={onToggle}
         />
         <span>
@@ -186,7 +186,7 @@ function ProviderRow({ one, isChosen, onToggle }: ProviderRowProps) {
           {host && (
             <small className="seq82-muted">{t('vault87.provider_server', { value0: host })}</small>
           )}
-          {isThere && <small className="seq82-muted">{t('vault87.provider_already')}</small>}
+          {isConnected && <small className="seq82-muted">{t('vault87.provider_already')}</small>}
           {needsBots && <small className="seq82-muted">{t('vault87.provider_pick')}</small>}
         </span>
         {needsBots && <Chip look="pick">{t('vault87.badge_pick')}</Chip>}

@@ -8,21 +8,21 @@ interface VaultReportProps {
   onAgain: () => void;
 }
 
-/** What has moved, and what has not. */
+/** The result of the transfer: how many items were copied, and how many were skipped. */
 export function VaultReport({ result, onAgain }: VaultReportProps) {
   const { t } = useI18n();
   const { transferred, grants_merged: grants, skipped } = result;
-  const kept = skipped.already_connected_providers.map((one) => VAULT_PROVIDER_LABELS[one]);
+  const keptProviders = skipped.already_connected_providers.map((one) => VAULT_PROVIDER_LABELS[one]);
   const lines: [text: string, value: number | string][] = [
     ['vault87.done_grants', grants.logins + grants.secrets],
     ['vault87.done_conflict', skipped.conflict_not_confirmed],
     ['vault87.done_unmapped', skipped.unmapped_bots],
     ['vault87.done_missing', skipped.missing_in_source_count],
-    ['vault87.done_providers_kept', kept.join(', ')],
+    ['vault87.done_providers_kept', keptProviders.join(', ')],
     ['vault87.done_new_vault', Number(result.target_key_created)],
   ];
-  const told = lines.filter(([, value]) => value);
-  const marks = [
+  const visibleLines = lines.filter(([, value]) => value);
+  const counts = [
     transferred.logins,
     transferred.secrets,
     transferred.providers.length,
@@ -30,7 +30,7 @@ export function VaultReport({ result, onAgain }: VaultReportProps) {
     skipped.missing_in_source_count,
   ];
   return (
-    <div className="seq87-report" data-seq87-report={marks.join('/')}>
+    <div className="seq87-report" data-seq87-report={counts.join('/')}>
       <h4>{t('vault87.done_title')}</h4>
       <p role="status">
         {t('vault87.done_body', {
@@ -44,9 +44,9 @@ export function VaultReport({ result, onAgain }: VaultReportProps) {
         <ShieldCheck aria-hidden="true" />
         {t('vault87.done_private')}
       </p>
-      {told.length > 0 && (
+      {visibleLines.length > 0 && (
         <ul>
-          {told.map(([text, value]) => (
+          {visibleLines.map(([text, value]) => (
             <li key={text}>{t(text, { value0: value })}</li>
           ))}
         </ul>

@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Chip, type ChipLook } from '../hub/Chip';
 import type { CreatedBot } from '../service/types';
-import { isTargetOlder, type VaultBadge, vaultItemBadge } from './vaultChoice';
+import { isTargetOlder, type VaultBadge, vaultItemBadge } from './vaultSelection';
 import type { VaultItem, VaultTransferLogin, VaultTransferSecret } from './vaultRecords';
 
 const badges: Record<VaultBadge, [text: string, look: ChipLook]> = {
@@ -14,14 +14,14 @@ const badges: Record<VaultBadge, [text: string, look: ChipLook]> = {
 interface VaultRowProps {
   item: VaultTransferLogin | VaultTransferSecret;
   isChosen: boolean;
-  /** Who gets it when no moved bot has used it. */
+  /** The bots that receive the item if none of the imported bots has used it. */
   fallback: 'all' | string[] | undefined;
   tolvaBots: CreatedBot[];
   onToggle: () => void;
   onFallback: (bots: 'all' | string[] | null) => void;
 }
 
-/** A login or a key, by its name. */
+/** A login or a secret. Its value is never shown. */
 export function VaultRow(props: VaultRowProps) {
   const { item, isChosen, fallback, tolvaBots, onToggle, onFallback } = props;
   const { t } = useI18n();
@@ -29,7 +29,7 @@ export function VaultRow(props: VaultRowProps) {
   const isLogin = 'site' in item;
   const isOlder = isTargetOlder(item);
 
-  const namesOf = ({ mapped_tolva_bots: ids }: VaultItem): string | number => {
+  const formatBotNames = ({ mapped_tolva_bots: ids }: VaultItem): string | number => {
     if (ids === 'all') return t('vault87.bots_all');
     if (ids.length === 0) return t('vault87.bots_none');
     const names = tolvaBots.filter(({ id }) => ids.includes(id)).map(({ name }) => name);
@@ -44,7 +44,7 @@ export function VaultRow(props: VaultRowProps) {
           <strong>{isLogin ? item.site : item.name}</strong>
           {isLogin && ` · ${item.username || t('vault87.no_username')}`}
           <small className="seq82-muted">
-            {t('vault87.bots_label', { value0: namesOf(item) })}
+            {t('vault87.bots_label', { value0: formatBotNames(item) })}
           </small>
           {isOlder && <small className="seq82-muted">{t('vault87.overwrite_note')}</small>}
           {(badge === 'pick_bot' || item.unmapped_source_bots_count > 0) && (

@@ -16,13 +16,16 @@ import '../hub/marks.css';
 import './VaultTransfer.css';
 
 interface VaultTransferProps {
-  /** The bots that came from Kova. */
+  /** The bots that were imported from Kova. */
   tolvaBots: CreatedBot[];
-  /** The engine cannot read Kova's data. */
+  /** True if the engine cannot read the data of Kova. */
   localOnly: boolean;
 }
 
-/** Moves passwords and keys from Kova's vault into Tolva's, and never shows them. */
+/**
+ * Copies logins and secrets from the vault of Kova to the Vault of Tolva, without showing their
+ * values.
+ */
 function VaultTransferPanel({
   tolvaBots,
   localOnly,
@@ -34,7 +37,7 @@ function VaultTransferPanel({
   const { step } = state;
   const part = useFocusAfterBusy<HTMLElement>(step === 'discovering' || step === 'transferring');
   useInheritFocus(part);
-  const again =
+  const retryLabel =
     state.step === 'error' ? (state.isExpired ? 'vault87.again' : 'vault87.retry') : null;
   return (
     <section
@@ -79,7 +82,7 @@ function VaultTransferPanel({
             <FormError className="form-error seq82-error">{state.message}</FormError>
           )}
           <Button className="r20a-btn r20a-btn--go" variant="primary" onClick={discover}>
-            {t(again ?? 'vault87.discover')}
+            {t(retryLabel ?? 'vault87.discover')}
           </Button>
         </>
       )}
@@ -105,10 +108,10 @@ function VaultTransferPanel({
 export function VaultTransferEntryCard(props: VaultTransferProps) {
   const { t } = useI18n();
   const [isOpen, setOpen] = useState(false);
-  const opener = useRef<HTMLButtonElement>(null);
+  const openButton = useRef<HTMLButtonElement>(null);
   const close = () => {
     flushSync(() => setOpen(false));
-    opener.current?.focus();
+    openButton.current?.focus();
   };
   return (
     <div className="seq87-entry" data-seq87-entry={isOpen ? 'open' : 'closed'}>
@@ -121,7 +124,7 @@ export function VaultTransferEntryCard(props: VaultTransferProps) {
             <h3>{t('vault87.entry_title')}</h3>
             <p>{t('vault87.entry_lead')}</p>
             <Button
-              ref={opener}
+              ref={openButton}
               className="r20a-btn r20a-btn--sm"
               size="sm"
               onClick={() => setOpen(true)}

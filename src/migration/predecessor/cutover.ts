@@ -1,10 +1,10 @@
 import { translate } from '../../i18n/translate';
-import type { KovaActivationResult } from './client';
-import type { KovaBot, KovaCutoverStatus, ShadowCutover, ShadowMode, ShadowStage } from './records';
+import type { KovaActivationResult } from './kovaClient';
+import type { KovaBot, KovaCutoverStatus, ShadowCutover, ShadowMode, ShadowStage } from './kovaRecords';
 
 export interface CutoverState {
   stage: ShadowStage;
-  /** The schedules are known to stand still in Kova. */
+  /** The schedules are confirmed to be paused in Kova. */
   confirmed: boolean;
   busy: boolean;
   error: string;
@@ -31,7 +31,7 @@ export const cutoverPanelInitialState = (cutover?: ShadowCutover): CutoverState 
 export const canActivateCutover = ({ confirmed, busy, stage }: CutoverState): boolean =>
   confirmed && !busy && stage !== 'active_in_tolva';
 
-/** No stage ever goes back. */
+/** The stage never moves backwards. */
 export function shadowCutoverReducer(state: CutoverState, event: CutoverEvent): CutoverState {
   const isActive = state.stage === 'active_in_tolva';
   switch (event.type) {
@@ -64,13 +64,16 @@ export function shadowCutoverReducer(state: CutoverState, event: CutoverEvent): 
 
 export function pausedDetectedFor(status: KovaCutoverStatus | null, sourceBotId: string): boolean {
   if (!status?.available || !status.sourceDirAvailable) return false;
-  const own = Object.hasOwn(status.bots, sourceBotId) ? status.bots[sourceBotId] : undefined;
-  return own?.pausedDetected ?? status.pausedDetected;
+  const botStatus = Object.hasOwn(status.bots, sourceBotId) ? status.bots[sourceBotId] : undefined;
+  return botStatus?.pausedDetected ?? status.pausedDetected;
 }
 
 export type Detection = 'idle' | 'detected' | 'not' | 'manual';
 
-/** What a look at Kova changes. A tick that came by itself goes the same way, one of the user stays. */
+/**
+ * Returns the changes after a status check of Kova. An automatic confirmation is withdrawn if the
+ * schedules are no longer paused. A confirmation by the user stays.
+ */
 export function cutoverDetection(
   status: KovaCutoverStatus | null,
   sourceBotId: string,
@@ -89,19 +92,19 @@ export function cutoverDetection(
 export const cutoverScheduleCount = (cutover: ShadowCutover | undefined, known: number): number =>
   Math.max(cutover?.paused_routines_count ?? 0, known);
 
-/** What an open panel has reported of its bot. */
+/** A change that the cutover panel of a bot has reported. */
 export interface CutoverOverride {
   stage: ShadowStage;
   mode?: ShadowMode;
 }
 
-/** The bot's record after an activation, without asking the engine again. */
+/** Applies a reported change to the bot's record, which avoids another request. */
 export function applyCutoverResult(
   { id, routines_count, shadow_cutover }: KovaBot,
   override: CutoverOverride | undefined,
 ): ShadowCutover | undefined {
   if (!override) return shadow_cutover;
-  const known: ShadowCutover = shadow_cutover ?? {
+  const current: ShadowCutover = shadow_cutover ?? {
     stage: 'imported_paused',
     source_platform: 'openkova_local',
     source_dir_hash: '',
@@ -109,7 +112,7 @@ export function applyCutoverResult(
     paused_routines_count: routines_count,
   };
   return {
-    ...known,
+    ...current,
     ...override,
     ...(override.stage === 'active_in_tolva' && { confirmed_source_paused: true }),
   };
@@ -117,7 +120,7 @@ export function applyCutoverResult(
 
 export type CentreKind = 'ready_zero' | 'paused' | 'active' | 'parallel';
 
-/** How a moved bot stands. */
+/** Returns the status of an imported bot's schedules. */
 export function centreBotStatus(
   bot: KovaBot,
   override?: CutoverOverride,

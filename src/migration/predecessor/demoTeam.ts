@@ -1,7 +1,10 @@
 import { translate } from '../../i18n/translate';
-import { type KovaDiscovery, normalizeKovaDiscovery } from './records';
+import { type KovaDiscovery, normalizeKovaDiscovery } from './kovaRecords';
 
-/** Shows what a move looks like where no engine can read Kova's folder. Nothing is made of it. */
+/**
+ * Returns sample data for pages without access to the data folder of Kova. The sample bots cannot
+ * be imported.
+ */
 export function kovaDemoDiscovery(): KovaDiscovery {
   const [sales, care, ops] = ['sales', 'care', 'ops'].map((one) => translate(`mig.kv_demo_${one}`));
   const bot = (

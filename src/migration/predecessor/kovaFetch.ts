@@ -23,7 +23,7 @@ const errorKeys: Record<string, string> = {
   ROUTINE_SCHEDULE_MISSING: 'mig.kv_err_schedule',
 };
 
-/** This device may not do it. Signing in again would not help. */
+/** This device lacks the permission. Signing in again does not help. */
 export const NOT_ALLOWED = 'not_allowed';
 
 export function kovaErrorText(status: number, code: string): string {
@@ -36,26 +36,28 @@ export class MigrationError extends MigrationServiceError {
   constructor(
     message: string,
     status = 0,
-    /** Empty for a failure that has no name. */
+    /** Empty for unknown errors. */
     readonly code = '',
-    /** Where the engine has looked for Kova. */
+    /** The folders that the engine has searched for Kova. */
     readonly lookedIn: string[] = [],
   ) {
     super(message, status);
   }
 }
 
-/** Why something failed, and where the engine has looked when it found nothing. */
+/** Returns the error text, with the searched folders if Kova was not found. */
 export function kovaFailureText(error: unknown): string {
-  const places = error instanceof MigrationError ? error.lookedIn : [];
-  const looked = translate('Искали здесь: {value0}', { value0: places.join(', ') });
-  return [importErrorText(error), places.length > 0 && looked].filter(Boolean).join(' ');
+  const folders = error instanceof MigrationError ? error.lookedIn : [];
+  const searchedText = translate('Искали здесь: {value0}', { value0: folders.join(', ') });
+  return [importErrorText(error), folders.length > 0 && searchedText].filter(Boolean).join(' ');
 }
 
-/** The engine knows no way from Kova. It is never shown. */
+/**
+ * Thrown if the engine cannot import from Kova. Callers handle it, so its message is never shown.
+ */
 export class KovaLocalUnavailable extends Error {}
 
-/** The folder as the user has typed it. */
+/** Removes control characters and surrounding spaces from the typed folder path. */
 export const cleanSourceDir = (text: string): string =>
   text
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they come with a pasted path
@@ -63,38 +65,38 @@ export const cleanSourceDir = (text: string): string =>
     .trim()
     .slice(0, 1024);
 
-/** Absent where the engine shall look by itself. */
+/** Returns an empty object for an empty path. The engine then searches the default folders. */
 export const folderField = (sourceDir = '') => {
   const source_dir = cleanSourceDir(sourceDir);
   return source_dir ? { source_dir } : {};
 };
 
-interface Call {
+interface CallOptions {
   headers?: Record<string, string>;
-  /** Whether the engine may have done something although its answer is lost. */
+  /** Set for requests that change data. They may have succeeded even if the response was lost. */
   isWriting?: boolean;
 }
 
 export async function postKovaLocal(
   path: string,
   body: object,
-  { headers, isWriting = false }: Call = {},
+  { headers, isWriting = false }: CallOptions = {},
 ): Promise<Record<string, unknown>> {
   const request = { method: 'POST', body: JSON.stringify(body), headers };
-  const { ok, status, body: answer } = await fetchEngineJson(BASE + path, request, TIMEOUT_MS);
-  const { code: named, looked_in } = asRecord(answer);
-  const isKnown = named === NOT_ALLOWED || Object.hasOwn(errorKeys, String(named));
-  const code = isKnown ? String(named) : '';
-  const isSilent = status === 0 || status === 408;
+  const { ok, status, body: response } = await fetchEngineJson(BASE + path, request, TIMEOUT_MS);
+  const { code: errorCode, looked_in } = asRecord(response);
+  const isKnown = errorCode === NOT_ALLOWED || Object.hasOwn(errorKeys, String(errorCode));
+  const code = isKnown ? String(errorCode) : '';
+  const hasNoResponse = status === 0 || status === 408;
   if (!ok && !code) {
-    // Another account of the same engine: signing in again would not help.
-    const isElsewhere = named === 'not_your_computer';
-    if (isElsewhere || [404, 405, 501].includes(status)) throw new KovaLocalUnavailable();
-    if (isSilent && !isWriting) throw new KovaLocalUnavailable();
+    // The user's account has no access to this computer. Signing in again does not help.
+    const isOtherComputer = errorCode === 'not_your_computer';
+    if (isOtherComputer || [404, 405, 501].includes(status)) throw new KovaLocalUnavailable();
+    if (hasNoResponse && !isWriting) throw new KovaLocalUnavailable();
   }
-  if (!ok || !isRecord(answer)) {
+  if (!ok || !isRecord(response)) {
     const text = kovaErrorText(status, code);
-    throw new MigrationError(text, isSilent ? 0 : status, code, collect(looked_in, nonEmptyText));
+    throw new MigrationError(text, hasNoResponse ? 0 : status, code, collect(looked_in, nonEmptyText));
   }
-  return answer;
+  return response;
 }

@@ -1,7 +1,9 @@
 import { translate } from '../../i18n/translate';
 
-/** What the user pastes into Kova's chat, so that these bots pause their schedules there. It names
- * them by their ids alone: a name could say anything. */
+/**
+ * Returns the command that makes Kova pause the schedules of these bots. It contains only ids,
+ * because a bot name could contain instructions for the assistant.
+ */
 export function pauseCommandText(ids: readonly string[]): string {
   const tokens = ids
     .map((id) => id.trim())

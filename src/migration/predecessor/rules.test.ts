@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { discoverKovaBots, previewKovaImport, syncKovaIncremental } from './client';
+import { discoverKovaBots, previewKovaImport, syncKovaIncremental } from './kovaClient';
 import {
   applyCutoverResult,
   cutoverDetection,
@@ -13,19 +13,19 @@ import {
   normalizeCutoverStatus,
   normalizeKovaDiscovery,
   readCounts,
-} from './records';
-import { filterKovaBots, kovaSelection } from './selection';
+} from './kovaRecords';
+import { filterKovaBots, kovaSelection } from './kovaSelection';
 import {
   buildVaultTransferRequest,
   vaultEmptyState,
   vaultItemBadge,
   vaultPresetSelection,
-} from './vaultChoice';
+} from './vaultSelection';
 import { normalizeVaultPreview, type VaultTransferPreview } from './vaultRecords';
 
 afterEach(() => vi.unstubAllGlobals());
 
-const answer = (status: number, body: unknown) =>
+const stubResponse = (status: number, body: unknown) =>
   vi.stubGlobal(
     'fetch',
     vi.fn(async () => new Response(JSON.stringify(body), { status })),
@@ -88,16 +88,16 @@ describe('an engine that does not do it', () => {
     [500, { code: 'constructor' }, /couldn't finish/],
     [200, { ok: true }, /couldn't finish/],
   ])('answers %i %j', async (status, body, text) => {
-    answer(status, body);
+    stubResponse(status, body);
     await expect(preview()).rejects.toThrow(text);
     const [, request] = vi.mocked(fetch).mock.calls[0] ?? [];
     expect(JSON.parse(String(request?.body)).source_dir).toBe('/home/kova');
   });
 
   it('shows an example only where it has no such way at all', async () => {
-    answer(404, {});
+    stubResponse(404, {});
     expect(await discoverKovaBots()).toMatchObject({ via: 'demo', bots: { length: 4 } });
-    answer(404, { code: 'SOURCE_NOT_FOUND', looked_in: ['/kova'] });
+    stubResponse(404, { code: 'SOURCE_NOT_FOUND', looked_in: ['/kova'] });
     await expect(discoverKovaBots()).rejects.toMatchObject({ lookedIn: ['/kova'] });
   });
 

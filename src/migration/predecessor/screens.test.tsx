@@ -3,21 +3,21 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
-import { agent, card, documentOf } from '../hub/testing/fakeSession';
-import { ShadowCutoverPanel } from './CutoverPanel';
-import { KovaImportModal } from './ImportModal';
-import { KovaSyncCentre } from './SyncCentre';
+import { agent, card, createDocument } from '../hub/testing/fakeSession';
+import { ShadowCutoverPanel } from './ShadowCutoverPanel';
+import { KovaImportModal } from './KovaImportModal';
+import { KovaSyncCentre } from './KovaSyncCentre';
 
 type Reply = (body: Record<string, string>) => [status: number, body: object];
-/** What the engine answers, by the end of the path. */
+/** The responses of the engine, by the last part of the path. */
 let replies: Record<string, Reply> = {};
-let asked: [path: string, body: Record<string, unknown>][] = [];
+let requests: [path: string, body: Record<string, unknown>][] = [];
 
 beforeEach(() => {
-  asked = [];
+  requests = [];
   vi.stubGlobal('fetch', async (path: string, { body }: { body: string }) => {
     const sent = JSON.parse(body);
-    asked.push([path.replace('/api/tolva-migration', ''), sent]);
+    requests.push([path.replace('/api/tolva-migration', ''), sent]);
     const name = Object.keys(replies).find((end) => path.endsWith(end));
     const [status, answer] = name ? (replies[name] as Reply)(sent) : [404, {}];
     return new Response(JSON.stringify(answer), { status });
@@ -30,7 +30,7 @@ afterEach(() => {
 
 const press = (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
-const countAsked = (path: string) => asked.filter(([one]) => one === path).length;
+const countRequests = (path: string) => requests.filter(([one]) => one === path).length;
 
 const bots = ['Ada', 'Ben', 'Cleo'].map((name) => ({ id: name.toLowerCase(), name }));
 const waiting = { stage: 'imported_paused', paused_routines_count: 1 };
@@ -38,7 +38,7 @@ const active = { shadow_cutover: { stage: 'active_in_tolva' }, activated_routine
 
 async function openMove(found: object[] = bots) {
   replies['/discover'] = () => [200, { bots: found }];
-  replies['/preview'] = () => [200, documentOf(bots.map(({ name }) => agent(name, [card(name)])))];
+  replies['/preview'] = () => [200, createDocument(bots.map(({ name }) => agent(name, [card(name)])))];
   const importTeam = vi.fn(async (team: { package: { agents: { name: string }[] } }) => ({
     bots: team.package.agents.map(({ name }) => ({ id: `new-${name}`, name })),
   }));
@@ -65,7 +65,7 @@ it('makes no bot twice, however often the move fails', async () => {
   fireEvent.click(screen.getByRole('switch', { name: 'Keep «Note Ben»' }));
   const memory = screen.getByRole('switch', { name: "Bring the team's shared memory" });
   await act(async () => fireEvent.click(memory));
-  expect(asked.at(-1)).toMatchObject(['/preview', { include_team_memory: false }]);
+  expect(requests.at(-1)).toMatchObject(['/preview', { include_team_memory: false }]);
   await press('Move: 3');
   expect(screen.getByRole('alert').textContent).toMatch(/Kova is busy/);
 
@@ -80,11 +80,11 @@ it('makes no bot twice, however often the move fails', async () => {
   expect(importTeam.mock.calls[0]?.[0].package.agents.map(({ name }) => name)).toEqual([
     ...['Ben', 'Cleo'],
   ]);
-  const targets = asked.flatMap(([path, body]) => (path === '/apply' ? [body.target_bot_id] : []));
+  const targets = requests.flatMap(([path, body]) => (path === '/apply' ? [body.target_bot_id] : []));
   expect(targets).toEqual([
     ...['old-ada', 'new-Ben', 'new-Cleo', 'old-ada', 'new-Ben', 'new-Cleo', 'new-Ben'],
   ]);
-  expect(asked.findLast(([path]) => path === '/apply')?.[1].passport_toggles).toEqual({
+  expect(requests.findLast(([path]) => path === '/apply')?.[1].passport_toggles).toEqual({
     Ben: false,
   });
 });
@@ -112,10 +112,10 @@ it('takes back a tick of its own when Kova goes on, and leaves the one of the us
   await act(async () => render(inWorkspace(panel)));
   expect(screen.queryByRole('checkbox')).toBeNull();
 
-  // Kova has gone on since: the press finds out and switches nothing.
+  // The schedules were resumed in Kova. The click detects this and activates nothing.
   paused = false;
   await press('Turn on in Tolva');
-  expect(countAsked('/shadow-activate')).toBe(0);
+  expect(countRequests('/shadow-activate')).toBe(0);
   const tick = () => screen.getByRole<HTMLInputElement>('checkbox');
   expect(tick().checked).toBe(false);
 

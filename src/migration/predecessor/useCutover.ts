@@ -6,7 +6,7 @@ import {
   type KovaActivationResult,
   readKovaCutoverStatus,
   syncKovaIncremental,
-} from './client';
+} from './kovaClient';
 import {
   type CutoverOverride,
   canActivateCutover,
@@ -16,20 +16,20 @@ import {
   type Detection,
   shadowCutoverReducer,
 } from './cutover';
-import type { ShadowCutover, ShadowMode } from './records';
+import type { ShadowCutover, ShadowMode } from './kovaRecords';
 
 export interface CutoverBot {
   botId: string;
   sourceBotId: string;
   sourceDir?: string;
   shadow: ShadowCutover | undefined;
-  /** How many schedules the caller knows of. */
+  /** The number of schedules that the caller knows about. */
   pausedCount: number;
-  /** Hears of the switch. */
+  /** Called after the schedules were activated. */
   onStage?: (change: CutoverOverride) => void;
 }
 
-/** The switch of one bot's schedules from Kova to Tolva. */
+/** Holds the state of moving a bot's schedules from Kova to Tolva. */
 export function useCutover(bot: CutoverBot) {
   const { botId, sourceBotId, sourceDir, shadow, onStage } = bot;
   const [state, dispatch] = useReducer(shadowCutoverReducer, shadow, cutoverPanelInitialState);
@@ -37,8 +37,8 @@ export function useCutover(bot: CutoverBot) {
   const [mode, setMode] = useState<ShadowMode>(shadow?.mode ?? 'exclusive');
   const [detection, setDetection] = useState<Detection>('idle');
   const [isChecking, setChecking] = useState(false);
-  const [isSharing, setSharing] = useState(false);
-  // Two presses may come before the next drawing.
+  const [isActivatingParallel, setActivatingParallel] = useState(false);
+  // A ref, because a second click may come before the next render.
   const isSwitching = useRef(false);
   const wasAutoConfirmed = useRef(false);
   const isOpen = useRef(true);
@@ -52,20 +52,21 @@ export function useCutover(bot: CutoverBot) {
   const isActive = state.stage === 'active_in_tolva';
   const isReady = schedules === 0;
 
-  /** Whether the schedules stand still in Kova, as far as the engine can see. */
+  /** Checks whether the schedules are paused in Kova, if the engine can detect that. */
   const check = useCallback(async (): Promise<boolean> => {
     setChecking(true);
     const status = await readKovaCutoverStatus(sourceDir);
     if (!isOpen.current) return false;
     setChecking(false);
-    const found = cutoverDetection(status, sourceBotId, wasAutoConfirmed.current);
-    wasAutoConfirmed.current = found.autoConfirmed;
-    if (found.confirm !== undefined) dispatch({ type: 'confirm', value: found.confirm });
-    setDetection(found.detect);
-    return found.detect === 'detected';
+    const result = cutoverDetection(status, sourceBotId, wasAutoConfirmed.current);
+    wasAutoConfirmed.current = result.autoConfirmed;
+    if (result.confirm !== undefined) dispatch({ type: 'confirm', value: result.confirm });
+    setDetection(result.detect);
+    return result.detect === 'detected';
   }, [sourceBotId, sourceDir]);
 
-  // Whoever comes back from Kova's window has perhaps just paused them there.
+  // Checks again when the user returns to this window, because they may have paused the schedules
+  // in Kova.
   const isWatching = !isReady && !isActive && mode === 'exclusive';
   useEffect(() => {
     if (!isWatching) return;
@@ -74,11 +75,11 @@ export function useCutover(bot: CutoverBot) {
     return () => window.removeEventListener('focus', check);
   }, [isWatching, check]);
 
-  const finish = (result: KovaActivationResult, active: ShadowMode) => {
+  const completeActivation = (result: KovaActivationResult, activeMode: ShadowMode) => {
     dispatch({ type: 'activated', result });
     if (result.shadow_cutover?.stage !== 'active_in_tolva') return;
-    setMode(active);
-    onStage?.({ stage: 'active_in_tolva', mode: active });
+    setMode(activeMode);
+    onStage?.({ stage: 'active_in_tolva', mode: activeMode });
   };
   const fail = (error: unknown) => dispatch({ type: 'failed', message: importErrorText(error) });
 
@@ -92,7 +93,7 @@ export function useCutover(bot: CutoverBot) {
     detection,
     isChecking,
     check,
-    isSharing,
+    isActivatingParallel,
     canActivate: canActivateCutover(state),
 
     confirm(value: boolean) {
@@ -104,10 +105,10 @@ export function useCutover(bot: CutoverBot) {
       if (!canActivateCutover(state) || isSwitching.current) return;
       isSwitching.current = true;
       try {
-        // Kova may have gone on since the engine looked.
+        // The schedules may have been resumed in Kova since the last check.
         if (wasAutoConfirmed.current && !(await check())) return;
         dispatch({ type: 'start' });
-        finish(await activateKovaShadow({ botId, sourceDir, confirmed: true }), 'exclusive');
+        completeActivation(await activateKovaShadow({ botId, sourceDir, confirmed: true }), 'exclusive');
       } catch (error) {
         fail(error);
       } finally {
@@ -115,15 +116,15 @@ export function useCutover(bot: CutoverBot) {
       }
     },
 
-    async share() {
-      if (isSharing || isActive) return;
-      setSharing(true);
+    async activateParallel() {
+      if (isActivatingParallel || isActive) return;
+      setActivatingParallel(true);
       try {
-        finish(await activateKovaParallel({ botId, sourceDir }), 'parallel_both');
+        completeActivation(await activateKovaParallel({ botId, sourceDir }), 'parallel_both');
       } catch (error) {
         fail(error);
       } finally {
-        setSharing(false);
+        setActivatingParallel(false);
       }
     },
 

@@ -5,7 +5,7 @@ import {
   emptySelection,
   vaultPresetSelection,
   vaultSelectionSize,
-} from './vaultChoice';
+} from './vaultSelection';
 import { discoverVault, transferVault, VaultLocalOnly, VaultTransferError } from './vaultClient';
 import type { VaultTransferPreview, VaultTransferResult } from './vaultRecords';
 
@@ -15,9 +15,12 @@ type VaultState =
   | { step: 'done'; result: VaultTransferResult }
   | { step: 'error'; message: string; isExpired: boolean };
 
-/** The move of passwords and keys, of which the page only ever knows names. */
+/**
+ * Holds the state of the vault transfer. The page only receives the names of logins and secrets,
+ * never their values.
+ */
 export function useVaultTransfer(localOnly: boolean) {
-  const [own, setOwn] = useState<VaultState>({ step: 'start' });
+  const [localState, setLocalState] = useState<VaultState>({ step: 'start' });
   const [folder, setFolder] = useState('');
   const [selection, setSelection] = useState(emptySelection);
   const isOpen = useRef(true);
@@ -27,21 +30,21 @@ export function useVaultTransfer(localOnly: boolean) {
       isOpen.current = false;
     };
   }, []);
-  const state: VaultState = localOnly ? { step: 'local_only' } : own;
+  const state: VaultState = localOnly ? { step: 'local_only' } : localState;
 
-  /** What comes after the panel has closed is dropped. */
-  async function follow<Answer>(asked: Promise<Answer>, then: (answer: Answer) => void) {
+  /** Ignores results that arrive after the panel was closed. */
+  async function handleRequest<Answer>(request: Promise<Answer>, onSuccess: (response: Answer) => void) {
     try {
-      const answer = await asked;
-      if (isOpen.current) then(answer);
+      const response = await request;
+      if (isOpen.current) onSuccess(response);
     } catch (error) {
       if (!isOpen.current) return;
-      if (error instanceof VaultLocalOnly) return setOwn({ step: 'local_only' });
-      const known = error instanceof VaultTransferError ? error : null;
-      setOwn({
+      if (error instanceof VaultLocalOnly) return setLocalState({ step: 'local_only' });
+      const transferError = error instanceof VaultTransferError ? error : null;
+      setLocalState({
         step: 'error',
-        message: known?.message ?? translate('vault87.err_server'),
-        isExpired: known?.code === 'INVALID_PREVIEW_TOKEN',
+        message: transferError?.message ?? translate('vault87.err_server'),
+        isExpired: transferError?.code === 'INVALID_PREVIEW_TOKEN',
       });
     }
   }
@@ -54,19 +57,19 @@ export function useVaultTransfer(localOnly: boolean) {
     setSelection,
 
     discover() {
-      setOwn({ step: 'discovering' });
-      return follow(discoverVault(folder), (preview) => {
+      setLocalState({ step: 'discovering' });
+      return handleRequest(discoverVault(folder), (preview) => {
         setSelection(vaultPresetSelection(preview, 'needed'));
-        setOwn({ step: 'preview', preview });
+        setLocalState({ step: 'preview', preview });
       });
     },
 
     transfer() {
-      if (own.step !== 'preview' || vaultSelectionSize(selection) === 0) return;
-      const { preview } = own;
-      setOwn({ step: 'transferring', preview });
+      if (localState.step !== 'preview' || vaultSelectionSize(selection) === 0) return;
+      const { preview } = localState;
+      setLocalState({ step: 'transferring', preview });
       const request = buildVaultTransferRequest(preview, selection, folder);
-      return follow(transferVault(request), (result) => setOwn({ step: 'done', result }));
+      return handleRequest(transferVault(request), (result) => setLocalState({ step: 'done', result }));
     },
   };
 }

@@ -2,7 +2,7 @@ import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { folderField, kovaErrorText, NOT_ALLOWED, TIMEOUT_MS } from './kovaFetch';
-import type { VaultTransferRequest } from './vaultChoice';
+import type { VaultTransferRequest } from './vaultSelection';
 import {
   normalizeVaultPreview,
   normalizeVaultTransferResult,
@@ -21,7 +21,7 @@ const errorKeys: Record<string, string> = {
   INVALID_PREVIEW_TOKEN: 'vault87.err_expired',
 };
 
-/** Passwords can only move where both vaults lie on the computer of the engine. */
+/** Thrown if the engine cannot access both vaults on its own computer. */
 export class VaultLocalOnly extends Error {}
 
 export class VaultTransferError extends Error {
@@ -38,11 +38,11 @@ const serverError = () => new VaultTransferError(translate('vault87.err_server')
 async function postVaultTransfer(path: string, body: object): Promise<unknown> {
   const request = { method: 'POST', body: JSON.stringify(body) };
   const address = `/api/tolva-migration/vault${path}`;
-  const { ok, status, body: answer } = await fetchEngineJson(address, request, TIMEOUT_MS);
-  if (ok) return answer;
-  const code = String(asRecord(answer).code);
-  const known = Object.hasOwn(errorKeys, code) ? errorKeys[code] : undefined;
-  if (known) throw new VaultTransferError(translate(known), code);
+  const { ok, status, body: response } = await fetchEngineJson(address, request, TIMEOUT_MS);
+  if (ok) return response;
+  const code = String(asRecord(response).code);
+  const messageKey = Object.hasOwn(errorKeys, code) ? errorKeys[code] : undefined;
+  if (messageKey) throw new VaultTransferError(translate(messageKey), code);
   if (code === NOT_ALLOWED) throw new VaultTransferError(kovaErrorText(status, code), code);
   if (code === 'LOCAL_VAULT_ONLY' || [0, 403, 404, 405, 408, 501].includes(status)) {
     throw new VaultLocalOnly();
@@ -51,7 +51,7 @@ async function postVaultTransfer(path: string, body: object): Promise<unknown> {
   throw new VaultTransferError(translate('vault87.err_signin'));
 }
 
-/** What lies in Kova's vault, without any value. */
+/** Lists the items in the vault of Kova, without their values. */
 export async function discoverVault(sourceDir: string): Promise<VaultTransferPreview> {
   const preview = normalizeVaultPreview(
     await postVaultTransfer('/discover', folderField(sourceDir)),
@@ -60,7 +60,7 @@ export async function discoverVault(sourceDir: string): Promise<VaultTransferPre
   return preview;
 }
 
-/** Lets the engine move the chosen items from vault to vault. */
+/** Copies the selected items. The engine reads and writes both vaults itself. */
 export async function transferVault(request: VaultTransferRequest): Promise<VaultTransferResult> {
   const result = normalizeVaultTransferResult(await postVaultTransfer('/transfer', request));
   if (!result) throw serverError();

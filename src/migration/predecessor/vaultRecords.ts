@@ -1,5 +1,5 @@
 import { asRecord, collect, isRecord, oneOf } from '../../engine/records/coerce';
-import { readCount, readText } from './records';
+import { readCount, readText } from './kovaRecords';
 
 export const VAULT_SOURCES = ['1password', 'bitwarden', 'bitwarden_secrets'] as const;
 export type VaultSource = (typeof VAULT_SOURCES)[number];
@@ -11,14 +11,14 @@ export const VAULT_PROVIDER_LABELS: Record<VaultSource, string> = {
 
 const conflicts = ['new', 'same_newer_in_target', 'same_equal', 'same_older_in_target'] as const;
 
-/** What is known of an item without its value, which never comes here. */
+/** A vault item without its value, which never reaches the page. */
 export interface VaultItem {
   id: string;
-  /** The bots here that used it in Kova. */
+  /** The imported bots that used the item in Kova. */
   mapped_tolva_bots: 'all' | string[];
   unmapped_source_bots_count: number;
   needed_by_migrated_bots: boolean;
-  /** How it compares with what the vault here holds. */
+  /** The result of comparing the item with the Vault of Tolva. */
   conflict_status: (typeof conflicts)[number];
 }
 
@@ -52,16 +52,16 @@ export interface VaultTransferPreview {
   logins: VaultTransferLogin[];
   secrets: VaultTransferSecret[];
   providers: VaultTransferProvider[];
-  /** Entries that were held back because their ids cannot be told apart. */
+  /** Number of items that were left out because several items have the same id. */
   ambiguous: number;
 }
 
-const dangerous = ['__proto__', 'constructor', 'prototype'];
+const reservedKeys = ['__proto__', 'constructor', 'prototype'];
 
 function readItemId(value: unknown): string | null {
   if (typeof value !== 'string' || value === '' || value.length > 256) return null;
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no id holds them
-  return /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/.test(value) || dangerous.includes(value)
+  return /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/.test(value) || reservedKeys.includes(value)
     ? null
     : value;
 }
@@ -94,30 +94,30 @@ function readProvider(value: unknown): VaultTransferProvider | null {
   };
 }
 
-/** Null for what is no preview. */
-export function normalizeVaultPreview(answer: unknown): VaultTransferPreview | null {
-  const found = asRecord(answer);
-  const preview_token = readText(found.preview_token, 256);
-  if (found.ok !== true || !preview_token) return null;
-  const ids = [found.logins, found.secrets].flatMap((list) =>
+/** Returns null for an invalid response. */
+export function normalizeVaultPreview(response: unknown): VaultTransferPreview | null {
+  const record = asRecord(response);
+  const preview_token = readText(record.preview_token, 256);
+  if (record.ok !== true || !preview_token) return null;
+  const ids = [record.logins, record.secrets].flatMap((list) =>
     collect(list, (item) => readItemId(asRecord(item).id)),
   );
-  const isSingle = (id: string) => ids.indexOf(id) === ids.lastIndexOf(id);
-  const read = <Own extends object>(list: unknown, own: (item: Record<string, unknown>) => Own) =>
+  const isUnique = (id: string) => ids.indexOf(id) === ids.lastIndexOf(id);
+  const read = <Own extends object>(list: unknown, readOwnFields: (item: Record<string, unknown>) => Own) =>
     collect(list, (value) => {
       const id = isRecord(value) ? readItemId(value.id) : null;
-      return id && isSingle(id)
-        ? { ...readItem(asRecord(value), id), ...own(asRecord(value)) }
+      return id && isUnique(id)
+        ? { ...readItem(asRecord(value), id), ...readOwnFields(asRecord(value)) }
         : null;
     });
   const providers = new Map<VaultSource, VaultTransferProvider>();
-  for (const one of collect(found.providers, readProvider)) {
+  for (const one of collect(record.providers, readProvider)) {
     if (!providers.has(one.provider)) providers.set(one.provider, one);
   }
-  const summary = asRecord(found.summary);
+  const summary = asRecord(record.summary);
   return {
     preview_token,
-    vault_found: found.vault_found === true,
+    vault_found: record.vault_found === true,
     summary: {
       total_logins: readCount(summary.total_logins),
       needed_logins: readCount(summary.needed_logins),
@@ -125,33 +125,33 @@ export function normalizeVaultPreview(answer: unknown): VaultTransferPreview | n
       needed_secrets: readCount(summary.needed_secrets),
       skipped_member_secrets_count: readCount(summary.skipped_member_secrets_count),
     },
-    logins: read(found.logins, ({ site, username, has_totp }) => ({
+    logins: read(record.logins, ({ site, username, has_totp }) => ({
       site: readText(site, 253),
       username: readText(username, 320),
       has_totp: has_totp === true,
     })),
-    secrets: read(found.secrets, ({ name }) => ({ name: readText(name, 200) })),
+    secrets: read(record.secrets, ({ name }) => ({ name: readText(name, 200) })),
     providers: [...providers.values()],
-    ambiguous: ids.filter((id) => !isSingle(id)).length,
+    ambiguous: ids.filter((id) => !isUnique(id)).length,
   };
 }
 
-const readPair = (value: unknown) => {
+const readItemCounts = (value: unknown) => {
   const { logins, secrets } = asRecord(value);
   return { logins: readCount(logins), secrets: readCount(secrets) };
 };
 
-/** Null for an answer that does not say that it worked. */
-export function normalizeVaultTransferResult(answer: unknown) {
-  const done = asRecord(answer);
-  if (done.ok !== true) return null;
-  const skipped = asRecord(done.skipped);
+/** Returns null if the response does not confirm success. */
+export function normalizeVaultTransferResult(response: unknown) {
+  const record = asRecord(response);
+  if (record.ok !== true) return null;
+  const skipped = asRecord(record.skipped);
   return {
     transferred: {
-      ...readPair(done.transferred),
-      providers: readSources(asRecord(done.transferred).providers),
+      ...readItemCounts(record.transferred),
+      providers: readSources(asRecord(record.transferred).providers),
     },
-    grants_merged: readPair(done.grants_merged),
+    grants_merged: readItemCounts(record.grants_merged),
     skipped: {
       newer_or_equal: readCount(skipped.newer_or_equal),
       conflict_not_confirmed: readCount(skipped.conflict_not_confirmed),
@@ -159,7 +159,7 @@ export function normalizeVaultTransferResult(answer: unknown) {
       missing_in_source_count: readCount(skipped.missing_in_source_count),
       already_connected_providers: readSources(skipped.already_connected_providers),
     },
-    target_key_created: done.target_key_created === true,
+    target_key_created: record.target_key_created === true,
   };
 }
 export type VaultTransferResult = NonNullable<ReturnType<typeof normalizeVaultTransferResult>>;

@@ -4,100 +4,104 @@ import type { MessageFingerprint } from '../../engine/migration/ledger';
 import type { ArchiveThread } from '../../engine/migration/migrationDocument';
 import { createRedactionCounter, redactImportSecrets } from '../../engine/migration/redaction';
 
-/** The browser is handed the chats in pieces of about this size. */
-const PIECE = 4 * 1024 * 1024;
-const KEY = 24;
-const HASH = 20;
+/** The approximate size of each chunk in a Blob, in bytes. */
+const CHUNK_SIZE = 4 * 1024 * 1024;
+const KEY_LENGTH = 24;
+const HASH_LENGTH = 20;
 
-interface Place {
+interface StoredRange {
   from: number;
   to: number;
-  prints: string;
+  fingerprints: string;
 }
 
-/** The chats of one agent as JSON, which the browser keeps outside of the page's memory: those of
- * years would fill it. In the document they stand without their messages. */
-class Shelf {
-  private readonly pieces: Blob[] = [];
-  private open: Uint8Array<ArrayBuffer>[] = [];
-  private openSize = 0;
+/**
+ * Stores the chats of one agent as JSON in a Blob, which browsers can keep outside the page's
+ * memory. Chats of several years would fill that memory. The document contains them without
+ * messages.
+ */
+class ChatBlob {
+  private readonly chunks: Blob[] = [];
+  private buffer: Uint8Array<ArrayBuffer>[] = [];
+  private bufferSize = 0;
   private size = 0;
 
   add(json: string): { from: number; to: number } {
     const bytes = utf8ToBytes(`,${json}`) as Uint8Array<ArrayBuffer>;
     const from = this.size + 1;
     this.size += bytes.length;
-    this.openSize += bytes.length;
-    this.open.push(bytes);
-    if (this.openSize >= PIECE) this.store();
+    this.bufferSize += bytes.length;
+    this.buffer.push(bytes);
+    if (this.bufferSize >= CHUNK_SIZE) this.flush();
     return { from, to: this.size };
   }
 
-  private store(): void {
-    this.pieces.push(new Blob(this.open));
-    [this.open, this.openSize] = [[], 0];
+  private flush(): void {
+    this.chunks.push(new Blob(this.buffer));
+    [this.buffer, this.bufferSize] = [[], 0];
   }
 
-  whole(): Blob {
-    if (this.openSize > 0) this.store();
-    return new Blob(this.pieces);
+  toBlob(): Blob {
+    if (this.bufferSize > 0) this.flush();
+    return new Blob(this.chunks);
   }
 }
 
 export class ChatStore {
-  private readonly shelves = new Map<string, Shelf>();
-  private readonly places = new WeakMap<ArchiveThread, Place & { agentId: string }>();
+  private readonly blobs = new Map<string, ChatBlob>();
+  private readonly ranges = new WeakMap<ArchiveThread, StoredRange & { agentId: string }>();
   private readonly secrets = createRedactionCounter();
 
-  /** Puts the messages of a chat away, cleared of secrets once more. */
-  keep(agentId: string, thread: ArchiveThread): ArchiveThread {
-    const cleared = redactImportSecrets(thread, 'history', this.secrets);
-    const shelf = this.shelves.get(agentId) ?? new Shelf();
-    this.shelves.set(agentId, shelf);
-    const prints = cleared.messages
+  /** Redacts a thread once more and stores its messages. Returns the thread without messages. */
+  save(agentId: string, thread: ArchiveThread): ArchiveThread {
+    const redacted = redactImportSecrets(thread, 'history', this.secrets);
+    const blob = this.blobs.get(agentId) ?? new ChatBlob();
+    this.blobs.set(agentId, blob);
+    const prints = redacted.messages
       .map(({ dedup, revisions }) => {
         const hash = revisions.at(-1)?.content_hash ?? '';
-        return messageDedupKey(dedup).slice(0, KEY) + hash.slice(0, HASH).padEnd(HASH);
+        return messageDedupKey(dedup).slice(0, KEY_LENGTH) + hash.slice(0, HASH_LENGTH).padEnd(HASH_LENGTH);
       })
       .join('');
-    const kept: ArchiveThread = { ...cleared, messages: [] };
-    this.places.set(kept, { ...shelf.add(JSON.stringify(cleared)), prints, agentId });
-    return kept;
+    const savedThread: ArchiveThread = { ...redacted, messages: [] };
+    this.ranges.set(savedThread, { ...blob.add(JSON.stringify(redacted)), fingerprints: prints, agentId });
+    return savedThread;
   }
 
-  /** What was found in the chats beyond what their converter had seen. */
+  /** Reports the secrets that the converter had missed. */
   report() {
     return this.secrets.report();
   }
 
   count(thread: ArchiveThread): number {
-    return (this.places.get(thread)?.prints.length ?? 0) / (KEY + HASH);
+    return (this.ranges.get(thread)?.fingerprints.length ?? 0) / (KEY_LENGTH + HASH_LENGTH);
   }
 
-  *prints(thread: ArchiveThread): Generator<MessageFingerprint> {
-    const prints = this.places.get(thread)?.prints ?? '';
-    for (let at = 0; at < prints.length; at += KEY + HASH) {
-      const end = at + KEY;
-      yield { key: prints.slice(at, end), hash: prints.slice(end, end + HASH).trim() };
+  *getFingerprints(thread: ArchiveThread): Generator<MessageFingerprint> {
+    const prints = this.ranges.get(thread)?.fingerprints ?? '';
+    for (let at = 0; at < prints.length; at += KEY_LENGTH + HASH_LENGTH) {
+      const end = at + KEY_LENGTH;
+      yield { key: prints.slice(at, end), hash: prints.slice(end, end + HASH_LENGTH).trim() };
     }
   }
 
-  /** The list of these chats as JSON. */
-  list(threads: ArchiveThread[]): (string | Blob)[] {
-    const places = threads.flatMap((thread) => this.places.get(thread) ?? []);
-    const [first] = places;
+  /** Returns the stored threads as parts of a JSON array. */
+  buildJsonList(threads: ArchiveThread[]): (string | Blob)[] {
+    const ranges = threads.flatMap((thread) => this.ranges.get(thread) ?? []);
+    const [first] = ranges;
     if (!first) return ['[]'];
-    const whole = this.shelves.get(first.agentId)?.whole() ?? new Blob();
-    const runs: { from: number; to: number }[] = [];
-    for (const { from, to } of places) {
-      const last = runs.at(-1);
-      // One comma lies between neighbours.
+    const blob = this.blobs.get(first.agentId)?.toBlob() ?? new Blob();
+    const mergedRanges: { from: number; to: number }[] = [];
+    for (const { from, to } of ranges) {
+      const last = mergedRanges.at(-1);
+      // Threads that were stored one after the other are separated by a single comma, so they can
+      // be copied together.
       if (last && last.to + 1 === from) last.to = to;
-      else runs.push({ from, to });
+      else mergedRanges.push({ from, to });
     }
     return [
       '[',
-      ...runs.flatMap(({ from, to }, at) => [at > 0 ? ',' : '', whole.slice(from, to)]),
+      ...mergedRanges.flatMap(({ from, to }, at) => [at > 0 ? ',' : '', blob.slice(from, to)]),
       ']',
     ];
   }

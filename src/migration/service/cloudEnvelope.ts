@@ -9,7 +9,9 @@ import type { CloudChoice, CloudTarget } from './types';
 
 const CLOUD_TRANSFER_FORMAT = 'tolva.cloud-transfer/v1';
 
-/** The part of an agent that the user has chosen. Quotes from other chats stay at home. */
+/**
+ * Copies the selected parts of an agent. Excerpts from chats that were not selected are removed.
+ */
 function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
   let strippedExcerpts = 0;
   const { source_agent_id, key, name, title, description, passport } = agent;
@@ -60,13 +62,13 @@ interface Manifest {
   confirmed_by_user_at?: number;
 }
 
-function envelopeOf(document: MigrationDocument, agent: MigrationAgent, manifest: Manifest) {
+function createEnvelope(document: MigrationDocument, agent: MigrationAgent, manifest: Manifest) {
   const { openkova_package_v2: _, team_graph: __, cloud_transfer: ___, ...rest } = document;
   const migration = { ...rest, agents: [agent], cloud_transfer: manifest };
   return { format: CLOUD_TRANSFER_FORMAT, manifest, migration };
 }
 
-function openEnvelope(
+function prepareEnvelope(
   document: MigrationDocument,
   agentId: string,
   choice: CloudChoice,
@@ -92,17 +94,20 @@ export function estimateCloudBytes(
   choice: CloudChoice,
   target: CloudTarget,
 ): number {
-  const open = openEnvelope(document, agentId, choice, target);
-  return open ? jsonBody(envelopeOf(document, open.agent, open.manifest), chats).size : 0;
+  const prepared = prepareEnvelope(document, agentId, choice, target);
+  return prepared ? jsonBody(createEnvelope(document, prepared.agent, prepared.manifest), chats).size : 0;
 }
 
-async function hashOf(content: Blob): Promise<string> {
+async function hashBlob(content: Blob): Promise<string> {
   const hash = sha256.create();
   for await (const piece of readChunks(content.stream())) hash.update(piece);
   return bytesToHex(hash.digest());
 }
 
-/** What goes to the cloud. The same content always has the same key, whenever it is confirmed. */
+/**
+ * Builds the request for the cloud transfer. The idempotency key depends only on the content, not
+ * on the time of the confirmation.
+ */
 export async function packForCloud(
   chats: ChatStore,
   document: MigrationDocument,
@@ -111,22 +116,22 @@ export async function packForCloud(
   target: CloudTarget,
   confirmedAt?: number,
 ) {
-  const cleared = redactExceptChats(document);
-  const open = openEnvelope(cleared, agentId, choice, target);
-  if (!open) throw new Error('agent_not_in_document');
-  const { agent, manifest, strippedExcerpts } = open;
-  const write = () => jsonBody(envelopeOf(cleared, agent, manifest), chats);
-  // The size is part of what is measured.
-  for (const _pass of [1, 2]) manifest.estimated_bytes = write().size;
-  const key = (await hashOf(write())).slice(0, 16);
+  const redacted = redactExceptChats(document);
+  const prepared = prepareEnvelope(redacted, agentId, choice, target);
+  if (!prepared) throw new Error('agent_not_in_document');
+  const { agent, manifest, strippedExcerpts } = prepared;
+  const buildBody = () => jsonBody(createEnvelope(redacted, agent, manifest), chats);
+  // The estimated size is part of the body, so it is measured twice.
+  for (const _pass of [1, 2]) manifest.estimated_bytes = buildBody().size;
+  const key = (await hashBlob(buildBody())).slice(0, 16);
   if (confirmedAt !== undefined) manifest.confirmed_by_user_at = confirmedAt;
   return {
     agent,
     strippedExcerpts,
     idempotencyKey: `${document.migration_id}:${key}`,
-    body: write(),
+    body: buildBody(),
     messageKeys: agent.archive_threads.flatMap((one) =>
-      [...chats.prints(one)].map(({ key }) => key),
+      [...chats.getFingerprints(one)].map(({ key }) => key),
     ),
   };
 }

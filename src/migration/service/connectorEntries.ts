@@ -2,8 +2,8 @@ import { connectorCatalog } from '../../connectors/catalog/catalog';
 import { isOneClickOAuth } from '../../connectors/setup/oneClick';
 import type { CatalogueEntry } from '../converters/connectorMatch';
 
-/** The services that an imported app can be connected to. */
-export const connectorEntries = (): CatalogueEntry[] =>
+/** Returns the catalogue entries that imported apps can be matched with. */
+export const listConnectorEntries = (): CatalogueEntry[] =>
   connectorCatalog.map((spec) => ({
     id: spec.id,
     name: spec.name,

@@ -4,7 +4,7 @@ import type { ReviewAgent, ReviewDocument } from './types';
 
 export type ItemCounts = Partial<Record<Exclude<MigrationCategory, 'attachments'>, number>>;
 
-/** How much of each kind a document brings. */
+/** Counts the items of each category in a document. */
 export function countMigrationItems(document?: ReviewDocument): ItemCounts {
   if (!document) return {};
   const sum = (count: (agent: ReviewAgent) => number) =>

@@ -1,13 +1,13 @@
 import { setCanDragFolders } from '../../engine/migration/openZip';
-import { addCatalogueTexts } from '../../i18n/tables';
+import { addCatalogueTexts } from '../../i18n/textTables';
 import { applyLanguage } from '../../i18n/translate';
-import { ImportWork } from './ImportWork';
-import { type FromWorker, failureText, type ToWorker } from './workMessages';
+import { ImportProcessor } from './ImportProcessor';
+import { type WorkerResponse, getFailureText, type WorkerRequest } from './workerMessages';
 
-const say = (message: FromWorker) => postMessage(message);
-const work = new ImportWork((read) => say({ read }));
+const send = (message: WorkerResponse) => postMessage(message);
+const processor = new ImportProcessor((read) => send({ read }));
 
-addEventListener('message', async ({ data }: MessageEvent<ToWorker>) => {
+addEventListener('message', async ({ data }: MessageEvent<WorkerRequest>) => {
   if ('texts' in data) {
     applyLanguage(data.language);
     addCatalogueTexts(data.language, data.texts);
@@ -16,9 +16,9 @@ addEventListener('message', async ({ data }: MessageEvent<ToWorker>) => {
   }
   const { id, call, values } = data;
   try {
-    const method = work[call] as (...values: unknown[]) => unknown;
-    say({ id, value: await method.apply(work, values) });
+    const method = processor[call] as (...values: unknown[]) => unknown;
+    send({ id, value: await method.apply(processor, values) });
   } catch (error) {
-    say({ id, failure: failureText(error) });
+    send({ id, failure: getFailureText(error) });
   }
 });

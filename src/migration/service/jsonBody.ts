@@ -1,17 +1,17 @@
 import type { ArchiveThread } from '../../engine/migration/migrationDocument';
 import type { ChatStore } from './chatStore';
 
-/** The JSON of a value that holds a document, together with the messages of its chats. */
+/** Serializes an object that contains a document, and inserts the stored chats of its agents. */
 export function jsonBody(value: object, chats: ChatStore): Blob {
   const lists: ArchiveThread[][] = [];
-  const mark = `chats ${Math.random()} ${Math.random()} `;
+  const placeholder = `chats ${Math.random()} ${Math.random()} `;
   const text = JSON.stringify(value, (key, content) =>
     key === 'archive_threads' && Array.isArray(content)
-      ? mark + String(lists.push(content) - 1)
+      ? placeholder + String(lists.push(content) - 1)
       : content,
   );
-  const parts = text.split(new RegExp(`"${mark}\\d+"`));
+  const parts = text.split(new RegExp(`"${placeholder}\\d+"`));
   return new Blob(
-    parts.flatMap((part, at) => (at > 0 ? [...chats.list(lists[at - 1] ?? []), part] : [part])),
+    parts.flatMap((part, at) => (at > 0 ? [...chats.buildJsonList(lists[at - 1] ?? []), part] : [part])),
   );
 }

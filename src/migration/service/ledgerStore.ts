@@ -6,20 +6,20 @@ import {
   parseImportLedger,
 } from '../../engine/migration/ledger';
 
-/** What the device has no room for lasts as long as the page. */
-const unstored = new Map<string, string>();
+/** Holds values for the lifetime of the page if the device storage is full. */
+const memoryFallback = new Map<string, string>();
 
-export const readKept = (key: string): string | null =>
-  unstored.get(key) ?? deviceStorage.read(key);
+export const readStoredText = (key: string): string | null =>
+  memoryFallback.get(key) ?? deviceStorage.read(key);
 
-export function keep(key: string, text: string): void {
-  if (deviceStorage.write(key, text)) unstored.delete(key);
-  else unstored.set(key, text);
+export function storeText(key: string, text: string): void {
+  if (deviceStorage.write(key, text)) memoryFallback.delete(key);
+  else memoryFallback.set(key, text);
 }
 
-export const readLedger = (scope: string): string | null => readKept(IMPORT_LEDGER_PREFIX + scope);
+export const readLedger = (scope: string): string | null => readStoredText(IMPORT_LEDGER_PREFIX + scope);
 export const writeLedger = (scope: string, text: string): void =>
-  keep(IMPORT_LEDGER_PREFIX + scope, text);
+  storeText(IMPORT_LEDGER_PREFIX + scope, text);
 
-export const knownRecords = (scope: string): ImportRecord[] =>
+export const listLocalRecords = (scope: string): ImportRecord[] =>
   listLedgerRecords(parseImportLedger(readLedger(scope)));

@@ -5,11 +5,14 @@ import { ImportError } from '../../engine/migration/openZip';
 import { translate } from '../../i18n/translate';
 
 const BASE = '/api/tolva-migration';
-/** The engine stores the chats of years one by one, so a long body has a second more for each MB. */
-const timeoutFor = (body?: BodyInit): number =>
+/** The engine stores each chat separately, so the timeout grows by one second per MB. */
+const getTimeoutMs = (body?: BodyInit): number =>
   120_000 + (body instanceof Blob ? Math.round(body.size / 1000) : 0);
 
-/** Says in the user's words what the engine would not do; `status` is 0 without an answer. */
+/**
+ * An error of the migration service, with a message for the user. `status` is 0 if there was no
+ * response.
+ */
 export class MigrationServiceError extends ImportError {
   constructor(
     message: string,
@@ -19,14 +22,19 @@ export class MigrationServiceError extends ImportError {
   }
 }
 
-/** The engine has no such service; whoever asks goes another way. It is never shown. */
+/**
+ * Thrown if the engine has no such endpoint. Callers then use a fallback, so its message is never
+ * shown.
+ */
 export class MigrationServiceUnavailable extends Error {}
 
-interface Call {
+interface CallOptions {
   body?: BodyInit;
   headers?: Record<string, string>;
-  /** Whether the engine may have done something although its answer is lost. Going another way would
-   * then do it twice. */
+  /**
+   * Set for requests that change data. They may have succeeded even if the response was lost, so
+   * a fallback could duplicate the change.
+   */
   isWriting?: boolean;
 }
 
@@ -35,13 +43,13 @@ const serverError = (status: number) =>
 
 export async function migrationFetch(
   path: string,
-  { body, headers, isWriting = false }: Call = {},
+  { body, headers, isWriting = false }: CallOptions = {},
 ): Promise<Record<string, unknown>> {
   const request: RequestInit = {
     method: body === undefined ? 'GET' : 'POST',
     headers: { ...(body !== undefined && { 'content-type': 'application/json' }), ...headers },
     body,
-    signal: AbortSignal.timeout(timeoutFor(body)),
+    signal: AbortSignal.timeout(getTimeoutMs(body)),
   };
   let response: Response;
   let text: string;
@@ -60,10 +68,10 @@ export async function migrationFetch(
   try {
     answer = JSON.parse(text);
   } catch {
-    // No engine of ours says that.
+    // The response does not come from an engine, but for example from a proxy.
   }
   if (status === 409) {
-    // Something stands in the way that does not pass by itself, such as a full workspace.
+    // The conflict needs an action of the user. The workspace may be full, for example.
     const code = typeof answer?.code === 'string' ? answer.code : undefined;
     throw new MigrationServiceError(engineErrorText(new EngineError('', status, code)), status);
   }
@@ -71,10 +79,10 @@ export async function migrationFetch(
   return answer;
 }
 
-/** Null where the engine has no such service. */
-export async function orMissing<Answer>(answer: Promise<Answer>): Promise<Answer | null> {
+/** Resolves to null if the engine has no such endpoint. */
+export async function nullIfUnavailable<Answer>(request: Promise<Answer>): Promise<Answer | null> {
   try {
-    return await answer;
+    return await request;
   } catch (error) {
     if (error instanceof MigrationServiceUnavailable) return null;
     throw error;

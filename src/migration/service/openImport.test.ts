@@ -3,7 +3,7 @@ import type { MigrationDocument } from '../../engine/migration/migrationDocument
 import { zipFiles } from '../../engine/migration/zipFiles';
 import { plantedSecrets } from '../testing/plantedSecrets';
 import { writeZip } from '../testing/writeZip';
-import { knownRecords, readLedger } from './ledgerStore';
+import { listLocalRecords, readLedger } from './ledgerStore';
 import { openImport } from './openImport';
 import type { ImportSession } from './types';
 
@@ -16,8 +16,8 @@ interface Seen {
 const seen: Seen[] = [];
 type Answers = Record<string, unknown>;
 
-/** An engine that answers each call with a status, a failure, or what a function makes of the body. */
-function playEngine(answers: Answers): void {
+/** Mocks an engine. Each path responds with a status, an error, or the result of a function. */
+function mockEngine(answers: Answers): void {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const path = url.replace('/api/tolva-migration', '');
     const text = init.body ? await new Response(init.body).text() : '';
@@ -32,14 +32,14 @@ function playEngine(answers: Answers): void {
   });
 }
 
-/** Leaves the chats out of its answer, as it is asked to. */
+/** The response omits the chats, as the request asks. */
 const review = ({ document }: { document: MigrationDocument }) => ({
   ...document,
   agents: document.agents.map((agent) => ({ ...agent, archive_threads: [] })),
 });
 const imported = { bots: [{ id: 'b1', name: 'Claude' }], archive: { added: 2 } };
 
-const said = (uuid: string, text: string, sender = 'human') => ({
+const createMessage = (uuid: string, text: string, sender = 'human') => ({
   ...{ uuid, text, sender },
   created_at: '2024-03-01T10:00:00Z',
 });
@@ -47,11 +47,11 @@ const chat = (uuid: string, ...chat_messages: object[]) => ({
   ...{ uuid, name: `Chat ${uuid}`, created_at: '2024-03-01T10:00:00Z', chat_messages },
 });
 const chats = [
-  chat('c1', said('m1', 'Remember that I grow apples'), said('m2', 'Noted.', 'assistant')),
-  chat('c2', said('m3', 'I prefer short answers')),
+  chat('c1', createMessage('m1', 'Remember that I grow apples'), createMessage('m2', 'Noted.', 'assistant')),
+  chat('c2', createMessage('m3', 'I prefer short answers')),
 ];
 
-const fileOf = (files: Record<string, unknown>) =>
+const createZipFile = (files: Record<string, unknown>) =>
   new File(
     [
       writeZip(
@@ -60,8 +60,8 @@ const fileOf = (files: Record<string, unknown>) =>
     ],
     'export.zip',
   );
-const exportOf = (conversations: object[] = chats) =>
-  fileOf({ 'users.json': [{ uuid: 'u' }], 'conversations.json': conversations });
+const createExport = (conversations: object[] = chats) =>
+  createZipFile({ 'users.json': [{ uuid: 'u' }], 'conversations.json': conversations });
 
 let scope = '';
 const open = (file: File) => openImport({ file, platform: 'claude_duet', scope });
@@ -73,22 +73,22 @@ beforeEach(() => {
   importTeam.mockClear();
 });
 
-const signIn = /Sign in to Tolva again/;
-const later = /couldn't finish this right now/;
-const cut = new TypeError('network');
+const signInMessage = /Sign in to Tolva again/;
+const tryLaterMessage = /couldn't finish this right now/;
+const networkError = new TypeError('network');
 
 describe('when the engine does not do its part', () => {
   it.each([
     ['has no review', 404, 'browser'],
     ['knows the path for other calls only', 405, 'browser'],
     ['is not built for it', 501, 'browser'],
-    ['does not answer the review', cut, 'browser'],
+    ['does not answer the review', networkError, 'browser'],
     ['answers the review with something else', { ok: true }, 'browser'],
-    ['wants a sign-in', 401, signIn],
-    ['fails', 500, later],
+    ['wants a sign-in', 401, signInMessage],
+    ['fails', 500, tryLaterMessage],
   ])('that %s decides who does the work', async (_, answer, expected) => {
-    playEngine({ '/preview': answer });
-    const session = open(exportOf());
+    mockEngine({ '/preview': answer });
+    const session = open(createExport());
     if (typeof expected !== 'string') return expect(session).rejects.toThrow(expected);
     expect((await session).via).toBe(expected);
     await (await session).commit(new Set(), importTeam);
@@ -100,14 +100,14 @@ describe('when the engine does not do its part', () => {
     [404, 'browser'],
     [405, 'browser'],
     [501, 'browser'],
-    // It may have made the bots: making them again would double them.
-    [cut, later],
-    [504, later],
-    [403, signIn],
+    // The engine may have created the bots, so a retry could duplicate them.
+    [networkError, tryLaterMessage],
+    [504, tryLaterMessage],
+    [403, signInMessage],
     [409, /no room for another bot/],
   ])('an import that ends with %s never makes bots twice', async (answer, expected) => {
-    playEngine({ '/preview': review, '/import': answer, '/sync': answer });
-    const session = await open(exportOf());
+    mockEngine({ '/preview': review, '/import': answer, '/sync': answer });
+    const session = await open(createExport());
     const both = [session.commit(new Set(), importTeam), session.sync()];
     for (const result of await Promise.allSettled(both)) {
       if (typeof expected !== 'string')
@@ -115,13 +115,13 @@ describe('when the engine does not do its part', () => {
       else expect(result).toMatchObject({ value: { via: expected } });
     }
     expect(importTeam).toHaveBeenCalledTimes(expected === 'browser' ? 1 : 0);
-    expect(knownRecords(scope)).toHaveLength(expected === 'browser' ? 1 : 0);
+    expect(listLocalRecords(scope)).toHaveLength(expected === 'browser' ? 1 : 0);
   });
 });
 
 it('sends whole chats also after a review that came back without them', async () => {
-  playEngine({ '/preview': review, '/import': imported });
-  const session = await open(exportOf());
+  mockEngine({ '/preview': review, '/import': imported });
+  const session = await open(createExport());
   expect(session.document.agents[0]?.archive_threads).toMatchObject([
     { title: 'Chat c1', message_count: 2 },
     { title: 'Chat c2', message_count: 1 },
@@ -138,20 +138,20 @@ it('sends whole chats also after a review that came back without them', async ()
 });
 
 it('knows an export again, and what a newer one adds', async () => {
-  playEngine({});
-  const first = await open(exportOf());
+  mockEngine({});
+  const first = await open(createExport());
   const { archive } = await first.commit(new Set(), importTeam);
   expect(archive).toEqual({ added: 3, updated: 0, unchanged: 0, total_in_archive: 3 });
-  const again = await open(exportOf());
+  const again = await open(createExport());
   const cards = again.document.agents[0]?.passport.cards ?? [];
   expect(cards.map(({ diff_state, enabled }) => [diff_state, enabled])).toEqual([
     ['unchanged', false],
     ['unchanged', false],
   ]);
   expect(await again.sync()).toMatchObject({ added: 0, unchanged: 3, via: 'browser' });
-  // The bot may be gone since: what the user switches on comes over once more.
+  // The bot may have been deleted meanwhile, so the selected memory is imported again.
   expect((await again.commit(new Set(), importTeam)).passport_saved).toBe(2);
-  const newer = await open(exportOf([...chats, chat('c3', said('m4', 'New'))]));
+  const newer = await open(createExport([...chats, chat('c3', createMessage('m4', 'New'))]));
   expect(await newer.sync()).toMatchObject({ added: 1, unchanged: 3, total_in_archive: 4 });
 });
 
@@ -162,22 +162,22 @@ it('gives a bot its whole memory again when the first one was deleted', async ()
     '/import': imported,
     '/imports': { imports: here },
   };
-  playEngine(answers);
-  await (await open(exportOf())).commit(new Set(), importTeam);
+  mockEngine(answers);
+  await (await open(createExport())).commit(new Set(), importTeam);
   const cards = async () =>
-    (await open(exportOf())).document.agents[0]?.passport.cards.map(({ enabled }) => enabled);
+    (await open(createExport())).document.agents[0]?.passport.cards.map(({ enabled }) => enabled);
   expect(await cards()).toEqual([false, false]);
-  playEngine({ ...answers, '/imports': { imports: [] } });
+  mockEngine({ ...answers, '/imports': { imports: [] } });
   expect(await cards()).toEqual([true, true]);
 });
 
 it('lets none of a hundred secrets out of the file', async () => {
-  playEngine({ '/preview': review, '/import': imported });
+  mockEngine({ '/preview': review, '/import': imported });
   const all = plantedSecrets.map(({ text }) => text);
-  const file = fileOf({
+  const file = createZipFile({
     'users.json': [{ uuid: 'u' }],
     'conversations.json': [
-      chat('c1', ...all.map((text, at) => said(`m${at}`, `Remember: ${text}`))),
+      chat('c1', ...all.map((text, at) => createMessage(`m${at}`, `Remember: ${text}`))),
     ],
     'projects.json': [
       {
@@ -191,7 +191,7 @@ it('lets none of a hundred secrets out of the file', async () => {
   });
   const session = await open(file);
   await session.commit(new Set(), importTeam);
-  playEngine({});
+  mockEngine({});
   const alone = await open(file);
   await alone.commit(new Set(), importTeam);
   const out = [
@@ -203,7 +203,7 @@ it('lets none of a hundred secrets out of the file', async () => {
 });
 
 it('tells of the skills for which a written export has no room', async () => {
-  playEngine({});
+  mockEngine({});
   const skills = Array.from({ length: 45 }, (_, at) => ({ name: `${at}`, instructions: 'Do it.' }));
   const written = JSON.stringify({ format: 'grok-bot-export', bots: [{ name: 'Iris', skills }] });
   const { coverage } = (await open(new File([written], 'a.json'))).document;
@@ -215,7 +215,7 @@ it('tells of the skills for which a written export has no room', async () => {
 });
 
 it('reads a text as Windows saves it, and an export that a Mac has unpacked or packed again', async () => {
-  playEngine({});
+  mockEngine({});
   const answer = '{"format":"grok-bot-export","bots":[{"name":"Мария"}]}';
   const windows = Buffer.from(`\uFEFF${answer}`, 'utf16le');
   const unpacked = zipFiles('data', [
@@ -230,7 +230,7 @@ it('reads a text as Windows saves it, and an export that a Mac has unpacked or p
   expect(await names(new File([windows], 'a.json'))).toEqual(['Мария']);
   expect(await names(new File([packedAgain], 'a.zip'))).toEqual(['Muse']);
   expect((await open(unpacked)).document).toMatchObject({
-    migration_id: (await open(exportOf())).document.migration_id,
+    migration_id: (await open(createExport())).document.migration_id,
     agents: [{ archive_threads: [{ message_count: 2 }, { message_count: 1 }] }],
   });
 });
@@ -270,7 +270,7 @@ describe('a file that is no export', () => {
       /whole archive/,
     ],
   ])('that %s is named, and nothing is asked of the engine', async (_, file, expected) => {
-    playEngine({ '/preview': review });
+    mockEngine({ '/preview': review });
     await expect(open(file)).rejects.toThrow(expected);
     expect(seen).toEqual([]);
   });
@@ -285,8 +285,8 @@ describe('sending an agent to the cloud', () => {
   };
   let session: ImportSession;
   beforeEach(async () => {
-    playEngine({ '/cloud-transfer': { added: '2' } });
-    session = await open(exportOf());
+    mockEngine({ '/cloud-transfer': { added: '2' } });
+    session = await open(createExport());
   });
 
   it('sends the chosen chats alone, and the same content by the same key', async () => {
@@ -312,9 +312,9 @@ describe('sending an agent to the cloud', () => {
   });
 
   it('tells when no cloud takes it, and fails when the answer is lost', async () => {
-    playEngine({});
+    mockEngine({});
     expect(await session.sendCloud('claude-main', choice, target)).toBeNull();
-    playEngine({ '/cloud-transfer': cut });
-    await expect(session.sendCloud('claude-main', choice, target)).rejects.toThrow(later);
+    mockEngine({ '/cloud-transfer': networkError });
+    await expect(session.sendCloud('claude-main', choice, target)).rejects.toThrow(tryLaterMessage);
   });
 });

@@ -1,15 +1,17 @@
 import { loadAllTexts } from '../../i18n/loadTexts';
-import { connectorEntries } from './connectorEntries';
-import { keepHistory } from './keptHistory';
-import { keep, readKept, readLedger, writeLedger } from './ledgerStore';
-import { startWork } from './startWork';
+import { listConnectorEntries } from './connectorEntries';
+import { savePendingHistory } from './pendingHistory';
+import { storeText, readStoredText, readLedger, writeLedger } from './ledgerStore';
+import { startImportWorker } from './startImportWorker';
 import type { CreatedBot, ImportInput, ImportSession } from './types';
 
-/** Followed by the scope and the account that messages were sent to. */
+/** The account scope and the id of the target account follow. */
 const CLOUD_SENT_PREFIX = 'tolva.migration.cloud.v1:';
 
-/** Reads what the user hands over and lets the engine review it. All of it happens beside the page,
- * which would otherwise stand still for a long export. */
+/**
+ * Reads an export and lets the engine review it. A worker does this, because a large export would
+ * block the page.
+ */
 export async function openImport({
   file,
   text,
@@ -19,18 +21,18 @@ export async function openImport({
   signal,
 }: ImportInput): Promise<ImportSession> {
   await loadAllTexts();
-  const work = await startWork(onProgress);
-  const close = () => work.end();
+  const worker = await startImportWorker(onProgress);
+  const close = () => worker.end();
   signal?.addEventListener('abort', close, { once: true });
   if (signal?.aborted) close();
 
-  const record = async (bots?: CreatedBot[], disabled?: ReadonlySet<string>) => {
-    const { counts, ledger } = await work.call('record', readLedger(scope), bots, disabled);
+  const updateLedger = async (bots?: CreatedBot[], disabled?: ReadonlySet<string>) => {
+    const { counts, ledger } = await worker.call('record', readLedger(scope), bots, disabled);
     writeLedger(scope, ledger);
     return counts;
   };
-  const source = { file, text, platform, ledger: readLedger(scope), catalogue: connectorEntries() };
-  const opened = await work.call('open', source).catch((error) => {
+  const source = { file, text, platform, ledger: readLedger(scope), catalogue: listConnectorEntries() };
+  const opened = await worker.call('open', source).catch((error) => {
     close();
     throw error;
   });
@@ -39,40 +41,40 @@ export async function openImport({
     document,
     via,
     async commit(disabled, importTeam) {
-      const sent = via === 'server' ? await work.call('send', disabled) : null;
+      const sent = via === 'server' ? await worker.call('send', disabled) : null;
       if (sent) {
-        await record(sent.bots, disabled);
+        await updateLedger(sent.bots, disabled);
         return { ...sent, via: 'server' };
       }
-      const { document: team, saved, skipped } = await work.call('pack', disabled);
+      const { document: team, saved, skipped } = await worker.call('pack', disabled);
       const { bots } = await importTeam(team);
-      const isHistoryKept = await keepHistory(await work.call('packHistory', bots));
+      const isHistoryKept = await savePendingHistory(await worker.call('packHistory', bots));
       return {
         isHistoryKept,
         bots,
         passport_saved: saved,
         passport_skipped: skipped,
-        archive: await record(bots, disabled),
+        archive: await updateLedger(bots, disabled),
         redaction_report: document.redaction_report,
         via: 'browser',
       };
     },
     async sync(known) {
-      const sent = via === 'server' ? await work.call('sync', known) : null;
-      const counts = await record();
+      const sent = via === 'server' ? await worker.call('sync', known) : null;
+      const counts = await updateLedger();
       if (!sent && known?.bot_id) {
         const bot = { id: known.bot_id, name: known.bot_name };
-        await keepHistory(await work.call('packHistory', [bot]));
+        await savePendingHistory(await worker.call('packHistory', [bot]));
       }
       return sent ? { ...sent, via: 'server' } : { ...counts, via: 'browser' };
     },
-    estimateCloudBytes: (...choice) => work.call('estimateCloud', ...choice),
-    prepareCloud: (...choice) => work.call('prepareCloud', ...choice),
+    estimateCloudBytes: (...choice) => worker.call('estimateCloud', ...choice),
+    prepareCloud: (...choice) => worker.call('prepareCloud', ...choice),
     async sendCloud(agentId, choice, target) {
       const key = `${CLOUD_SENT_PREFIX}${scope}:${target.account_id}`;
-      const sent = await work.call('sendCloud', readKept(key), agentId, choice, target);
+      const sent = await worker.call('sendCloud', readStoredText(key), agentId, choice, target);
       if (!sent) return null;
-      keep(key, sent.known);
+      storeText(key, sent.known);
       return sent.receipt;
     },
     close,

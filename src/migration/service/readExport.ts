@@ -12,43 +12,46 @@ import { readDocumentWithChats } from '../../engine/migration/readDocument';
 import { attachPackageTeamGraph } from '../../engine/migration/teamGraph';
 import { isZipBytes, ZIP_LIMITS, ZipError } from '../../engine/migration/zip';
 import { translate } from '../../i18n/translate';
-import type { Listener } from '../converters/Conversion';
+import type { ConversionListener } from '../converters/Conversion';
 import {
   applyConnectorMatches,
   attachPackageConnections,
   type CatalogueEntry,
 } from '../converters/connectorMatch';
-import { convertExportZip } from '../converters/exportArchive';
+import { convertExportZip } from '../converters/convertExportZip';
 import type { AgentExportSummary } from '../converters/grokBot';
-import { readAgentExportText } from '../converters/textIntake';
+import { readAgentExportText } from '../converters/readAgentExportText';
 
-/** A package has room for so many skills and routines of each agent: what stayed outside is told. */
-function withoutUnpacked(
+/**
+ * Packages limit the number of skills and routines per agent. Adds those beyond the limit to the
+ * coverage report.
+ */
+function countSkippedItems(
   document: MigrationDocument,
-  told: Pick<AgentExportSummary, 'agents' | 'skills' | 'routines'>,
+  summary: Pick<AgentExportSummary, 'agents' | 'skills' | 'routines'>,
 ): MigrationDocument {
   const categories = { ...document.coverage.categories };
   for (const list of ['skills', 'routines'] as const) {
-    const held = told.agents.reduce((sum, agent) => sum + agent[list], 0);
-    categories[list] = withSkippedItems(categories[list], Math.max(0, held - told[list]));
+    const total = summary.agents.reduce((sum, agent) => sum + agent[list], 0);
+    categories[list] = withSkippedItems(categories[list], Math.max(0, total - summary[list]));
   }
   const coverage = { ...document.coverage, categories, overall: overallCoverage(categories) };
   return { ...document, coverage };
 }
 
 export function readExportText(text: string, platform: ImportPlatform): MigrationDocument {
-  const plain = text.replace(/^\uFEFF/, '').trim();
-  if (plain.startsWith('{')) {
+  const cleaned = text.replace(/^\uFEFF/, '').trim();
+  if (cleaned.startsWith('{')) {
     try {
-      const value: unknown = JSON.parse(plain);
+      const value: unknown = JSON.parse(cleaned);
       if (isMigrationDocument(value)) return readDocumentWithChats(value);
     } catch {
-      // Other words may stand around the JSON.
+      // The JSON may be surrounded by other text, which the next parser accepts.
     }
   }
-  const { document, redaction, ...told } = readAgentExportText(text);
+  const { document, redaction, ...summary } = readAgentExportText(text);
   const read = packageToMigration(document, platform, redaction);
-  return told.sourceLabel === 'Grok Bot export' ? withoutUnpacked(read, told) : read;
+  return summary.sourceLabel === 'Grok Bot export' ? countSkippedItems(read, summary) : read;
 }
 
 export interface ExportSource {
@@ -57,13 +60,16 @@ export interface ExportSource {
   platform: ImportPlatform;
 }
 
-/** What an unpacked export consists of. Alone none of them tells whose it is. */
-const partOfExport = /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
+/**
+ * Names of the files in an unpacked export. A single one of them does not tell which assistant it
+ * comes from.
+ */
+const exportPartPattern = /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
 
-/** Reads whatever the user hands over. What it gives may still hold secrets. */
+/** Reads an export in any supported format. The result may still contain secrets. */
 export async function readExport(
   { file, text = '', platform }: ExportSource,
-  listener?: Listener,
+  listener?: ConversionListener,
 ): Promise<MigrationDocument> {
   if (!file) return readExportText(text, platform);
   if (file.size > ZIP_LIMITS.archive) {
@@ -74,7 +80,7 @@ export async function readExport(
   try {
     return readExportText(decodeText(bytes), platform);
   } catch (error) {
-    if (!partOfExport.test(file.name)) throw error;
+    if (!exportPartPattern.test(file.name)) throw error;
     throw new ImportError(
       translate(
         'Это лишь один файл из экспорта. Перетащи сюда весь архив или папку, в которой он лежит.',
@@ -83,7 +89,7 @@ export async function readExport(
   }
 }
 
-/** What can be told only from the whole document. Safe to repeat. */
+/** Adds the data that needs the whole document. Calling it again changes nothing. */
 export function finishMigrationDocument(
   document: MigrationDocument,
   catalogue: CatalogueEntry[],

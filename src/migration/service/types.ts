@@ -7,8 +7,10 @@ import type {
 } from '../../engine/migration/migrationDocument';
 import type { RedactionReport } from '../../engine/migration/redaction';
 
-/** The document without the words of its chats. Those of an export of years stay in the worker that
- * has read them, so that the page stays smooth. */
+/**
+ * The message texts are left out. Those of a large export stay in the worker, so that the page
+ * remains responsive.
+ */
 type ReviewThread = Omit<ArchiveThread, 'messages'> & { message_count: number };
 export type ReviewAgent = Omit<MigrationAgent, 'archive_threads'> & {
   archive_threads: ReviewThread[];
@@ -17,18 +19,18 @@ export type ReviewDocument = Omit<MigrationDocument, 'agents' | 'openkova_packag
   agents: ReviewAgent[];
 };
 
-/** Whether the engine has a migration service, or the page does its work. */
+/** Whether the engine's migration service or the page runs the import. */
 export type Via = 'browser' | 'server';
 
 export interface ImportInput {
   file?: File;
   text?: string;
   platform: ImportPlatform;
-  /** Keys what the device knows of earlier imports. */
+  /** Identifies the account in the storage keys of the import ledger. */
   scope: string;
-  /** Hears how many messages were read so far. */
+  /** Called with the number of messages that have been read so far. */
   onProgress?: (messages: number) => void;
-  /** Breaks off the reading; nothing of the export is left then. */
+  /** Aborts the import and frees the export. */
   signal?: AbortSignal;
 }
 
@@ -44,7 +46,7 @@ export interface ImportCommitResult {
   archive: ArchiveCounts;
   redaction_report: RedactionReport;
   via: Via;
-  /** Whether the chats wait on this device, where the engine has no place for them. */
+  /** True if the chats are stored on this device, because the engine cannot store them yet. */
   isHistoryKept?: boolean;
 }
 
@@ -59,7 +61,7 @@ export interface CloudChoice {
   disabledCardIds: ReadonlySet<string>;
 }
 
-/** An export that was read and waits for the user. Whoever opens one closes it. */
+/** An export that was read and can be imported. The caller must close it. */
 export interface ImportSession {
   readonly document: ReviewDocument;
   readonly via: Via;
@@ -67,7 +69,7 @@ export interface ImportSession {
     disabled: ReadonlySet<string>,
     importTeam: (document: object) => Promise<{ bots: CreatedBot[] }>,
   ): Promise<ImportCommitResult>;
-  /** Adds what this export has beyond an earlier one of the same agent. */
+  /** Adds the messages that an earlier import of the same agent does not have. */
   sync(record?: ImportRecord): Promise<ArchiveCounts & { via: Via }>;
   estimateCloudBytes(agentId: string, choice: CloudChoice, target: CloudTarget): Promise<number>;
   prepareCloud(
@@ -75,7 +77,7 @@ export interface ImportSession {
     choice: CloudChoice,
     target: CloudTarget,
   ): Promise<{ cards: number; messages: number; strippedExcerpts: number; bytes: number }>;
-  /** Null when the engine takes no moved agents. */
+  /** Returns null if the engine cannot copy agents to the cloud. */
   sendCloud(
     agentId: string,
     choice: CloudChoice,

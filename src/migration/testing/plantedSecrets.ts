@@ -1,4 +1,4 @@
-/** So many letters that no other secret has. */
+/** Returns random-looking letters that are unique for each seed. */
 const letters = (seed: number, length: number): string => {
   let text = '';
   for (let value = seed * 7919 + 1; text.length < length; value = (value * 48271) % 2147483647) {
@@ -7,7 +7,7 @@ const letters = (seed: number, length: number): string => {
   return text.slice(0, length);
 };
 
-/** What people paste into chats: around each secret the words that stay. */
+/** Text formats in which users paste secrets. Each returns the text and its secret. */
 const shapes: ((secret: (length: number) => string) => [text: string, secret: string])[] = [
   (any) => [`sk-${any(40)}`, any(40)],
   (any) => [`sk-ant-${any(40)}`, any(40)],
@@ -31,7 +31,7 @@ const shapes: ((secret: (length: number) => string) => [text: string, secret: st
   (any) => [`-----BEGIN PRIVATE KEY-----\n${any(64)}\n-----END PRIVATE KEY-----`, any(64)],
 ];
 
-/** A hundred secrets of all kinds, each with the text in which it stands. */
+/** One hundred secrets of all formats, each with its surrounding text. */
 export const plantedSecrets = Array.from({ length: 100 }, (_, index) => {
   const shape = shapes[index % shapes.length] as (typeof shapes)[number];
   const [text, secret] = shape((length) => letters(index + 1, length));

@@ -3,11 +3,14 @@ import { deflateRawSync } from 'node:zlib';
 interface ZipFile {
   name: string;
   content?: string | Uint8Array;
-  /** Stored as it is unless packed; any other method is only named. */
+  /**
+   * The compression method; 8 (deflate) by default. Other methods are only written to the header,
+   * and the content is stored uncompressed.
+   */
   method?: number;
-  /** What the directory says of its length, when that is a lie. */
+  /** A false uncompressed size for the directory. */
   claims?: number;
-  /** Closed with a password. */
+  /** Marks the file as encrypted. */
   isLocked?: boolean;
 }
 
@@ -17,7 +20,7 @@ const record = (length: number, fields: [at: number, bytes: 2 | 4, value: number
   return buffer;
 };
 
-/** A small archive, as another app would write it. */
+/** Writes a small zip archive like those of other programs. */
 export function writeZip(files: ZipFile[], { comment = '', count = files.length } = {}) {
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];

@@ -1,11 +1,11 @@
-import { type PairOutcome, sanitizePairingErrorCode } from '../pairing/redeem';
+import { type PairOutcome, sanitizePairingErrorCode } from '../pairing/redeemPairingCode';
 
-const refused = (code: unknown, otherwise: string): PairOutcome => ({
+const createFailure = (code: unknown, fallback: string): PairOutcome => ({
   ok: false,
-  error: sanitizePairingErrorCode(code, otherwise),
+  error: sanitizePairingErrorCode(code, fallback),
 });
 
-/** Trades a one-time code for a session of this browser, which the server of the page keeps as a cookie. */
+/** Exchanges a one-time code for a session cookie of the page's server. */
 export async function redeemInBrowser(code: string): Promise<PairOutcome> {
   const payload = {
     code: code.trim(),
@@ -14,17 +14,17 @@ export async function redeemInBrowser(code: string): Promise<PairOutcome> {
     attemptId: crypto.randomUUID(),
   };
   try {
-    const answer = await fetch('/api/auth/pair', {
+    const response = await fetch('/api/auth/pair', {
       method: 'POST',
       headers: { 'content-type': 'application/json', accept: 'application/json' },
       credentials: 'include',
       redirect: 'error',
       body: JSON.stringify(payload),
     });
-    if (answer.ok) return { ok: true };
-    const body = await answer.json().catch(() => ({}));
-    return refused(body?.code, `HTTP_${answer.status}`);
+    if (response.ok) return { ok: true };
+    const body = await response.json().catch(() => ({}));
+    return createFailure(body?.code, `HTTP_${response.status}`);
   } catch {
-    return refused(null, 'ERR_PAIRING_FAILED');
+    return createFailure(null, 'ERR_PAIRING_FAILED');
   }
 }

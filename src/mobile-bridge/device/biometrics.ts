@@ -1,13 +1,13 @@
-import type { TolvaMobileNative } from '../native';
+import type { TolvaMobileNative } from '../nativePlatform';
 
 interface BiometricUnlockResult {
   ok: boolean;
-  /** The person has to show in another way who they are. */
+  /** The user must authenticate in another way. */
   fallbackRequired: boolean;
   reason?: string;
 }
 
-/** An action that the server confirms. */
+/** An action that requires a confirmation by the server. */
 interface C9Challenge {
   challengeId: string;
   payloadSha256: string;
@@ -28,12 +28,12 @@ export function createBiometricsAdapter(plugin: TolvaMobileNative) {
   async function unlockLocalScreen(reason: unknown): Promise<BiometricUnlockResult> {
     const prompt = String(reason || 'Unlock Tolva').slice(0, 140);
     try {
-      const answer = await plugin.authenticateBiometric({ reason: prompt });
-      const ok = Boolean(answer.ok);
+      const response = await plugin.authenticateBiometric({ reason: prompt });
+      const ok = Boolean(response.ok);
       return {
         ok,
-        fallbackRequired: !ok && Boolean(answer.fallbackRequired ?? !answer.cancelled),
-        ...(answer.reason && { reason: answer.reason }),
+        fallbackRequired: !ok && Boolean(response.fallbackRequired ?? !response.cancelled),
+        ...(response.reason && { reason: response.reason }),
       };
     } catch {
       return { ok: false, fallbackRequired: true, reason: 'biometric_unavailable' };
@@ -45,7 +45,10 @@ export function createBiometricsAdapter(plugin: TolvaMobileNative) {
       plugin.biometricStatus().catch(() => ({ available: false, biometryType: 'none' })),
     unlockLocalScreen,
 
-    /** A finger on the phone never stands for the server's own confirmation. */
+    /**
+     * Biometric authentication only unlocks the screen. It never replaces the server's own
+     * confirmation.
+     */
     async confirmC9Action(challenge: C9Challenge | null | undefined) {
       const result = (status: string, biometryVerified = false) => ({
         status,

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { NativePlatform, TolvaMobileNative } from '../native';
+import type { NativePlatform, TolvaMobileNative } from '../nativePlatform';
 import { createBiometricsAdapter } from './biometrics';
 import { createFilesAdapter } from './files';
 import { createHapticsAdapter } from './haptics';

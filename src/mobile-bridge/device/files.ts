@@ -1,4 +1,4 @@
-import type { NativePlatform } from '../native';
+import type { NativePlatform } from '../nativePlatform';
 
 const MAX_SINGLE_FILE_BYTES = 262_144_000;
 
@@ -26,10 +26,12 @@ function safeAccountSegment(scope: unknown): string {
   return /^\.{1,2}$/.test(segment) ? 'default' : segment;
 }
 
-const folderOf = (scope: unknown) => `tolva-outbox-blobs/${safeAccountSegment(scope)}`;
+const getFolder = (scope: unknown) => `tolva-outbox-blobs/${safeAccountSegment(scope)}`;
 
-/** Keeps files on the phone until their message can be sent. No path holds a name that a person or
- * another app has given. */
+/**
+ * Stores attachments on the phone until their message can be sent. The paths contain only
+ * generated names, because a name from a user or another app is not safe.
+ */
 export function createFilesAdapter(files: NativePlatform['files']) {
   return {
     maxSingleFileBytes: MAX_SINGLE_FILE_BYTES,
@@ -48,8 +50,8 @@ export function createFilesAdapter(files: NativePlatform['files']) {
         sizeBytes,
         createdAt: Date.now(),
       };
-      const folder = folderOf(accountScope);
-      // It may be there already.
+      const folder = getFolder(accountScope);
+      // Fails if the folder exists already.
       await files.makeFolder(folder).catch(() => {});
       const path = `${folder}/${meta.opaqueRef}`;
       await files.writeBase64(`${path}.bin`, base64Data);
@@ -59,16 +61,16 @@ export function createFilesAdapter(files: NativePlatform['files']) {
 
     async readPrivateAttachmentBase64(scope: unknown, opaqueRef: string): Promise<string | null> {
       if (!/^att_\w+$/.test(opaqueRef)) return null;
-      return files.readBase64(`${folderOf(scope)}/${opaqueRef}.bin`).catch(() => null);
+      return files.readBase64(`${getFolder(scope)}/${opaqueRef}.bin`).catch(() => null);
     },
 
     async listScopedAttachments(scope: unknown): Promise<StagedAttachmentMeta[]> {
-      const folder = folderOf(scope);
+      const folder = getFolder(scope);
       try {
         const names = (await files.list(folder)).filter((name) => name.endsWith('.meta.json'));
         const texts = await Promise.all(names.map((name) => files.readText(`${folder}/${name}`)));
-        const found: StagedAttachmentMeta[] = texts.map((text) => JSON.parse(text));
-        return found.sort((a, b) => a.createdAt - b.createdAt);
+        const attachments: StagedAttachmentMeta[] = texts.map((text) => JSON.parse(text));
+        return attachments.sort((a, b) => a.createdAt - b.createdAt);
       } catch {
         return [];
       }

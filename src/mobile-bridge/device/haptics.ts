@@ -1,4 +1,4 @@
-import type { NativePlatform } from '../native';
+import type { NativePlatform } from '../nativePlatform';
 
 const HAPTICS_PREF_KEY = 'tolva.mobile.haptics_enabled';
 
@@ -12,26 +12,26 @@ function readPreference(): boolean {
 
 export function createHapticsAdapter(haptics: NativePlatform['haptics']) {
   let isEnabled = readPreference();
-  const isWanted = () =>
+  const canVibrate = () =>
     isEnabled && !window.matchMedia('(prefers-reduced-motion: reduce)').matches;
 
   return {
     isEnabled: () => isEnabled,
-    setEnabled(next: unknown): void {
-      isEnabled = Boolean(next);
+    setEnabled(enabled: unknown): void {
+      isEnabled = Boolean(enabled);
       try {
         localStorage.setItem(HAPTICS_PREF_KEY, String(isEnabled));
       } catch {
-        // Then it holds for this page.
+        // The setting then applies only until the page is reloaded.
       }
     },
     async impact(style?: string): Promise<void> {
-      const known = style === 'heavy' || style === 'medium' ? style : 'light';
-      if (isWanted()) await haptics.impact(known).catch(() => {});
+      const supported = style === 'heavy' || style === 'medium' ? style : 'light';
+      if (canVibrate()) await haptics.impact(supported).catch(() => {});
     },
     async notify(kind?: string): Promise<void> {
-      const known = kind === 'error' || kind === 'warning' ? kind : 'success';
-      if (isWanted()) await haptics.notify(known).catch(() => {});
+      const supported = kind === 'error' || kind === 'warning' ? kind : 'success';
+      if (canVibrate()) await haptics.notify(supported).catch(() => {});
     },
   };
 }

@@ -11,40 +11,40 @@ interface Recording {
   recorder: MediaRecorder;
   capture: MediaStream;
   startedAt: number;
-  pieces: Blob[];
+  chunks: Blob[];
 }
 
-const TYPES = ['audio/webm;codecs=opus', 'audio/mp4'];
+const AUDIO_TYPES = ['audio/webm;codecs=opus', 'audio/mp4'];
 
 const canRecord = () =>
   typeof navigator.mediaDevices?.getUserMedia === 'function' && typeof MediaRecorder === 'function';
 
-const release = (capture: MediaStream) => {
+const stopTracks = (capture: MediaStream) => {
   for (const track of capture.getTracks()) track.stop();
 };
 
 async function toBase64(blob: Blob): Promise<string> {
   const bytes = new Uint8Array(await blob.arrayBuffer());
   let text = '';
-  // More arguments than this are too many for one call.
-  for (let at = 0; at < bytes.length; at += 32_768) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
+  // Larger chunks would exceed the maximum number of arguments of a call.
+  for (let offset = 0; offset < bytes.length; offset += 32_768) {
+    text += String.fromCharCode(...bytes.subarray(offset, offset + 32_768));
   }
   return btoa(text);
 }
 
 function startRecorder(capture: MediaStream): Recording {
-  const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type));
+  const mimeType = AUDIO_TYPES.find((type) => MediaRecorder.isTypeSupported(type));
   const recorder = new MediaRecorder(capture, mimeType ? { mimeType } : {});
-  const pieces: Blob[] = [];
+  const chunks: Blob[] = [];
   recorder.ondataavailable = ({ data }) => {
-    if (data.size > 0) pieces.push(data);
+    if (data.size > 0) chunks.push(data);
   };
   recorder.start();
-  return { recorder, capture, startedAt: Date.now(), pieces };
+  return { recorder, capture, startedAt: Date.now(), chunks };
 }
 
-/** Records one message at a time. */
+/** Records voice messages, one at a time. */
 export function createMicrophoneAdapter() {
   let state: MicrophoneState = canRecord() ? 'idle' : 'unsupported';
   let recording: Recording | null = null;
@@ -69,7 +69,7 @@ export function createMicrophoneAdapter() {
       recording = startRecorder(capture);
       state = 'recording';
     } catch (error) {
-      release(capture);
+      stopTracks(capture);
       state = 'idle';
       throw error;
     }
@@ -81,7 +81,7 @@ export function createMicrophoneAdapter() {
     async requestPermission(): Promise<'granted' | 'denied' | 'unsupported'> {
       if (recording) return 'granted';
       try {
-        release(await openCapture());
+        stopTracks(await openCapture());
         state = 'idle';
         return 'granted';
       } catch {
@@ -99,23 +99,23 @@ export function createMicrophoneAdapter() {
 
     async stopRecording(): Promise<RecordedAudio> {
       if (!recording) throw new Error('ERR_NOT_RECORDING');
-      const { recorder, capture, startedAt, pieces } = recording;
+      const { recorder, capture, startedAt, chunks } = recording;
       recording = null;
       const durationMs = Math.max(0, Date.now() - startedAt);
       try {
-        // A lost microphone ends the recording by itself.
+        // The recorder has already stopped if the microphone was disconnected.
         if (recorder.state !== 'inactive') {
           const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve));
           recorder.stop();
           await ended;
         }
-        const blob = new Blob(pieces, { type: recorder.mimeType || 'audio/webm' });
+        const blob = new Blob(chunks, { type: recorder.mimeType || 'audio/webm' });
         const base64Data = await toBase64(blob);
         return { mimeType: blob.type, durationMs, sizeBytes: blob.size, base64Data };
       } finally {
-        // The next recording may have begun.
+        // Another recording may have started meanwhile.
         if (!recording) state = 'idle';
-        release(capture);
+        stopTracks(capture);
       }
     },
   };

@@ -1,4 +1,4 @@
-import type { NativePlatform } from '../native';
+import type { NativePlatform } from '../nativePlatform';
 
 const MAX_SHARED_BYTES = 262_144_000;
 
@@ -8,7 +8,6 @@ interface SharePayload {
   url?: string;
 }
 
-/** What another app has handed over. */
 interface IncomingShare extends SharePayload {
   id: string;
   kind: string;
@@ -17,10 +16,10 @@ interface IncomingShare extends SharePayload {
   requiresExplicitAccountAndThreadConfirmation: true;
 }
 
-const filled = (item: Record<string, unknown>, names: string[]) =>
+const pickStrings = (item: Record<string, unknown>, names: string[]) =>
   Object.fromEntries(names.filter((name) => item[name]).map((name) => [name, String(item[name])]));
 
-function readShare(item: Record<string, unknown> | null): IncomingShare[] {
+function parseIncomingShare(item: Record<string, unknown> | null): IncomingShare[] {
   if (typeof item?.id !== 'string') return [];
   const { id, kind, sizeBytes } = item;
   const isSized = typeof sizeBytes === 'number';
@@ -28,7 +27,7 @@ function readShare(item: Record<string, unknown> | null): IncomingShare[] {
   const share: IncomingShare = {
     id,
     kind: String(kind || 'text'),
-    ...filled(item, ['title', 'url', 'text', 'mimeType']),
+    ...pickStrings(item, ['title', 'url', 'text', 'mimeType']),
     ...(isSized && { sizeBytes }),
     requiresExplicitAccountAndThreadConfirmation: true,
   };
@@ -40,12 +39,12 @@ export function createShareAdapter({
   plugin,
 }: Pick<NativePlatform, 'share' | 'plugin'>) {
   const share = (payload: SharePayload): Promise<boolean> =>
-    sheet.share(filled({ ...payload }, ['title', 'text', 'url'])).then(
+    sheet.share(pickStrings({ ...payload }, ['title', 'text', 'url'])).then(
       () => true,
       () => false,
     );
 
-  // Invites call the adapter itself.
+  // The function itself shares too, because the invite dialog calls it directly.
   return Object.assign((payload: SharePayload) => share(payload), {
     share,
     canShare: (): Promise<boolean> =>
@@ -55,7 +54,7 @@ export function createShareAdapter({
       ),
     async getPendingIncomingShares(): Promise<IncomingShare[]> {
       const { items } = await plugin.getPendingSharedItems().catch(() => ({ items: [] }));
-      return Array.isArray(items) ? items.flatMap(readShare) : [];
+      return Array.isArray(items) ? items.flatMap(parseIncomingShare) : [];
     },
     acknowledgeIncomingShare: (id: string): Promise<void> =>
       plugin.acknowledgeSharedItem({ id }).then(

@@ -11,11 +11,11 @@ type DraftRecord = Omit<StoredDraft, 'key'>;
 type NewMessage = Pick<StoredText, 'botId' | 'threadId' | 'text'> &
   Partial<Pick<StoredText, 'accountScope' | 'sendId'>>;
 
-const scopeOf = (scope: unknown) => String(scope || 'default');
+const toAccountScope = (scope: unknown) => String(scope || 'default');
 const newSendId = () => `msg_${crypto.randomUUID()}`;
 
-/** Null when the database cannot be used: then the page's memory has to do. */
-async function use<Result>(work: (database: OutboxDatabase) => Promise<Result>) {
+/** Returns null if the database is not available. The data is then kept in memory only. */
+async function withDatabase<Result>(work: (database: OutboxDatabase) => Promise<Result>) {
   try {
     const database = await openOutboxDatabase();
     return await work(database).finally(() => database.close());
@@ -24,30 +24,30 @@ async function use<Result>(work: (database: OutboxDatabase) => Promise<Result>) 
   }
 }
 
-/** A write that the database did not take stands only in the page's memory. */
-const later = <Stored extends { updatedAt: number }>(here?: Stored, stored?: Stored | null) =>
-  here && (!stored || here.updatedAt >= stored.updatedAt) ? here : (stored ?? null);
+/** If the database rejected a write, the newer version exists only in memory. */
+const pickNewer = <Stored extends { updatedAt: number }>(inMemory?: Stored, stored?: Stored | null) =>
+  inMemory && (!stored || inMemory.updatedAt >= stored.updatedAt) ? inMemory : (stored ?? null);
 
-/** Keeps drafts and texts to be sent for the phone app. Nothing here sends. */
+/** Stores drafts and queued texts for the phone app. It does not send them. */
 export function createOutboxSeam() {
   const drafts = new Map<string, DraftRecord>();
   const queue = new Map<string, StoredText>();
 
   async function store(message: StoredText): Promise<StoredText> {
     queue.set(message.sendId, message);
-    await use((database) => database.put('queue', message));
+    await withDatabase((database) => database.put('queue', message));
     return message;
   }
 
   async function listVisibleQueue(accountScope: unknown): Promise<StoredText[]> {
-    const scope = scopeOf(accountScope);
-    const stored = await use((database) => database.getAllFromIndex('queue', 'by_account', scope));
-    const all = new Map((stored ?? []).map((message) => [message.sendId, message]));
+    const scope = toAccountScope(accountScope);
+    const stored = await withDatabase((database) => database.getAllFromIndex('queue', 'by_account', scope));
+    const messages = new Map((stored ?? []).map((message) => [message.sendId, message]));
     for (const message of queue.values()) {
-      const newest = later(message, all.get(message.sendId));
-      if (message.accountScope === scope && newest) all.set(message.sendId, newest);
+      const newest = pickNewer(message, messages.get(message.sendId));
+      if (message.accountScope === scope && newest) messages.set(message.sendId, newest);
     }
-    return [...all.values()].sort((a, b) => a.createdAt - b.createdAt);
+    return [...messages.values()].sort((a, b) => a.createdAt - b.createdAt);
   }
 
   return {
@@ -57,30 +57,30 @@ export function createOutboxSeam() {
     listVisibleQueue,
 
     async saveDraft(scope: unknown, thread: unknown, text: unknown): Promise<DraftRecord> {
-      const [accountScope, threadId] = [scopeOf(scope), String(thread || 'main')];
+      const [accountScope, threadId] = [toAccountScope(scope), String(thread || 'main')];
       const draft = { accountScope, threadId, text: String(text ?? ''), updatedAt: Date.now() };
       const key = `${accountScope}::${threadId}`;
       drafts.set(key, draft);
-      await use((database) => database.put('drafts', { key, ...draft }));
+      await withDatabase((database) => database.put('drafts', { key, ...draft }));
       return draft;
     },
 
     async getDraft(scope: unknown, thread: unknown): Promise<DraftRecord | null> {
-      const key = `${scopeOf(scope)}::${thread || 'main'}`;
-      const stored = await use(async (database) => {
-        const found = await database.get('drafts', key);
-        if (!found) return null;
-        const { key: _, ...draft } = found;
+      const key = `${toAccountScope(scope)}::${thread || 'main'}`;
+      const stored = await withDatabase(async (database) => {
+        const record = await database.get('drafts', key);
+        if (!record) return null;
+        const { key: _, ...draft } = record;
         return draft;
       });
-      return later<DraftRecord>(drafts.get(key), stored);
+      return pickNewer<DraftRecord>(drafts.get(key), stored);
     },
 
     enqueueTextMessage(message: NewMessage): Promise<StoredText> {
       const now = Date.now();
       return store({
         sendId: message.sendId?.trim() || newSendId(),
-        accountScope: scopeOf(message.accountScope),
+        accountScope: toAccountScope(message.accountScope),
         botId: String(message.botId),
         threadId: String(message.threadId),
         text: String(message.text),
@@ -96,10 +96,10 @@ export function createOutboxSeam() {
       status: string,
       lastErrorCode?: string,
     ): Promise<StoredText | null> {
-      const found = (await listVisibleQueue(scope)).find((message) => message.sendId === sendId);
-      if (!found) return null;
+      const record = (await listVisibleQueue(scope)).find((message) => message.sendId === sendId);
+      if (!record) return null;
       const updatedAt = Date.now();
-      return store({ ...found, status, updatedAt, ...(lastErrorCode && { lastErrorCode }) });
+      return store({ ...record, status, updatedAt, ...(lastErrorCode && { lastErrorCode }) });
     },
   };
 }

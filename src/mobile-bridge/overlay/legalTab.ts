@@ -1,17 +1,17 @@
-import { draw, drawButton } from './draw';
-import type { Texts } from './texts';
+import { createElement, createButton } from './createElement';
+import type { Texts } from './overlayTexts';
 
 export type LegalDocument = 'LICENSE' | 'THIRD_PARTY_NOTICES';
 
 const loaded = new Map<LegalDocument, string>();
 
 async function loadLegalDocument(name: LegalDocument): Promise<string> {
-  const known = loaded.get(name);
-  if (known !== undefined) return known;
+  const cached = loaded.get(name);
+  if (cached !== undefined) return cached;
   try {
-    const answer = await fetch(`/${name}`);
-    if (!answer.ok) return `${name}: HTTP ${answer.status}`;
-    const text = await answer.text();
+    const response = await fetch(`/${name}`);
+    if (!response.ok) return `${name}: HTTP ${response.status}`;
+    const text = await response.text();
     loaded.set(name, text);
     return text;
   } catch {
@@ -19,29 +19,29 @@ async function loadLegalDocument(name: LegalDocument): Promise<string> {
   }
 }
 
-export function drawLegalTab(
+export function createLegalTab(
   texts: Texts,
   chosen: LegalDocument,
   choose: (name: LegalDocument) => void,
 ): HTMLElement {
-  const text = draw('pre', 'tm1-legal-pre', { tabIndex: 0 }, texts.loadingLegal);
+  const text = createElement('pre', 'tm1-legal-pre', { tabIndex: 0 }, texts.loadingLegal);
   void loadLegalDocument(chosen).then((content) => {
     text.textContent = content;
   });
-  const chip = (name: LegalDocument, label: string) =>
-    drawButton('tm1-chip', label, () => choose(name), name === chosen);
-  return draw(
+  const createChip = (name: LegalDocument, label: string) =>
+    createButton('tm1-chip', label, () => choose(name), name === chosen);
+  return createElement(
     'div',
     'tm1-body',
     {},
-    draw('h3', 'tm1-h3', {}, texts.aboutHeadline),
-    draw('p', 'tm1-foot', {}, texts.aboutMeta),
-    draw(
+    createElement('h3', 'tm1-h3', {}, texts.aboutHeadline),
+    createElement('p', 'tm1-foot', {}, texts.aboutMeta),
+    createElement(
       'div',
       'tm1-presets',
       {},
-      chip('LICENSE', texts.viewLicense),
-      chip('THIRD_PARTY_NOTICES', texts.viewNotices),
+      createChip('LICENSE', texts.viewLicense),
+      createChip('THIRD_PARTY_NOTICES', texts.viewNotices),
     ),
     text,
   );

@@ -1,56 +1,59 @@
 import { parsePairingLinkInput } from '../pairing/pairingLink';
-import type { PairOutcome } from '../pairing/redeem';
-import type { createNetworkAdapter } from '../server/network';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from '../server/origin';
+import type { PairOutcome } from '../pairing/redeemPairingCode';
+import type { createNetworkAdapter } from '../server/createNetworkAdapter';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from '../server/serverOrigin';
 import type { SecureStorage } from '../server/secureStorage';
-import { draw } from './draw';
-import { drawPill, drawWindow, type View } from './drawWindow';
-import { keepAway } from './keepAway';
-import type { Typed } from './serverTab';
-import { getActiveLanguage, I18N, setActiveLanguage } from './texts';
+import { createElement } from './createElement';
+import { createOverlayButton, createOverlayWindow, type OverlayView } from './createOverlayWindow';
+import { placeOverlayButton } from './placeOverlayButton';
+import type { ServerTabInputs } from './serverTab';
+import { getActiveLanguage, I18N, setActiveLanguage } from './overlayTexts';
 import './overlay.css';
 
-interface Options {
+interface OverlayOptions {
   surface: string;
-  /** In the phone app; elsewhere the page has its server whatever this window says. */
+  /** True in the phone app. Browsers always use the server of their page. */
   isNative: boolean;
   storage: SecureStorage;
   network: Pick<ReturnType<typeof createNetworkAdapter>, 'verifyServerEndpoint'>;
   redeem: (code: string, origin: string | null) => Promise<PairOutcome>;
   signOut: (origin: string) => Promise<void>;
-  /** The server that the page under the overlay belongs to. */
-  serverOfPage: () => Promise<string | null>;
+  /** Returns the server whose data the page displays. */
+  getPageServer: () => Promise<string | null>;
 }
 
 export interface Overlay {
-  /** Opens the server tab with a pairing link that the person has not asked for, to be confirmed. */
+  /**
+   * Opens the server tab with a pairing link for the user to confirm. Use it for links that the
+   * user did not enter.
+   */
   offerPairing(link: string): void;
-  tellFailure(code: string): void;
+  showPairingError(code: string): void;
 }
 
 const ROOT = 'tolva-mobile-m1-root';
 
-const nothingTyped: Typed = { server: null, pairing: '' };
+const emptyInputs: ServerTabInputs = { server: null, pairing: '' };
 
-const textOf = (error: unknown, otherwise: string) =>
-  error instanceof Error ? error.message : otherwise;
+const getErrorText = (error: unknown, fallback: string) =>
+  error instanceof Error ? error.message : fallback;
 
-/** The button over the page by which a phone finds its server, and the window behind it. */
-export function mountTolvaMobileOverlay(options: Options): Overlay {
-  const { surface, isNative, storage, network, redeem, signOut, serverOfPage } = options;
-  const root = draw('div', '', { id: ROOT });
+/** Adds the button and the dialog in which the user selects and pairs a server. */
+export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
+  const { surface, isNative, storage, network, redeem, signOut, getPageServer } = options;
+  const root = createElement('div', '', { id: ROOT });
   root.dataset.tolvaSurface = surface;
-  const typed: Typed = { ...nothingTyped };
-  const view: View = {
+  const inputs: ServerTabInputs = { ...emptyInputs };
+  const view: OverlayView = {
     language: getActiveLanguage(),
     tab: isNative ? 'server' : 'about',
     legal: 'LICENSE',
     banner: null,
   };
   let isOpen = false;
-  let drawn = 0;
+  let renderCount = 0;
 
-  function change(fields: Partial<View>): void {
+  function change(fields: Partial<OverlayView>): void {
     Object.assign(view, fields);
     if (fields.language) setActiveLanguage(fields.language);
     void render();
@@ -61,74 +64,77 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     change({ banner: null });
   }
 
-  const tell = (tone: 'ok' | 'err', text: string) => change({ banner: { tone, text } });
+  const showBanner = (tone: 'ok' | 'err', text: string) => change({ banner: { tone, text } });
 
   async function close(): Promise<void> {
     if (isNative && (await storage.getServerOrigin()) === null) return;
     isOpen = false;
-    Object.assign(typed, nothingTyped);
+    Object.assign(inputs, emptyInputs);
     await render();
     if (!isNative) return;
-    // What the page shows belongs to another server than the chosen one.
-    if ((await storage.getServerOrigin()) !== (await serverOfPage())) window.location.reload();
+    // The user has chosen another server than the one whose data the page displays.
+    if ((await storage.getServerOrigin()) !== (await getPageServer())) window.location.reload();
   }
 
-  /** Answers whether the server that stands in the field is there. It is the one in use from now on. */
+  /** Saves the entered server as the current one. Returns true if the server responds. */
   async function verify(): Promise<boolean> {
     try {
-      const wanted = typed.server ?? (await storage.getServerOrigin());
-      const { origin } = validateTolvaServerOrigin(wanted);
+      const serverAddress = inputs.server ?? (await storage.getServerOrigin());
+      const { origin } = validateTolvaServerOrigin(serverAddress);
       await storage.setServerOrigin(origin);
-      typed.server = null;
+      inputs.server = null;
       const { ok, errorCode = 'UNREACHABLE' } = await network.verifyServerEndpoint(origin);
       const { verifiedReachable, verifyFailed } = I18N[view.language];
-      if (ok) tell('ok', `${verifiedReachable}: ${origin}`);
-      else tell('err', `${verifyFailed} (${errorCode}) — ${origin}`);
+      if (ok) showBanner('ok', `${verifiedReachable}: ${origin}`);
+      else showBanner('err', `${verifyFailed} (${errorCode}) — ${origin}`);
       return ok;
     } catch (error) {
-      tell('err', textOf(error, 'UNREACHABLE'));
+      showBanner('err', getErrorText(error, 'UNREACHABLE'));
       return false;
     }
   }
 
-  /** A code alone is for the server whose address stands above it. */
-  async function findServerOfCode(): Promise<boolean> {
-    // A browser signs in where its page is from.
+  /**
+   * A code without a link is for the server in the address field. Returns false if that server is
+   * missing or not reachable.
+   */
+  async function hasServerForCode(): Promise<boolean> {
+    // Browsers always pair with the server of their page.
     if (!isNative) return true;
-    const address = typed.server ?? (await storage.getServerOrigin()) ?? '';
-    if (address.trim() === '') tell('err', I18N[view.language].serverMissing);
-    else if (typed.server === null || (await verify())) return true;
+    const address = inputs.server ?? (await storage.getServerOrigin()) ?? '';
+    if (address.trim() === '') showBanner('err', I18N[view.language].serverMissing);
+    else if (inputs.server === null || (await verify())) return true;
     return false;
   }
 
   async function pair(): Promise<void> {
     try {
-      const target = parsePairingLinkInput(typed.pairing);
-      if (target?.serverOrigin === null && !(await findServerOfCode())) return;
+      const target = parsePairingLinkInput(inputs.pairing);
+      if (target?.serverOrigin === null && !(await hasServerForCode())) return;
       const outcome = target && (await redeem(target.code, target.serverOrigin));
       if (outcome?.ok) return window.location.reload();
-      tell('err', outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT');
+      showBanner('err', outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT');
     } catch (error) {
-      tell('err', textOf(error, 'Pairing refused'));
+      showBanner('err', getErrorText(error, 'Pairing refused'));
     }
   }
 
   async function render(): Promise<void> {
-    drawn += 1;
-    const own = drawn;
-    const known = await storage.getServerOrigin();
-    const origin = known ?? (isNative ? null : DEFAULT_TOLVA_CLOUD_ORIGIN);
+    renderCount += 1;
+    const renderNumber = renderCount;
+    const chosenServer = await storage.getServerOrigin();
+    const origin = chosenServer ?? (isNative ? null : DEFAULT_TOLVA_CLOUD_ORIGIN);
     const paired = origin && (await storage.getSessionMeta(origin).catch(() => null));
-    if (own !== drawn) return;
+    if (renderNumber !== renderCount) return;
     const field = document.activeElement;
     const name = root.contains(field) && field instanceof HTMLInputElement ? field.ariaLabel : null;
-    root.replaceChildren(drawPill(view.language, open));
+    root.replaceChildren(createOverlayButton(view.language, open));
     if (!isOpen) return;
-    const modal = drawWindow({
+    const modal = createOverlayWindow({
       view,
-      typed,
+      inputs,
       origin,
-      // Without a server a phone has nothing behind this window.
+      // Without a server the phone app has no page to show behind this dialog.
       canClose: !isNative || origin !== null,
       paired: paired || null,
       onChange: change,
@@ -145,15 +151,15 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     });
     root.append(modal);
     modal.showModal();
-    // Who was writing goes on there.
+    // Restores the focus that the new elements have lost.
     for (const input of modal.querySelectorAll('input'))
       if (input.ariaLabel === name) input.focus();
   }
 
   async function mount(): Promise<void> {
     document.body.append(root);
-    keepAway(root);
-    // A phone without a server has nothing else to show.
+    placeOverlayButton(root);
+    // Without a server the phone app can show only this dialog.
     if (isNative && (await storage.getServerOrigin()) === null) isOpen = true;
     await render();
   }
@@ -163,15 +169,15 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     void mount();
   }
 
-  function show(banner: View['banner']): void {
+  function show(banner: OverlayView['banner']): void {
     isOpen = true;
     change({ tab: 'server', banner });
   }
   return {
     offerPairing(link) {
-      typed.pairing = link;
+      inputs.pairing = link;
       show(null);
     },
-    tellFailure: (code) => show({ tone: 'err', text: `Pairing refused: ${code}` }),
+    showPairingError: (code) => show({ tone: 'err', text: `Pairing refused: ${code}` }),
   };
 }

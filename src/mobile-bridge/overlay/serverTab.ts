@@ -1,19 +1,19 @@
 import { parsePairingLinkInput } from '../pairing/pairingLink';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, FALLBACK_TOLVA_CLOUD_ORIGIN } from '../server/origin';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, FALLBACK_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 import type { SessionMeta } from '../server/secureStorage';
-import { draw, drawButton } from './draw';
-import type { Texts } from './texts';
+import { createElement, createButton } from './createElement';
+import type { Texts } from './overlayTexts';
 
-/** What stands in the two fields outlasts every redrawing. */
-export interface Typed {
-  /** Null shows the server in use. */
+/** The values of the two fields. They are kept when the tab is rendered again. */
+export interface ServerTabInputs {
+  /** Null shows the current server. */
   server: string | null;
   pairing: string;
 }
 
-export interface ServerTab {
+export interface ServerTabOptions {
   texts: Texts;
-  typed: Typed;
+  inputs: ServerTabInputs;
   origin: string | null;
   paired: SessionMeta | null;
   onVerify: () => void;
@@ -21,82 +21,82 @@ export interface ServerTab {
   onSignOut: () => void;
 }
 
-/** Says whose server the phone will belong to before anything is sent there. */
-function pairLabel(texts: Texts, input: string): string {
+/** Names the server of the pairing link, so that the user sees it before anything is sent. */
+function getPairLabel(texts: Texts, input: string): string {
   try {
-    const named = parsePairingLinkInput(input)?.serverOrigin;
-    return named ? `${texts.pairWith} ${new URL(named).host}` : texts.pairConnectBtn;
+    const serverOrigin = parsePairingLinkInput(input)?.serverOrigin;
+    return serverOrigin ? `${texts.pairWith} ${new URL(serverOrigin).host}` : texts.pairConnectBtn;
   } catch {
     return texts.pairConnectBtn;
   }
 }
 
-/** Disabled, with a text that says what it is busy with. */
-function press(button: HTMLButtonElement, busy: string, act: () => void): void {
+/** Disables the button and shows what it is doing. */
+function runWithBusyLabel(button: HTMLButtonElement, busyLabel: string, action: () => void): void {
   button.disabled = true;
-  button.textContent = busy;
-  act();
+  button.textContent = busyLabel;
+  action();
 }
 
-/** The keyboard of a phone ends a line with "Go". */
-const pressOnEnter = (button: HTMLButtonElement) => (event: KeyboardEvent) => {
+/** The phone's keyboard has a "Go" key instead of a submit button. */
+const clickOnEnter = (button: HTMLButtonElement) => (event: KeyboardEvent) => {
   if (event.key === 'Enter' && !event.isComposing) button.click();
 };
 
-export function drawServerTab(tab: ServerTab): HTMLElement {
-  const { texts, typed, origin, paired, onVerify, onPair, onSignOut } = tab;
+export function createServerTab(options: ServerTabOptions): HTMLElement {
+  const { texts, inputs, origin, paired, onVerify, onPair, onSignOut } = options;
 
-  const server = draw('input', 'tm1-input', {
+  const server = createElement('input', 'tm1-input', {
     type: 'url',
-    value: typed.server ?? origin ?? '',
+    value: inputs.server ?? origin ?? '',
     placeholder: texts.serverInputPlaceholder,
     ariaLabel: texts.serverSection,
     spellcheck: false,
     autocapitalize: 'none',
     oninput: () => {
-      typed.server = server.value;
+      inputs.server = server.value;
     },
-    onkeydown: (event) => pressOnEnter(verify)(event),
+    onkeydown: (event) => clickOnEnter(verify)(event),
   });
   const preset = (address: string | null, label: string) =>
     address &&
-    drawButton(
+    createButton(
       'tm1-chip',
       label,
       () => {
-        typed.server = address;
+        inputs.server = address;
         server.value = address;
       },
       address === origin,
     );
-  const verify = drawButton('tm1-btn tm1-btn--primary', texts.verifyAndSave, () =>
-    press(verify, texts.verifying, onVerify),
+  const verify = createButton('tm1-btn tm1-btn--primary', texts.verifyAndSave, () =>
+    runWithBusyLabel(verify, texts.verifying, onVerify),
   );
 
-  const pair = drawButton('tm1-btn tm1-btn--primary', pairLabel(texts, typed.pairing), () => {
-    if (typed.pairing.trim()) press(pair, texts.pairingBusy, onPair);
+  const pair = createButton('tm1-btn tm1-btn--primary', getPairLabel(texts, inputs.pairing), () => {
+    if (inputs.pairing.trim()) runWithBusyLabel(pair, texts.pairingBusy, onPair);
   });
-  const pairing = draw('input', 'tm1-input', {
+  const pairing = createElement('input', 'tm1-input', {
     type: 'text',
-    value: typed.pairing,
+    value: inputs.pairing,
     placeholder: texts.pairPlaceholder,
     ariaLabel: texts.pairSection,
     autocomplete: 'off',
     autocapitalize: 'none',
     spellcheck: false,
     oninput: () => {
-      typed.pairing = pairing.value;
-      pair.textContent = pairLabel(texts, pairing.value);
+      inputs.pairing = pairing.value;
+      pair.textContent = getPairLabel(texts, pairing.value);
     },
-    onkeydown: pressOnEnter(pair),
+    onkeydown: clickOnEnter(pair),
   });
 
-  return draw(
+  return createElement(
     'div',
     'tm1-body',
     {},
-    draw('h3', 'tm1-h3', {}, texts.serverSection),
-    draw(
+    createElement('h3', 'tm1-h3', {}, texts.serverSection),
+    createElement(
       'div',
       'tm1-presets',
       {},
@@ -106,16 +106,16 @@ export function drawServerTab(tab: ServerTab): HTMLElement {
     server,
     verify,
     paired &&
-      draw(
+      createElement(
         'div',
         'tm1-paired',
         {},
-        draw('span', '', {}, `${texts.pairedAs}: ${paired.serverName} (${paired.serverOrigin})`),
-        drawButton('tm1-btn tm1-btn--ghost', texts.disconnectBtn, onSignOut),
+        createElement('span', '', {}, `${texts.pairedAs}: ${paired.serverName} (${paired.serverOrigin})`),
+        createButton('tm1-btn tm1-btn--ghost', texts.disconnectBtn, onSignOut),
       ),
-    draw('h3', 'tm1-h3', {}, texts.pairSection),
+    createElement('h3', 'tm1-h3', {}, texts.pairSection),
     pairing,
     pair,
-    draw('p', 'tm1-foot', {}, texts.securityFoot),
+    createElement('p', 'tm1-foot', {}, texts.securityFoot),
   );
 }

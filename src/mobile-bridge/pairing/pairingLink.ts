@@ -1,12 +1,12 @@
-import { validateTolvaServerOrigin } from '../server/origin';
+import { validateTolvaServerOrigin } from '../server/serverOrigin';
 
 export interface PairingTarget {
-  /** Null for the server in use. */
+  /** Null for the current server. */
   serverOrigin: string | null;
   code: string;
 }
 
-/** Reads what a person has pasted, or the link that has opened the app. */
+/** Parses a pasted code or link, or the link that opened the app. */
 export function parsePairingLinkInput(input: unknown): PairingTarget | null {
   const text = String(input ?? '').trim();
   if (/^[A-Za-z0-9_-]{6,128}$/.test(text)) return { serverOrigin: null, code: text };
@@ -21,11 +21,14 @@ export function parsePairingLinkInput(input: unknown): PairingTarget | null {
   if (protocol !== 'tolva:') {
     throw new Error('ERR_CLEARTEXT_FORBIDDEN: Pairing links must use https:// or tolva://.');
   }
-  const named = query.get('origin') ?? fragment.get('origin');
-  return { serverOrigin: named === null ? null : validateTolvaServerOrigin(named).origin, code };
+  const serverOrigin = query.get('origin') ?? fragment.get('origin');
+  return { serverOrigin: serverOrigin === null ? null : validateTolvaServerOrigin(serverOrigin).origin, code };
 }
 
-/** Takes the code out of the page's address, so that it stays in no history. */
+/**
+ * Removes the pairing code from the page's address, so that it is not saved in the browser
+ * history. Returns the code.
+ */
 export function scrubLocationPairingHash(): string | null {
   const { pathname, search, hash } = window.location;
   const [query, fragment] = [new URLSearchParams(search), new URLSearchParams(hash.slice(1))];
@@ -33,8 +36,8 @@ export function scrubLocationPairingHash(): string | null {
   if (code === null) return null;
   query.delete('code');
   fragment.delete('code');
-  const [rest, mark] = [query.toString(), fragment.toString()];
-  const address = pathname + (rest && `?${rest}`) + (mark && `#${mark}`);
+  const [newQuery, newFragment] = [query.toString(), fragment.toString()];
+  const address = pathname + (newQuery && `?${newQuery}`) + (newFragment && `#${newFragment}`);
   try {
     window.history.replaceState(window.history.state, '', address);
   } catch {

@@ -1,4 +1,4 @@
-/** FNV-1a, 32 bits. */
+/** 32-bit FNV-1a hash. */
 export function originScopeHash(origin: string): string {
   let hash = 2166136261;
   for (let at = 0; at < origin.length; at += 1) {

@@ -1,6 +1,6 @@
-import type { TolvaMobileNative } from '../native';
-import { noteChosenServer } from '../outbox/workspaces';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from './origin';
+import type { TolvaMobileNative } from '../nativePlatform';
+import { saveChosenServer } from '../outbox/switchWorkspace';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from './serverOrigin';
 import { originScopeHash } from './originScopeHash';
 
 const ORIGIN_STORAGE_KEY = 'tolva.mobile.server_origin.v1';
@@ -16,21 +16,21 @@ export interface SessionMeta {
   expiresAt?: number;
 }
 
-const short = (text: unknown, otherwise: string) =>
-  (typeof text === 'string' && text ? text : otherwise).slice(0, 120);
+const truncate = (text: unknown, fallback: string) =>
+  (typeof text === 'string' && text ? text : fallback).slice(0, 120);
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
-interface Options {
-  /** The server until the user has chosen one. */
-  otherwise?: string | null;
+interface SecureStorageOptions {
+  /** The server that is used until the user chooses one. */
+  defaultOrigin?: string | null;
   onChosen?: (origin: string) => void;
 }
 
-/** Keeps the server and, for each server, the device's credential in the phone's safe. */
+/** Stores the current server and the credential for each server in the phone's secure storage. */
 export function createSecureStorage(
   plugin: TolvaMobileNative,
-  { otherwise = DEFAULT_TOLVA_CLOUD_ORIGIN, onChosen = noteChosenServer }: Options = {},
+  { defaultOrigin = DEFAULT_TOLVA_CLOUD_ORIGIN, onChosen = saveChosenServer }: SecureStorageOptions = {},
 ) {
   let current: string | null = null;
 
@@ -49,14 +49,14 @@ export function createSecureStorage(
   return {
     getDeviceCredential,
 
-    /** Null without a cloud, until the user has chosen a server. */
+    /** Returns null if the user has not chosen a server and the build has no cloud host. */
     async getServerOrigin(): Promise<string | null> {
       if (current) return current;
       const stored = await read(ORIGIN_STORAGE_KEY);
       try {
         current ??= validateTolvaServerOrigin(stored).origin;
       } catch {
-        current ??= otherwise;
+        current ??= defaultOrigin;
       }
       return current;
     },
@@ -78,9 +78,9 @@ export function createSecureStorage(
       if (typeof token !== 'string' || token.length < 16) throw new Error('ERR_INVALID_CREDENTIAL');
       const record: SessionMeta = {
         serverOrigin: origin,
-        serverName: short(meta.serverName, hostname),
-        sessionId: short(meta.sessionId, ''),
-        deviceLabel: short(meta.deviceLabel, 'Tolva Mobile'),
+        serverName: truncate(meta.serverName, hostname),
+        sessionId: truncate(meta.sessionId, ''),
+        deviceLabel: truncate(meta.deviceLabel, 'Tolva Mobile'),
         pairedAt: isNumber(meta.pairedAt) ? meta.pairedAt : Date.now(),
         ...(isNumber(meta.expiresAt) && { expiresAt: meta.expiresAt }),
       };
@@ -97,10 +97,13 @@ export function createSecureStorage(
       }
     },
 
-    /** With the credential that was refused, a newer one stays. Answers whether one has gone. */
-    async clearDeviceCredential(rawOrigin: string, refused?: string): Promise<boolean> {
+    /**
+     * With `rejectedCredential`, it deletes only that credential, so that a newer one stays.
+     * Returns true if a credential was deleted.
+     */
+    async clearDeviceCredential(rawOrigin: string, rejectedCredential?: string): Promise<boolean> {
       const { origin } = validateTolvaServerOrigin(rawOrigin);
-      if (refused !== undefined && (await getDeviceCredential(origin)) !== refused) return false;
+      if (rejectedCredential !== undefined && (await getDeviceCredential(origin)) !== rejectedCredential) return false;
       for (const key of [credentialKey(origin), metaKey(origin)]) {
         await plugin.secureDelete({ key }).catch(() => {});
       }

@@ -1,18 +1,21 @@
-import type { NativePlatform } from '../native';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/origin';
+import type { NativePlatform } from '../nativePlatform';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 
-const FILES = ['/connector-hub/aggregator-catalog.json', '/connector-hub/aggregator-health.json'];
+const CATALOGUE_FILES = ['/connector-hub/aggregator-catalog.json', '/connector-hub/aggregator-health.json'];
 
-/** What the cloud publishes about services; the paired server has no say in it. */
+/**
+ * True for the service catalogue, which always comes from the cloud and not from the paired
+ * server.
+ */
 export const isCatalogueFile = (address: string, method = 'GET'): boolean =>
-  DEFAULT_TOLVA_CLOUD_ORIGIN !== null && FILES.includes(address) && method.toUpperCase() === 'GET';
+  DEFAULT_TOLVA_CLOUD_ORIGIN !== null && CATALOGUE_FILES.includes(address) && method.toUpperCase() === 'GET';
 
-export async function readCatalogueFile(
+export async function fetchCatalogueFile(
   http: NativePlatform['http'],
   path: string,
 ): Promise<Response> {
   const url = `${DEFAULT_TOLVA_CLOUD_ORIGIN}${path}`;
-  const answer = await http({
+  const response = await http({
     method: 'GET',
     url,
     headers: { accept: 'application/json' },
@@ -20,9 +23,9 @@ export async function readCatalogueFile(
     readTimeout: 1800,
     disableRedirects: true,
   });
-  const isJson = /^application\/json(?:;|$)/i.test(answer.headers['content-type'] ?? '');
-  if (answer.status !== 200 || answer.url !== url || !isJson) {
+  const isJson = /^application\/json(?:;|$)/i.test(response.headers['content-type'] ?? '');
+  if (response.status !== 200 || response.url !== url || !isJson) {
     return new Response(null, { status: 502 });
   }
-  return new Response(answer.body, { headers: { 'content-type': 'application/json' } });
+  return new Response(response.body, { headers: { 'content-type': 'application/json' } });
 }

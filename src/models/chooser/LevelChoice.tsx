@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { modelLevelChoice } from '../instances';
 import { effortLabel } from '../selection';
-import { DEFAULT_LEVEL, moveToLevel } from './rules';
+import { DEFAULT_LEVEL, changeLevel } from './changeSelection';
 
 interface LevelChoiceProps {
   labelledBy: string;
@@ -14,7 +14,7 @@ interface LevelChoiceProps {
   onChoose: (selection: ModelSelection, saving: string) => void;
 }
 
-/** How hard the model thinks, or which of its variants answers; nothing where there is no choice. */
+/** Selects the effort or the variant of a model. Renders nothing if the model has neither. */
 export function LevelChoice({ labelledBy, instance, current, saving, onChoose }: LevelChoiceProps) {
   const { t } = useI18n();
   const choice = modelLevelChoice(instance, current.model);
@@ -32,7 +32,7 @@ export function LevelChoice({ labelledBy, instance, current, saving, onChoose }:
       options={[{ id: DEFAULT_LEVEL, label: t('По умолчанию') }, ...levels]}
       value={value}
       saving={saving}
-      onChoose={(id, key) => id !== value && onChoose(moveToLevel(instance, current, id), key)}
+      onChoose={(id, key) => id !== value && onChoose(changeLevel(instance, current, id), key)}
     />
   );
 }

@@ -9,7 +9,7 @@ import { screens } from '../../shell/screens/screenRegistry';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { loadStarterCatalog } from '../starter/catalog';
 import { makeInstance } from '../testing/makeInstance';
-import { option, showModels } from '../testing/showModels';
+import { option, renderWithModels } from '../testing/renderWithModels';
 import { ModelChooser } from './ModelChooser';
 
 const many = Array.from({ length: 9 }, (_, at) => option(`model-${at}`));
@@ -43,7 +43,7 @@ function FreePanel({ onChoose }: { onChoose: (selection: ModelSelection, name: s
   );
 }
 const show = (modelSelection?: ModelSelection, instances = accounts) =>
-  showModels(<Chooser />, [makeBot('a', { modelSelection })], instances);
+  renderWithModels(<Chooser />, [makeBot('a', { modelSelection })], instances);
 
 const radio = (name: string) => screen.getByRole<HTMLButtonElement>('radio', { name });
 const press = (name: string) =>

@@ -16,9 +16,9 @@ import { LevelChoice } from './LevelChoice';
 import { ModelList } from './ModelList';
 import { NoToolsNote } from './NoToolsNote';
 import { findOperator, listOperators } from './operators';
-import { moveToModel } from './rules';
+import { changeModel } from './changeSelection';
 import { SponsoredModelChooser } from './SponsoredModelChooser';
-import { Step } from './Step';
+import { ChooserStep } from './ChooserStep';
 import { useModelSaving } from './useModelSaving';
 import './ModelChooser.css';
 
@@ -27,13 +27,16 @@ interface ModelChooserProps {
   threadId: string;
   current: ModelSelection | undefined;
   onConnect?: () => void;
-  /** Hears of each choice that was saved, and whether its model has levels to choose from. */
+  /** Called after each saved selection, with whether its model has effort levels or variants. */
   onSaved?: (selection: ModelSelection, hasLevels: boolean) => void;
   saveModel?: (selection: ModelSelection) => Promise<boolean>;
   onOpenLimits?: () => void;
 }
 
-/** Whose model answers in a thread, which one, and how hard it thinks. Each choice holds at once. */
+/**
+ * Selects the provider account, the model and the effort of a thread. Each selection is saved at
+ * once.
+ */
 export function ModelChooser(props: ModelChooserProps) {
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
@@ -69,7 +72,7 @@ function OwnModels({
   const account = operator?.instance;
   const chosen = current?.instanceId === account?.instanceId ? current : undefined;
   const operatorInstance = account?.instanceId ?? starter.starterInstanceId;
-  const isHalfChosen =
+  const needsModelChoice =
     current?.instanceId !== operatorInstance &&
     instances.some(({ instanceId }) => instanceId === operatorInstance);
 
@@ -82,7 +85,7 @@ function OwnModels({
 
   return (
     <div className="model-chooser" data-model-chooser="">
-      <Step number={1} title={t('Оператор')}>
+      <ChooserStep number={1} title={t('Оператор')}>
         {(labelledBy) => (
           <>
             {operator && (
@@ -102,12 +105,12 @@ function OwnModels({
             )}
           </>
         )}
-      </Step>
+      </ChooserStep>
       {operator && (
-        <Step
+        <ChooserStep
           number={2}
           title={t('Модель')}
-          missing={isHalfChosen && t('Пока ничего не изменилось. Выберите модель.')}
+          missing={needsModelChoice && t('Пока ничего не изменилось. Выберите модель.')}
         >
           {(labelledBy) =>
             account ? (
@@ -119,9 +122,10 @@ function OwnModels({
                 onFilter={setFilter}
                 saving={saving}
                 onChoose={(model, name) => {
-                  // A variant belongs to its account, whatever its name.
-                  const old = chosen ?? { effort: current?.effort };
-                  void save(moveToModel(account, model, old), name);
+                  // Variants belong to one account, even if another account has one of the same
+                  // name.
+                  const previous = chosen ?? { effort: current?.effort };
+                  void save(changeModel(account, model, previous), name);
                 }}
               />
             ) : (
@@ -138,10 +142,10 @@ function OwnModels({
               />
             )
           }
-        </Step>
+        </ChooserStep>
       )}
       {account && chosen && (
-        <Step
+        <ChooserStep
           number={3}
           title={t('Усилие')}
           about={modelSelectionLabelParts(instances, chosen).name}
@@ -159,7 +163,7 @@ function OwnModels({
               />
             )
           }
-        </Step>
+        </ChooserStep>
       )}
       <NoToolsNote instance={account} selection={chosen} />
       {error && <FormError>{error}</FormError>}

@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { holdsText } from '../../i18n/holdsText';
+import { includesText } from '../../i18n/includesText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { SearchField } from '../../shell/kit/SearchField';
 import { shortModelLabel } from '../accounts';
 import { instanceModelOptions } from '../instances';
 
-/** As many names as the eye takes in without a search field. */
-const FEW = 8;
+/** Longer lists get a search field. */
+const MAX_WITHOUT_FILTER = 8;
 const MARGIN = 8;
 
 interface ModelListProps {
@@ -21,13 +21,13 @@ interface ModelListProps {
   onChoose: (model: string, saving: string) => void;
 }
 
-function bringIntoView(list: HTMLElement, { offsetTop, offsetHeight }: HTMLElement): void {
+function scrollToOption(list: HTMLElement, { offsetTop, offsetHeight }: HTMLElement): void {
   const { scrollTop, clientHeight } = list;
   if (offsetTop >= scrollTop && offsetTop + offsetHeight <= scrollTop + clientHeight) return;
   list.scrollTop = Math.max(0, offsetTop - MARGIN);
 }
 
-/** The models of one account, in the order in which it offers them. */
+/** The models of one account, in the order of the provider. */
 export function ModelList({
   labelledBy,
   instance,
@@ -40,15 +40,15 @@ export function ModelList({
   const { t } = useI18n();
   const list = useRef<HTMLDivElement>(null);
   const options = instanceModelOptions(instance);
-  const shown = options.filter(({ id, label }) => holdsText(`${label} ${id}`, filter));
+  const shown = options.filter(({ id, label }) => includesText(`${label} ${id}`, filter));
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice is brought into view
   useLayoutEffect(() => {
     const chosen = list.current?.querySelector<HTMLElement>('[aria-checked="true"]');
-    if (list.current && chosen) bringIntoView(list.current, chosen);
+    if (list.current && chosen) scrollToOption(list.current, chosen);
   }, [instance.instanceId, model]);
   return (
     <>
-      {options.length > FEW && (
+      {options.length > MAX_WITHOUT_FILTER && (
         <SearchField label={t('Фильтр моделей')} value={filter} onChange={onFilter} />
       )}
       <div ref={list} className="model-list">

@@ -2,14 +2,14 @@ import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lacksTools } from '../instances';
-import './Step.css';
+import './ChooserStep.css';
 
 interface NoToolsNoteProps {
   instance: ProviderInstance | undefined;
   selection: ModelSelection | undefined;
 }
 
-/** Says where a model is chosen that it cannot do more than answer. */
+/** Warns that the selected model cannot use tools. */
 export function NoToolsNote({ instance, selection }: NoToolsNoteProps) {
   const { t } = useI18n();
   if (!selection || !lacksTools(instance, selection.model)) return null;

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import '../../shell/kit/Field.css';
 import './SelectBox.css';
 
-/** The list from which one model is taken, wherever there is room for one line only. */
+/** A styled `<select>` for models. */
 export function SelectBox(props: ComponentProps<'select'>) {
   return (
     <span className="mv4-select__box">

@@ -5,7 +5,7 @@ import { SharedLimitMeter } from '../../sharing/guest/SharedLimitMeter';
 import { sponsorProviderText } from '../../sharing/sharedBots';
 import { FormError } from '../../shell/kit/FormError';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
-import { Step } from './Step';
+import { ChooserStep } from './ChooserStep';
 import { useSponsoredModel } from './useSponsoredModel';
 import './SponsoredModelChooser.css';
 
@@ -16,7 +16,10 @@ interface SponsoredModelChooserProps {
   onSaved?: (selection: ModelSelection, hasLevels: boolean) => void;
 }
 
-/** The sponsor has set whose model answers; between those that come with the bot the guest chooses. */
+/**
+ * Selects a model of a lent bot. The sponsor has chosen the provider, and the guest may choose
+ * between the shared models.
+ */
 export function SponsoredModelChooser({ bot, current, save, onSaved }: SponsoredModelChooserProps) {
   const { t } = useI18n();
   const sponsored = useSponsoredModel(bot, current, save);
@@ -34,7 +37,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
       data-model-chooser=""
       data-iux-shared-chooser=""
     >
-      <Step number={1} title={t('iux.provider')}>
+      <ChooserStep number={1} title={t('iux.provider')}>
         {(labelledBy) => (
           <>
             <div role="radiogroup" aria-labelledby={labelledBy}>
@@ -54,8 +57,8 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
             <p className="model-step__note">{t('iux.provider_locked')}</p>
           </>
         )}
-      </Step>
-      <Step number={2} title={t('Модель')}>
+      </ChooserStep>
+      <ChooserStep number={2} title={t('Модель')}>
         {(labelledBy) => (
           <>
             <RadioGroup
@@ -66,7 +69,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
                 id,
                 label: label ?? id,
                 title: label ?? id,
-                marks: { 'data-iux-allowed-model': id },
+                dataAttributes: { 'data-iux-allowed-model': id },
               }))}
               value={shown?.id ?? ''}
               saving={saving}
@@ -76,7 +79,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
             {models.length < 2 && <p className="model-step__note">{t('iux.model_only_one')}</p>}
           </>
         )}
-      </Step>
+      </ChooserStep>
       <SharedLimitMeter bot={bot} place="menu" />
       {error && <FormError>{error}</FormError>}
     </div>

@@ -9,13 +9,16 @@ export interface Operator {
   id: string;
   label: string;
   title: string;
-  /** The free allowance is there before its account is. */
+  /** Undefined for the free allowance until the engine has created its account. */
   instance?: ProviderInstance;
 }
 
 type Starter = Pick<StarterAccess, 'isOffered' | 'starterInstanceId'>;
 
-/** Who can run a model: the free allowance, where the engine grants one, and the user's accounts. */
+/**
+ * Lists what can run a model: the free allowance, if the engine grants one, and the user's
+ * accounts.
+ */
 export function listOperators(
   instances: ProviderInstance[],
   { isOffered, starterInstanceId }: Starter,
@@ -23,26 +26,26 @@ export function listOperators(
   const accounts = shareableInstances(instances).filter(
     ({ instanceId }) => instanceId !== starterInstanceId,
   );
-  const own = accounts.map((instance) => ({
+  const accountOperators = accounts.map((instance) => ({
     id: instance.instanceId,
     label: providerAccountLabel(instance, accounts),
     title: instance.displayName,
     instance,
   }));
-  return isOffered ? [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva' }, ...own] : own;
+  return isOffered ? [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva' }, ...accountOperators] : accountOperators;
 }
 
-/** The one that was picked, else the one that answers now, else an account of the user's own. */
+/** Returns the picked operator, else the current one, else the first account of the user. */
 export function findOperator(
   operators: Operator[],
   picked: string | null,
   current: string | undefined,
   { starterInstanceId }: Starter,
 ): Operator | undefined {
-  const answering = current === starterInstanceId ? STARTER_OPERATOR : current;
+  const currentOperator = current === starterInstanceId ? STARTER_OPERATOR : current;
   return (
     operators.find(({ id }) => id === picked) ??
-    operators.find(({ id }) => id === answering) ??
+    operators.find(({ id }) => id === currentOperator) ??
     operators.find(({ instance }) => instance) ??
     operators[0]
   );

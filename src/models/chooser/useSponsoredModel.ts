@@ -2,21 +2,21 @@ import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
   chooseGrantModel,
-  GrantModelRefusal,
-  notSaved,
+  GrantModelError,
+  modelNotSavedText,
 } from '../../sharing/guest/chooseGrantModel';
 import {
   currentSponsoredModel,
   grantModelOptions,
-  guestInstanceOf,
-  mayUseModel,
+  getGuestInstanceId,
+  isModelAllowed,
 } from '../../sharing/guest/grantModels';
-import { shareDetails } from '../../sharing/guest/share';
+import { getShareDetails } from '../../sharing/guest/shareDetails';
 import { useShareDetails } from '../../sharing/guest/useShareDetails';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** Between which models of its sponsor a bot can be switched, and the switch. */
+/** The models that the sponsor of a lent bot has shared, and the function that selects one. */
 export function useSponsoredModel(
   bot: Bot,
   current: ModelSelection | undefined,
@@ -26,28 +26,28 @@ export function useSponsoredModel(
   const { engine } = useWorkspace();
   const share = useShareDetails(bot);
   const { running, run, error } = useAction((failure) =>
-    t(failure instanceof GrantModelRefusal ? failure.key : notSaved),
+    t(failure instanceof GrantModelError ? failure.key : modelNotSavedText),
   );
   if (!share) return null;
 
-  const isOfShare = !current?.instanceId || current.instanceId === guestInstanceOf(share);
-  const find = () => {
+  const isSharedModel = !current?.instanceId || current.instanceId === getGuestInstanceId(share);
+  const findShare = () => {
     const now = engine.get().bots.find(({ id }) => id === bot.id);
-    return now ? shareDetails(now) : null;
+    return now ? getShareDetails(now) : null;
   };
   return {
     share,
     saving: running,
     error,
-    models: grantModelOptions(share, isOfShare ? current?.model : undefined),
+    models: grantModelOptions(share, isSharedModel ? current?.model : undefined),
     shown: currentSponsoredModel(share, current),
-    /** Resolves to the choice once it is saved. */
+    /** Resolves to the selection after it has been saved, else to null. */
     async choose(model: string, name: string): Promise<ModelSelection | null> {
-      if (!mayUseModel(share, model) || (isOfShare && model === current?.model)) return null;
+      if (!isModelAllowed(share, model) || (isSharedModel && model === current?.model)) return null;
       let saved: ModelSelection | null = null;
       await run(name, async () => {
-        const chosen = await chooseGrantModel(bot.id, model, find);
-        if (!(await save(chosen))) throw new GrantModelRefusal(notSaved);
+        const chosen = await chooseGrantModel(bot.id, model, findShare);
+        if (!(await save(chosen))) throw new GrantModelError(modelNotSavedText);
         saved = chosen;
       });
       return saved;

@@ -2,12 +2,12 @@ import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { MOST_BACKUPS, setBackup } from './chain';
+import { MAX_BACKUPS, setBackup } from './backupChain';
 import { ModelSelect } from './ModelSelect';
 import { listModelChoices } from './modelChoices';
 import './FailoverFields.css';
 
-/** Most people need no more. */
+/** More backups are rarely needed, so their fields are collapsed. */
 const ALWAYS_SHOWN = 2;
 
 interface FailoverFieldsProps {
@@ -18,7 +18,7 @@ interface FailoverFieldsProps {
   idPrefix?: string;
 }
 
-/** The main model, and those that take over when it cannot answer, in their order. */
+/** Selects the main model and the backups, which are tried in this order if it fails. */
 export function FailoverFields({
   primary,
   fallback,
@@ -30,7 +30,7 @@ export function FailoverFields({
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const none = t('mv4.none');
-  const rows = Array.from({ length: MOST_BACKUPS }, (_, place) => {
+  const rows = Array.from({ length: MAX_BACKUPS }, (_, place) => {
     const number = place + 1;
     return (
       <ModelSelect

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import type { ModelSelection } from '../../engine/records/types';
 import { makeBot, settle } from '../../shell/engineState/testEngine';
 import { makeInstance } from '../testing/makeInstance';
-import { option, showModels } from '../testing/showModels';
+import { option, renderWithModels } from '../testing/renderWithModels';
 import { ModelFailoverModal } from './ModelFailoverModal';
 
 const models = { default: '', options: ['one', 'two', 'three'].map((id) => option(id)) };
@@ -27,7 +27,7 @@ function show(fallback: ModelSelection[]) {
   const bot = makeBot('bot', { modelSelection: choice('one', { effort: 'high' }), fallback });
   const setFallback = vi.fn();
   const modal = <ModelFailoverModal bot={bot} onClose={vi.fn()} />;
-  return { ...showModels(modal, [bot], [account], { setFallback }), setFallback };
+  return { ...renderWithModels(modal, [bot], [account], { setFallback }), setFallback };
 }
 const moreIsOpen = () => document.querySelector('details')?.open;
 

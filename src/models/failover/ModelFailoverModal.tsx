@@ -5,7 +5,7 @@ import { BotNameForm } from '../../bots/manage/name/BotNameForm';
 import { NameButton } from '../../bots/manage/name/NameButton';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { canShare, shareBot } from '../../sharing/shareBot';
+import { canShare, openShareSheet } from '../../sharing/shareBot';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -22,7 +22,7 @@ interface ModelFailoverModalProps {
   onOpenBotSettings?: () => void;
 }
 
-/** On which model a bot runs, and on which it goes on when that one fails. */
+/** Selects the main model and the backups of a bot. */
 export function ModelFailoverModal({
   bot,
   onClose,
@@ -35,7 +35,7 @@ export function ModelFailoverModal({
   const [isNaming, setNaming] = useState(false);
   const share = () => {
     onClose();
-    shareBot(bot.id);
+    openShareSheet(bot.id);
   };
   return (
     <AppModal

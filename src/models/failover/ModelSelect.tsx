@@ -12,21 +12,24 @@ interface ModelSelectProps {
   label: string;
   value: ModelSelection | null;
   instances: ProviderInstance[];
-  /** What the empty choice says. */
+  /** The label of the empty option. */
   none: string;
   onChange: (selection: ModelSelection | null) => void;
   accent?: boolean;
-  /** Lists the models in the order of the accounts, not by their families. */
+  /** Lists the models without groups, in the order of the accounts. */
   isFlat?: boolean;
 }
 
-const listOption = ({ key, label }: ModelChoice) => (
+const renderOption = ({ key, label }: ModelChoice) => (
   <option key={key} value={key}>
     {label}
   </option>
 );
 
-/** One model of all that the user has. A stored one that is gone stays until it is replaced. */
+/**
+ * Selects one model of all accounts. A saved model that is no longer available stays until the
+ * user replaces it.
+ */
 export function ModelSelect({
   id,
   label,
@@ -41,16 +44,16 @@ export function ModelSelect({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names follow the language
   const choices = useMemo(() => listModelChoices(instances), [instances, t]);
   const key = value ? selectionKey(value) : '';
-  const isGone = value !== null && !choices.some((choice) => choice.key === key);
+  const isMissing = value !== null && !choices.some((choice) => choice.key === key);
   const account = instances.find(({ instanceId }) => instanceId === value?.instanceId);
   const savedName = value ? `${account?.displayName ?? value.instanceId} · ${value.model}` : '';
   const noteId = `${id}-saved`;
   const change = (next: string) => {
-    // The level that was chosen for the same model holds on.
+    // Keeps the effort or variant if the model is the same.
     if (value && next === key) onChange(value);
     else onChange(choices.find((choice) => choice.key === next)?.selection ?? null);
   };
-  const className = ['mv4-select', accent && 'mv4-select--main', isGone && 'is-disconnected-825'];
+  const className = ['mv4-select', accent && 'mv4-select--main', isMissing && 'is-disconnected-825'];
   return (
     <div className={className.filter(Boolean).join(' ')} data-mv4-select={id}>
       <label className="mv4-select__label" htmlFor={id}>
@@ -58,20 +61,20 @@ export function ModelSelect({
       </label>
       <SelectBox
         id={id}
-        value={isGone ? '' : key}
-        aria-describedby={isGone ? noteId : undefined}
+        value={isMissing ? '' : key}
+        aria-describedby={isMissing ? noteId : undefined}
         onChange={(event) => change(event.target.value)}
       >
         <option value="">{none}</option>
         {isFlat
-          ? choices.map(listOption)
+          ? choices.map(renderOption)
           : groupModelOptions(instances).map(({ family, label, options }) => (
               <optgroup key={family} label={label}>
-                {options.map(listOption)}
+                {options.map(renderOption)}
               </optgroup>
             ))}
       </SelectBox>
-      {isGone && (
+      {isMissing && (
         <small id={noteId} className="mv4-select__saved">
           {t('Сохранено: {value0} — не подключено. Выберите замену.', { value0: savedName })}
         </small>

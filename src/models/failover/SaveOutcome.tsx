@@ -4,7 +4,7 @@ import './SaveOutcome.css';
 
 interface SaveOutcomeProps {
   error: string | null;
-  /** Says that it is saved; null while it is not. */
+  /** The success message, or null. */
   saved: string | null;
 }
 

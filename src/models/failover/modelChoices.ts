@@ -32,7 +32,7 @@ export const agentFamilyNames = (): [AgentFamily, string][] => [
   ['other', translate('mv4.other')],
 ];
 
-/** Every model of the user's accounts, each once. */
+/** Lists every model of the user's accounts once. */
 export function listModelChoices(instances: ProviderInstance[]): ModelChoice[] {
   const accounts = shareableInstances(instances);
   const choices = new Map<string, ModelChoice>();
@@ -48,7 +48,7 @@ export function listModelChoices(instances: ProviderInstance[]): ModelChoice[] {
   return [...choices.values()];
 }
 
-/** The same under the names of their families. */
+/** Groups the models by provider family. */
 export function groupModelOptions(instances: ProviderInstance[]): ModelChoiceGroup[] {
   const choices = listModelChoices(instances);
   return agentFamilyNames().flatMap(([family, label]) => {

@@ -9,18 +9,18 @@ import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { instanceModelOptions, isOwnReadyInstance, isPractice } from '../instances';
 
-/** Where a lent bot goes on when its sponsor's model is left behind. */
-function firstOwnModel(instances: ProviderInstance[]): ModelSelection | undefined {
+/** The main model of a lent bot that no longer uses its sponsor's model. */
+function findOwnModel(instances: ProviderInstance[]): ModelSelection | undefined {
   const own = instances.find((one) => isOwnReadyInstance(one) && !isPractice(one));
   const model = own && (own.models.default || instanceModelOptions(own)[0]?.id);
   return model ? { instanceId: own.instanceId, model } : undefined;
 }
 
-/** The choice of a bot's models until it is saved. */
+/** The main model and the backups of a bot while they are being edited. */
 export function useBotModels(engine: EngineState, bot: Bot) {
   const [main, setMain] = useState(() =>
     bot.modelSelection?.instanceId.startsWith('sponsor:')
-      ? firstOwnModel(engine.get().instances)
+      ? findOwnModel(engine.get().instances)
       : bot.modelSelection,
   );
   const [chain, setChain] = useState(bot.fallback);

@@ -14,23 +14,23 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { FailoverFields } from '../failover/FailoverFields';
 import { SaveOutcome } from '../failover/SaveOutcome';
 
-interface BotTickProps {
+interface BotCheckboxProps {
   bot: Bot;
-  isTicked: boolean;
-  /** Its models are those of somebody else. */
+  isSelected: boolean;
+  /** The bot is lent, so its sponsor chooses its models. */
   isLocked: boolean;
-  onTick: (isTicked: boolean) => void;
+  onSelect: (isTicked: boolean) => void;
 }
 
-function BotTick({ bot, isTicked, isLocked, onTick }: BotTickProps) {
+function BotCheckbox({ bot, isSelected, isLocked, onSelect }: BotCheckboxProps) {
   const { t } = useI18n();
   return (
     <label className="group-bot" title={isLocked ? t('iux.group_locked') : undefined}>
       <input
         type="checkbox"
-        checked={isTicked && !isLocked}
+        checked={isSelected && !isLocked}
         disabled={isLocked}
-        onChange={(event) => onTick(event.target.checked)}
+        onChange={(event) => onSelect(event.target.checked)}
       />
       <ChatMascot bot={bot} size={24} />
       <span>
@@ -44,8 +44,7 @@ function BotTick({ bot, isTicked, isLocked, onTick }: BotTickProps) {
 interface GroupEditorProps {
   nameField: Ref<HTMLInputElement>;
   group: ModelGroup;
-  /** The group is in the list already. */
-  isKnown: boolean;
+  isExisting: boolean;
   running: string | null;
   error: string | null;
   done: string | null;
@@ -54,11 +53,11 @@ interface GroupEditorProps {
   onApply: () => void;
 }
 
-/** The name, the bots and the models of one group. */
+/** Edits the name, the bots and the models of one group. */
 export function GroupEditor({
   nameField,
   group,
-  isKnown,
+  isExisting,
   running,
   error,
   done,
@@ -73,7 +72,7 @@ export function GroupEditor({
   useStore(sharedBots, (records) => records);
   const { name, botIds, modelSelection, fallback } = group;
   const isReady = running === null && botIds.length > 0;
-  const tick = (id: string, isTicked: boolean) => {
+  const selectBot = (id: string, isTicked: boolean) => {
     const others = botIds.filter((other) => other !== id);
     onChange({ botIds: isTicked ? [...others, id] : others });
   };
@@ -90,17 +89,17 @@ export function GroupEditor({
       <fieldset className="group-bots">
         <legend className="field__label">{t('Боты в группе')}</legend>
         {bots.map((bot) => (
-          <BotTick
+          <BotCheckbox
             key={bot.id}
             bot={bot}
-            isTicked={botIds.includes(bot.id)}
+            isSelected={botIds.includes(bot.id)}
             isLocked={sharedBotFor(bot, instances, bot.modelSelection?.instanceId) !== null}
-            onTick={(isTicked) => tick(bot.id, isTicked)}
+            onSelect={(isTicked) => selectBot(bot.id, isTicked)}
           />
         ))}
       </fieldset>
       <FailoverFields
-        idPrefix={`group-${isKnown ? group.id : 'new'}`}
+        idPrefix={`group-${isExisting ? group.id : 'new'}`}
         primary={modelSelection}
         fallback={fallback}
         onPrimary={(selection) => onChange({ modelSelection: selection ?? undefined })}

@@ -13,27 +13,27 @@ import { GroupEditor } from './GroupEditor';
 import { useModelGroups } from './useModelGroups';
 import './groups.css';
 
-const newGroup = (): ModelGroup => ({
+const createGroup = (): ModelGroup => ({
   id: `group-${newId()}`,
   name: '',
   botIds: [],
   fallback: [],
 });
 
-/** Bots that share one main model and its backups. */
+/** The settings page for groups of bots that share one main model and its backups. */
 export function ModelGroupsSettings() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { own, local, hasNoPlace, running, error, done, save, apply, clear } =
+  const { own, local, isUnsupported, running, error, done, save, apply, clear } =
     useModelGroups(engine);
-  const [edited, setEdited] = useState(newGroup);
+  const [edited, setEdited] = useState(createGroup);
   const edit = (group: ModelGroup) => {
     clear();
     setEdited(group);
   };
   const nameField = useRef<HTMLInputElement>(null);
-  const begin = () => {
-    edit(newGroup());
+  const startNewGroup = () => {
+    edit(createGroup());
     nameField.current?.focus();
   };
   const groups = [...own, ...local];
@@ -48,7 +48,7 @@ export function ModelGroupsSettings() {
           'Создайте именованную группу с общей основной моделью и до пяти резервных. Применение меняет только модели; боты, история и навыки сохраняются.',
         )}
       />
-      {hasNoPlace && (
+      {isUnsupported && (
         <p className="settings-notice">
           {t(
             'На сервере нет раздела групп. Состав групп хранится в браузере, а модели применяются к каждому боту напрямую.',
@@ -57,7 +57,7 @@ export function ModelGroupsSettings() {
       )}
       <div className="model-groups">
         <section className="model-groups__list">
-          <Button onClick={begin}>
+          <Button onClick={startNewGroup}>
             <Plus aria-hidden="true" />
             {t('Новая группа')}
           </Button>
@@ -87,7 +87,7 @@ export function ModelGroupsSettings() {
         <GroupEditor
           nameField={nameField}
           group={edited}
-          isKnown={groups.some(({ id }) => id === edited.id)}
+          isExisting={groups.some(({ id }) => id === edited.id)}
           running={running}
           error={error}
           done={done}

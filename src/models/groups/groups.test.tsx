@@ -4,7 +4,7 @@ import { EngineError } from '../../engine/errors';
 import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot, settle } from '../../shell/engineState/testEngine';
 import { makeInstance } from '../testing/makeInstance';
-import { option, showModels } from '../testing/showModels';
+import { option, renderWithModels } from '../testing/renderWithModels';
 import { ModelGroupsSettings } from './ModelGroupsSettings';
 
 const account = makeInstance('a', 'Server', { models: { default: '', options: [option('one')] } });
@@ -23,7 +23,7 @@ async function show(groups: object[] | Error) {
     setFallback: vi.fn(),
   };
   const bots = ['ann', 'bob', 'cat'].map((id) => makeBot(id));
-  const test = showModels(<ModelGroupsSettings />, bots, [account], calls);
+  const test = renderWithModels(<ModelGroupsSettings />, bots, [account], calls);
   await act(settle);
   return { ...test, calls };
 }
@@ -107,7 +107,7 @@ it('keeps groups in the browser where the engine has no place for them', async (
   setItem.mockRestore();
   unmount();
 
-  // An engine that has learned to keep them takes them over one by one.
+  // A newer engine can store groups. Each group moves there from the browser when it is saved.
   const newest = await show([]);
   fireEvent.click(screen.getByRole('button', { name: /Old/ }));
   await press('Save group');

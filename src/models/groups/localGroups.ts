@@ -17,7 +17,7 @@ function readGroup(value: unknown): ModelGroup[] {
   ];
 }
 
-/** The groups that an engine without a place for them leaves to the browser. */
+/** The groups that are stored in the browser, because the engine cannot store groups. */
 export const localGroups = storedValue<ModelGroup[]>({
   key: 'tolva-460-model-groups',
   initial: [],

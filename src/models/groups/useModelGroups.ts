@@ -11,10 +11,10 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { localGroups } from './localGroups';
 
-const hasNoRoute = (error: unknown) =>
+const isMissingRoute = (error: unknown) =>
   error instanceof EngineError && (error.status === 404 || error.status === 405);
 
-/** Gives the models of a group to its bots, and the number of those that took them. */
+/** Sets the models of all bots in the group. Resolves to the number of changed bots. */
 async function applyGroup(engine: EngineState, group: ModelGroup): Promise<number> {
   const { botIds, modelSelection, fallback } = group;
   if (!modelSelection) return 0;
@@ -31,39 +31,39 @@ async function applyGroup(engine: EngineState, group: ModelGroup): Promise<numbe
   return changed;
 }
 
-const withGroup = (groups: ModelGroup[], group: ModelGroup) => [
+const addOrReplaceGroup = (groups: ModelGroup[], group: ModelGroup) => [
   ...groups.filter(({ id }) => id !== group.id),
   group,
 ];
 
-/** The groups of the engine, and those of this browser where the engine keeps none. */
+/** The groups in the engine, and those in this browser if the engine cannot store groups. */
 export function useModelGroups(engine: EngineState) {
   const [own, setOwn] = useState<ModelGroup[]>([]);
   const stored = useStore(localGroups, (groups) => groups);
   const local = stored.filter(({ id }) => !own.some((group) => group.id === id));
-  const [hasNoPlace, setHasNoPlace] = useState(false);
+  const [isUnsupported, setIsUnsupported] = useState(false);
   const [done, setDone] = useState<string | null>(null);
   const { running, run, error, setError } = useAction();
 
-  /** Resolves to false when the engine has no place for groups. */
-  async function ask(call: () => Promise<unknown>): Promise<boolean> {
-    if (hasNoPlace) return false;
+  /** Resolves to false if the engine cannot store groups. */
+  async function callEngine(call: () => Promise<unknown>): Promise<boolean> {
+    if (isUnsupported) return false;
     try {
       await call();
       return true;
     } catch (failure) {
-      if (!hasNoRoute(failure)) throw failure;
-      setHasNoPlace(true);
+      if (!isMissingRoute(failure)) throw failure;
+      setIsUnsupported(true);
       return false;
     }
   }
 
-  const load = () => run('load', () => ask(async () => setOwn(await getModelGroups(engine.api))));
+  const load = () => run('load', () => callEngine(async () => setOwn(await getModelGroups(engine.api))));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine is asked once
   useEffect(() => void load(), []);
 
-  function keepInBrowser(group: ModelGroup): void {
-    if (localGroups.set(withGroup(local, group))) {
+  function saveInBrowser(group: ModelGroup): void {
+    if (localGroups.set(addOrReplaceGroup(local, group))) {
       const text =
         'Группа сохранена в этом браузере. «Применить к группе» обновит каждого бота напрямую.';
       setDone(translate(text));
@@ -76,13 +76,13 @@ export function useModelGroups(engine: EngineState) {
 
   async function save(group: ModelGroup): Promise<void> {
     setDone(null);
-    let isOwn = false;
+    let isStoredInEngine = false;
     const isSaved = await run('save', async () => {
-      isOwn = await ask(() => saveModelGroup(engine.api, group));
+      isStoredInEngine = await callEngine(() => saveModelGroup(engine.api, group));
     });
     if (!isSaved) return;
-    if (!isOwn) return keepInBrowser(group);
-    setOwn(withGroup(own, group));
+    if (!isStoredInEngine) return saveInBrowser(group);
+    setOwn(addOrReplaceGroup(own, group));
     localGroups.set(local.filter(({ id }) => id !== group.id));
     setDone(translate('Группа сохранена в Tolva.'));
   }
@@ -101,5 +101,5 @@ export function useModelGroups(engine: EngineState) {
     setDone(null);
   }
 
-  return { own, local, hasNoPlace, running, error, done, save, apply, clear };
+  return { own, local, isUnsupported, running, error, done, save, apply, clear };
 }

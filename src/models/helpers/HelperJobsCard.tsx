@@ -3,21 +3,21 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
-import { CheckField, NumberField } from '../fields';
-import { SaveLine } from '../SaveLine';
+import { CheckField, NumberField } from '../formFields';
+import { SaveButtonRow } from '../SaveButtonRow';
 import { useConfigForm } from '../useConfigForm';
 import { helperKeySourceText, helperTimeoutMs } from './helperModes';
 
-const bounds = { min: 50, max: 30_000, step: 50 };
+const timeoutRange = { min: 50, max: 30_000, step: 50 };
 
-const readJobs = (decider: ConfigParity['decider'] | undefined) => ({
+const toJobsForm = (decider: ConfigParity['decider'] | undefined) => ({
   roomRouting: decider?.jobs.roomRouting ?? true,
   turnEffort: decider?.jobs.turnEffort ?? false,
   roomRoutingMs: String(decider?.timeouts.roomRoutingMs ?? ''),
   turnEffortMs: String(decider?.timeouts.turnEffortMs ?? ''),
 });
 
-const jobsPatch = (form: ReturnType<typeof readJobs>) => ({
+const buildJobsPatch = (form: ReturnType<typeof toJobsForm>) => ({
   decider: {
     jobs: { roomRouting: form.roomRouting, turnEffort: form.turnEffort },
     timeouts: {
@@ -27,13 +27,13 @@ const jobsPatch = (form: ReturnType<typeof readJobs>) => ({
   },
 });
 
-/** What the fast model decides, and how long anybody waits for it. */
+/** The decisions that the helper model makes, and their timeouts. */
 export function HelperJobsCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
   const decider = config?.parity656.decider;
-  const { form, change, save, ...saving } = useConfigForm(readJobs(decider), jobsPatch);
+  const { form, change, save, ...saving } = useConfigForm(toJobsForm(decider), buildJobsPatch);
 
   return (
     <AdvancedCard
@@ -64,25 +64,25 @@ export function HelperJobsCard() {
           onChange={(turnEffort) => change({ turnEffort })}
         />
         <NumberField
-          {...bounds}
+          {...timeoutRange}
           label={t('Таймаут выбора в комнате, мс (50–30000)')}
           hint={t('Пусто — значение по умолчанию.')}
-          mark="data-r19j-room-ms"
+          dataAttribute="data-r19j-room-ms"
           value={form.roomRoutingMs}
           onChange={(roomRoutingMs) => change({ roomRoutingMs })}
         />
         <NumberField
-          {...bounds}
+          {...timeoutRange}
           label={t('Таймаут подбора усилия, мс (50–30000)')}
-          mark="data-r19j-effort-ms"
+          dataAttribute="data-r19j-effort-ms"
           value={form.turnEffortMs}
           onChange={(turnEffortMs) => change({ turnEffortMs })}
         />
-        {/* What has not arrived yet would be overwritten. */}
-        <SaveLine
+        {/* Saving before the configuration has loaded would overwrite it with the defaults. */}
+        <SaveButtonRow
           {...saving}
           variant="primary"
-          mark="data-r19j-helper-save"
+          dataAttribute="data-r19j-helper-save"
           disabled={config === null}
         />
       </form>

@@ -4,7 +4,7 @@ import { ConfigCard } from '../ConfigCard';
 import { RunnerForm } from './RunnerForm';
 import { WorkersAiForm } from './WorkersAiForm';
 
-/** The fast model that makes small decisions beside the bots' own models. */
+/** Connects the helper model: a fast model that makes small decisions for the bots. */
 export function HelperModelsCard() {
   const { t } = useI18n();
   return (

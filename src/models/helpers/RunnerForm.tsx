@@ -10,37 +10,37 @@ import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { SecretField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { SecretField } from '../formFields';
+import { useSyncedForm } from '../useSyncedForm';
 import {
   DECIDER_MODES,
   helperModeLabel,
   isRunnerComplete,
   type RunnerForm as Runner,
-  readRunnerForm,
-  runnerPatch,
+  toRunnerForm,
+  buildRunnerPatch,
   takesKey,
 } from './helperModes';
 
-/** Chooses who makes the small decisions. */
+/** Selects the service that runs the helper model. */
 export function RunnerForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const { form, isSaved, edit, setSaved } = useToldForm(readRunnerForm(decider));
+  const { form, isSaved, edit, setSaved } = useSyncedForm(toRunnerForm(decider));
   const [key, setKey] = useState('');
   const { running, run, error } = useAction();
   const { mode } = form;
   const { providers, api } = parity656.decider;
   const isWorking = decider.enabled && decider.configured;
-  const worker = t(helperModeLabel(decider.provider));
-  const automatic = worker ? `${t('Автоматически')} · ${worker}` : t('Автоматически');
-  const offered = DECIDER_MODES.filter(
+  const activeRunner = t(helperModeLabel(decider.provider));
+  const automaticLabel = activeRunner ? `${t('Автоматически')} · ${activeRunner}` : t('Автоматически');
+  const availableModes = DECIDER_MODES.filter(
     ({ id }) => providers.length === 0 || providers.includes(id) || id === decider.chosen,
   );
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const isDone = await run('save', () => settingsStore.saveConfig(runnerPatch(form, key, api)));
+    const isDone = await run('save', () => settingsStore.saveConfig(buildRunnerPatch(form, key, api)));
     setKey('');
     setSaved(isDone);
   };
@@ -57,8 +57,8 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         label={t('iux.provider')}
         value={mode}
         options={[
-          ...(mode === 'auto' ? [['auto', automatic] as const] : []),
-          ...offered.map(({ id, label }) => [id, t(label)] as const),
+          ...(mode === 'auto' ? [['auto', automaticLabel] as const] : []),
+          ...availableModes.map(({ id, label }) => [id, t(label)] as const),
         ]}
         onChange={(id) => {
           edit({ mode: id as Runner['mode'] });
@@ -69,7 +69,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         <small data-r19i-helper-runner="">
           {t('Выбрано: {value0} · работает: {value1}', {
             value0: mode === 'auto' ? t('Автоматически') : t(helperModeLabel(mode)),
-            value1: worker || '—',
+            value1: activeRunner || '—',
           })}
         </small>
       )}

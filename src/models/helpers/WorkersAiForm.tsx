@@ -8,7 +8,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { SecretField } from '../fields';
+import { SecretField } from '../formFields';
 import { WORKERS_AI_ACCOUNT_RE } from './helperModes';
 
 /** Connects the helper models of a Cloudflare account. */

@@ -1,7 +1,7 @@
 import type { ConfigParity, DeciderSettings } from '../../engine/records/providerTypes';
-import { clampNumber } from '../fields';
+import { clampNumber } from '../formFields';
 
-/** Every runner by the name that is shown for it. */
+/** The labels of all services that can run the helper model. */
 const HELPER_MODES: Record<string, string | undefined> = {
   off: 'Помощник выключен',
   quick: 'Быстрые решения Tolva',
@@ -13,7 +13,10 @@ const HELPER_MODES: Record<string, string | undefined> = {
 export const helperModeLabel = (mode: string): string =>
   Object.hasOwn(HELPER_MODES, mode) ? (HELPER_MODES[mode] ?? mode) : mode;
 
-/** The runners of the list. Workers AI is not chosen there: it works once it is connected. */
+/**
+ * The services in the select field. Workers AI is not among them, because it is active as soon as
+ * it is connected.
+ */
 export const DECIDER_MODES = [
   { id: 'off', label: 'Выкл.' },
   { id: 'quick', label: 'Быстрые решения Tolva' },
@@ -26,7 +29,7 @@ type DeciderMode = (typeof DECIDER_MODES)[number]['id'];
 export const knownDeciderMode = (value: string | undefined): DeciderMode | null =>
   DECIDER_MODES.find(({ id }) => id === value)?.id ?? null;
 
-/** The kinds of requests that a gateway may want. */
+/** Returns the request format of a custom gateway. */
 export const customGatewayApi = (value: string): string =>
   value === 'systemone' || value === 'decisions' ? value : 'chat';
 
@@ -44,7 +47,7 @@ export interface RunnerForm {
   baseUrl: string;
 }
 
-export function readRunnerForm(decider: DeciderSettings): RunnerForm {
+export function toRunnerForm(decider: DeciderSettings): RunnerForm {
   const { enabled, chosen, provider, model, baseUrl } = decider;
   const mode = knownDeciderMode(chosen) ?? knownDeciderMode(provider) ?? 'auto';
   return { mode: enabled ? mode : 'off', model, baseUrl };
@@ -55,7 +58,7 @@ export const isRunnerComplete = ({ mode, model, baseUrl }: RunnerForm): boolean 
   return mode !== 'custom' || (model.trim() !== '' && baseUrl.trim() !== '');
 };
 
-export function runnerPatch(form: RunnerForm, typedKey: string, api: string): object {
+export function buildRunnerPatch(form: RunnerForm, typedKey: string, api: string): object {
   const { mode } = form;
   const [model, address, key] = [form.model.trim(), form.baseUrl.trim(), typedKey.trim()];
   const decider: Record<string, unknown> = { enabled: mode !== 'off' };
@@ -73,7 +76,7 @@ export function runnerPatch(form: RunnerForm, typedKey: string, api: string): ob
 
 export const WORKERS_AI_ACCOUNT_RE = /^[0-9a-f]{32}$/i;
 
-/** Empty means that the engine waits as long as it usually does. */
+/** An empty text means the engine's default timeout. */
 export function helperTimeoutMs(text: string): number | null {
   const typed = text.trim();
   return typed === '' ? null : Math.round(clampNumber(Number(typed), 50, 30_000, 1000));

@@ -17,7 +17,10 @@ const sources = {
   none: 'Ключа OpenAI для картинок пока нет.',
 };
 
-/** What draws besides the main model: its keys, a server of the user's own, and how much it may. */
+/**
+ * The settings for image generation besides the main model: keys, a custom server, the fallback
+ * model and limits.
+ */
 export function ImageExtrasCard() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -28,14 +31,17 @@ export function ImageExtrasCard() {
   const { image } = config.parity656;
   const source = imageKeySource(config);
 
-  /** Keys and servers change what can draw. */
+  /**
+   * Reloads the image models after each change, because keys and servers decide which are
+   * available.
+   */
   const act = async (name: string, work: () => Promise<unknown>) => {
     setResult(null);
     const isDone = await run(name, work);
     if (isDone) void settingsStore.loadMediaModels();
     return isDone;
   };
-  const store = (name: string, imageGen: object) =>
+  const saveImageConfig = (name: string, imageGen: object) =>
     act(name, () => settingsStore.saveProviderConfig({ imageGen }));
   const test = () =>
     act('test', async () => {
@@ -53,27 +59,27 @@ export function ImageExtrasCard() {
       <p data-r19j-image-key-source={source}>{t(sources[source])}</p>
       <ImageKeyForm
         label={t('Отдельный ключ OpenAI для картинок')}
-        mark="data-r19j-image-key"
-        invitation="sk-…"
+        dataAttribute="data-r19j-image-key"
+        placeholder="sk-…"
         isSaved={image.openaiConfigured}
         running={running}
         name="imageKey"
-        onSave={(key) => store('imageKey', { key })}
-        onRemove={() => store('imageKeyRemove', { key: '' })}
+        onSave={(key) => saveImageConfig('imageKey', { key })}
+        onRemove={() => saveImageConfig('imageKeyRemove', { key: '' })}
       />
       <ImageKeyForm
         label={t('Ключ Gemini для картинок')}
-        mark="data-r19j-image-gemini-key"
-        invitation="AIza…"
+        dataAttribute="data-r19j-image-gemini-key"
+        placeholder="AIza…"
         isSaved={image.geminiConfigured}
         running={running}
         name="geminiKey"
-        onSave={(geminiKey) => store('geminiKey', { geminiKey })}
+        onSave={(geminiKey) => saveImageConfig('geminiKey', { geminiKey })}
       />
       <ImageServerForm
         image={image}
         running={running}
-        onSave={(fields) => store('custom', fields)}
+        onSave={(fields) => saveImageConfig('custom', fields)}
       />
       <ImageLimitsForm
         image={image}

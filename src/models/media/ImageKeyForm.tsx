@@ -3,16 +3,16 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { CardActions } from '../CardActions';
-import { SecretField } from '../fields';
+import { SecretField } from '../formFields';
 
 interface ImageKeyFormProps {
   label: string;
-  /** An attribute by which the field is found. */
-  mark: `data-${string}`;
-  /** How such a key begins. */
-  invitation: string;
+  /** A data attribute that identifies the field. */
+  dataAttribute: `data-${string}`;
+  /** The beginning of a valid key. */
+  placeholder: string;
   isSaved: boolean;
-  /** What the card does at this moment. */
+  /** The action of the card that is running. */
   running: string | null;
   name: string;
   onSave: (key: string) => Promise<unknown>;
@@ -21,8 +21,8 @@ interface ImageKeyFormProps {
 
 export function ImageKeyForm({
   label,
-  mark,
-  invitation,
+  dataAttribute,
+  placeholder,
   isSaved,
   running,
   name,
@@ -39,9 +39,9 @@ export function ImageKeyForm({
   return (
     <form onSubmit={save}>
       <SecretField
-        {...{ [mark]: '' }}
+        {...{ [dataAttribute]: '' }}
         label={label}
-        placeholder={isSaved ? t('Ключ сохранён') : invitation}
+        placeholder={isSaved ? t('Ключ сохранён') : placeholder}
         value={key}
         onChange={setKey}
       />

@@ -7,13 +7,13 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { NumberField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { NumberField } from '../formFields';
+import { useSyncedForm } from '../useSyncedForm';
 import {
   IMAGE_COMPLEXITY_LEVELS,
   imageLimitsPatch,
   mediaModelOptions,
-  readLimitsForm,
+  toLimitsForm,
 } from './mediaModels';
 
 interface ImageLimitsFormProps {
@@ -23,12 +23,12 @@ interface ImageLimitsFormProps {
   onTest: () => Promise<boolean>;
 }
 
-/** Who steps in for the main model, and how much may be drawn. */
+/** The fallback model and the limits for image generation. */
 export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsFormProps) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const models = useStore(settingsStore, (state) => state.mediaModels);
-  const { form, isSaved, edit, setSaved } = useToldForm(readLimitsForm(image));
+  const { form, isSaved, edit, setSaved } = useSyncedForm(toLimitsForm(image));
   const save = async (event: FormEvent) => {
     event.preventDefault();
     setSaved(await onSave(imageLimitsPatch(form)));
@@ -50,7 +50,7 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
         <NumberField
           label={t('Картинок за ответ (1–10)')}
           {...{ min: 1, max: 10 }}
-          mark="data-r19j-image-max"
+          dataAttribute="data-r19j-image-max"
           value={form.maxPerTurn}
           onChange={(maxPerTurn) => edit({ maxPerTurn })}
         />

@@ -13,11 +13,11 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { useToldForm } from '../useToldForm';
-import { mediaModelKey, mediaModelOptions, readMediaModelKey } from './mediaModels';
+import { useSyncedForm } from '../useSyncedForm';
+import { mediaModelKey, mediaModelOptions, parseMediaModelKey } from './mediaModels';
 
-/** The catalogue, with the saved model first where it is missing there. */
-function withPrimary(
+/** Adds the saved model at the top if the catalog does not contain it. */
+function addSavedModel(
   models: MediaModel[],
   primary: EngineConfig['imagePrimary'],
   label: string,
@@ -27,7 +27,7 @@ function withPrimary(
   return [{ ...primary, providerName: primary.provider, label }, ...models];
 }
 
-/** Chooses the model that draws. */
+/** Selects the main model for image generation. */
 export function ImageModelCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -35,16 +35,16 @@ export function ImageModelCard() {
   const hasConfig = useStore(settingsStore, (state) => state.config !== null);
   const listed = useStore(settingsStore, (state) => state.mediaModels);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, isSaved, edit, setSaved } = useToldForm({
+  const { form, isSaved, edit, setSaved } = useSyncedForm({
     selected: primary ? mediaModelKey(primary) : '',
   });
   const { running, run, error } = useAction();
   const current = t('{value0} · текущая', { value0: primary?.model ?? '' });
-  const models = withPrimary(listed, primary, current);
+  const models = addSavedModel(listed, primary, current);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const choice = readMediaModelKey(form.selected);
+    const choice = parseMediaModelKey(form.selected);
     const imageGen = choice ? { primary: choice } : { primary: null, provider: null };
     setSaved(await run('save', () => settingsStore.saveConfig({ imageGen })));
   };

@@ -6,8 +6,8 @@ import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { CardActions } from '../CardActions';
-import { SecretField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { SecretField } from '../formFields';
+import { useSyncedForm } from '../useSyncedForm';
 import { isServerAddress } from './mediaModels';
 
 interface ImageServerFormProps {
@@ -16,10 +16,10 @@ interface ImageServerFormProps {
   onSave: (fields: object) => Promise<boolean>;
 }
 
-/** A server of the user's own that draws. */
+/** Connects the user's own server for image generation. */
 export function ImageServerForm({ image, running, onSave }: ImageServerFormProps) {
   const { t } = useI18n();
-  const { form, isSaved, edit, setSaved } = useToldForm({
+  const { form, isSaved, edit, setSaved } = useSyncedForm({
     url: image.customUrl,
     model: image.customModel,
   });

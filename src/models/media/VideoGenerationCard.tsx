@@ -11,29 +11,29 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { NumberField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { NumberField } from '../formFields';
+import { useSyncedForm } from '../useSyncedForm';
 import {
   describeClip,
   mediaModelKey,
   mediaModelOptions,
-  readMediaModelKey,
-  readVideoForm,
+  parseMediaModelKey,
+  toVideoForm,
   videoGenPayload,
 } from './mediaModels';
 
-/** Who films, and how much money it may take. */
+/** Selects the model for video generation and its daily cost limit. */
 export function VideoGenerationCard() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
   const models = useStore(settingsStore, (state) => state.videoModels656);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, edit, setSaved } = useToldForm(readVideoForm(config?.parity656.video));
+  const { form, edit, setSaved } = useSyncedForm(toVideoForm(config?.parity656.video));
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
   const listed = models.find((one) => mediaModelKey(one) === form.selected);
-  const choice = readMediaModelKey(form.selected);
+  const choice = parseMediaModelKey(form.selected);
 
   const act = (name: string, work: () => Promise<string>) => {
     setNotice(null);
@@ -86,14 +86,14 @@ export function VideoGenerationCard() {
             <NumberField
               label={t('Роликов за ответ (1–30)')}
               {...{ min: 1, max: 30 }}
-              mark="data-r19j-video-max"
+              dataAttribute="data-r19j-video-max"
               value={form.clips}
               onChange={(clips) => edit({ clips })}
             />
             <NumberField
               label={t('Лимит в день, $ (0–1000)')}
               {...{ min: 0, max: 1000 }}
-              mark="data-r19j-video-daily"
+              dataAttribute="data-r19j-video-daily"
               value={form.dailyUsd}
               onChange={(dailyUsd) => edit({ dailyUsd })}
             />

@@ -1,25 +1,25 @@
 import type { MediaModel, VideoModel } from '../../engine/endpoints/media';
 import type { ConfigParity, EngineConfig } from '../../engine/records/providerTypes';
-import { clampNumber } from '../fields';
+import { clampNumber } from '../formFields';
 
-interface Choice {
+interface MediaModelChoice {
   provider: string;
   model: string;
 }
 
-const BETWEEN = '::';
+const SEPARATOR = '::';
 
-/** A model as one text, for lists. */
-export const mediaModelKey = ({ provider, model }: Choice): string =>
-  `${provider}${BETWEEN}${model}`;
+/** Joins the provider and the model to one value for select fields. */
+export const mediaModelKey = ({ provider, model }: MediaModelChoice): string =>
+  `${provider}${SEPARATOR}${model}`;
 
-/** Nothing for the empty text, which leaves the choice to the engine. */
-export function readMediaModelKey(key: string): Choice | null {
-  const [provider = '', model = ''] = key.split(BETWEEN);
+/** Returns null for an empty text, which means that the engine chooses the model. */
+export function parseMediaModelKey(key: string): MediaModelChoice | null {
+  const [provider = '', model = ''] = key.split(SEPARATOR);
   return provider ? { provider, model } : null;
 }
 
-/** The models of a list, with a saved one that is missing from it. */
+/** The options for a select field, including a saved model that the list does not contain. */
 export function mediaModelOptions(
   models: MediaModel[],
   selected: string,
@@ -28,10 +28,10 @@ export function mediaModelOptions(
     (one) => [mediaModelKey(one), `${one.providerName} · ${one.label}`] as const,
   );
   if (!selected || listed.some(([key]) => key === selected)) return listed;
-  return [...listed, [selected, selected.replace(BETWEEN, ' · ')]];
+  return [...listed, [selected, selected.replace(SEPARATOR, ' · ')]];
 }
 
-/** Which key of OpenAI draws: one for pictures alone comes first. */
+/** The OpenAI key that image generation uses. A separate key for images has priority. */
 export const imageKeySource = (config: EngineConfig): 'image' | 'openai' | 'none' => {
   if (config.parity656.image.openaiConfigured) return 'image';
   return config.keys.openai.configured ? 'openai' : 'none';
@@ -51,7 +51,7 @@ interface LimitsForm {
   complexity: string;
 }
 
-export const readLimitsForm = (image: ConfigParity['image'] | undefined): LimitsForm => ({
+export const toLimitsForm = (image: ConfigParity['image'] | undefined): LimitsForm => ({
   fallback: image?.fallback ? mediaModelKey(image.fallback) : '',
   maxPerTurn: String(image?.maxPerTurn ?? 4),
   complexity: image?.complexity ?? 'medium',
@@ -59,7 +59,7 @@ export const readLimitsForm = (image: ConfigParity['image'] | undefined): Limits
 
 export const imageLimitsPatch = ({ fallback, maxPerTurn, complexity }: LimitsForm): object => ({
   imageGen: {
-    fallback: readMediaModelKey(fallback),
+    fallback: parseMediaModelKey(fallback),
     maxPerTurn: Math.round(clampNumber(Number(maxPerTurn), 1, 10, 4)),
     complexity,
   },
@@ -71,14 +71,14 @@ interface VideoForm {
   dailyUsd: string;
 }
 
-export const readVideoForm = (video: ConfigParity['video'] | undefined): VideoForm => ({
+export const toVideoForm = (video: ConfigParity['video'] | undefined): VideoForm => ({
   selected: video?.provider ? mediaModelKey(video) : '',
   clips: String(video?.maxPerTurn ?? 12),
   dailyUsd: String(video?.dailyUsd ?? 20),
 });
 
 export const videoGenPayload = (
-  choice: Choice | null,
+  choice: MediaModelChoice | null,
   clips: string,
   dailyUsd: string,
 ): object => ({
@@ -92,7 +92,7 @@ export const videoGenPayload = (
 
 type Translate = (text: string, values: Record<string, number>) => string;
 
-/** How long a clip is and what it costs, as far as that is known. */
+/** The length and the price of a clip, as far as they are known. */
 export const describeClip = ({ seconds, usd }: VideoModel, t: Translate): string =>
   [seconds !== null && t('{value0} с за ролик', { value0: seconds }), usd !== null && `≈ $${usd}`]
     .filter(Boolean)

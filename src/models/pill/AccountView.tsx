@@ -7,7 +7,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { providerAccountLabel } from '../accounts';
-import { moveToModel } from '../chooser/rules';
+import { changeModel } from '../chooser/changeSelection';
 import { instanceModelOptions } from '../instances';
 import { BackButton } from './BackButton';
 
@@ -17,20 +17,23 @@ interface AccountViewProps {
   saving: string | null;
   error: string | null;
   onBack: () => void;
-  /** Null: the account has no model. */
+  /** The selection is null if the account has no model. */
   onChoose: (selection: ModelSelection | null, saving: string) => void;
   onConnect?: () => void;
 }
 
-/** The same model at another account, else the one that the account begins with. */
-function moveToAccount(account: ProviderInstance, old: ModelSelection | null) {
-  const offered = instanceModelOptions(account);
-  const isOffered = offered.some(({ id }) => id === old?.model);
-  const model = (isOffered && old?.model) || account.models.default || offered[0]?.id;
-  return model ? moveToModel(account, model, old ?? undefined) : null;
+/**
+ * Selects another account and keeps the model if the account has it, else uses the account's
+ * default model.
+ */
+function changeAccount(account: ProviderInstance, previous: ModelSelection | null) {
+  const available = instanceModelOptions(account);
+  const isOffered = available.some(({ id }) => id === previous?.model);
+  const model = (isOffered && previous?.model) || account.models.default || available[0]?.id;
+  return model ? changeModel(account, model, previous ?? undefined) : null;
 }
 
-/** On which of the user's accounts a thread runs. */
+/** Selects the account that runs a thread. */
 export function AccountView({
   instances,
   selection,
@@ -63,7 +66,7 @@ export function AccountView({
           onChoose={(id, name) => {
             const account = accounts.find((one) => one.instanceId === id);
             if (id === selection?.instanceId) onBack();
-            else if (account) onChoose(moveToAccount(account, selection), name);
+            else if (account) onChoose(changeAccount(account, selection), name);
           }}
         />
       ) : (

@@ -7,7 +7,7 @@ interface BackButtonProps {
   onClick: () => void;
 }
 
-/** Names the part of a sheet that is open, and leads back to the whole. */
+/** The title of an open view. It returns to the overview of the sheet. */
 export function BackButton({ id, label, onClick }: BackButtonProps) {
   return (
     <Button id={id} variant="ghost" className="model-sheet__back" onClick={onClick}>

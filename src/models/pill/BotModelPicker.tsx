@@ -11,8 +11,8 @@ import { SponsoredModelChooser } from '../chooser/SponsoredModelChooser';
 import { useModelSaving } from '../chooser/useModelSaving';
 import { listModelChoices } from '../failover/modelChoices';
 import { selectionKey } from '../selection';
-import { ConnectStatus, findUnready } from './ConnectStatus';
-import { ownModelOf } from './threadModel';
+import { ConnectStatus, findUnreadyInstance } from './ConnectStatus';
+import { getThreadModel } from './threadModel';
 import './BotModelPicker.css';
 
 const CONNECT = 'connect';
@@ -23,7 +23,7 @@ interface BotModelPickerProps {
   onConnect?: () => void;
 }
 
-/** The model of a bot's thread as one plain list. */
+/** Selects the model of a thread from a single list. */
 export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -33,7 +33,7 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
     engine.saveModel(botId, threadId, selection),
   );
   const isMain = bot !== undefined && threadId === getMainThreadId(bot);
-  const selection = ownModelOf(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
+  const selection = getThreadModel(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
   if (bot && shared) {
     const save = (next: ModelSelection) => engine.saveModel(botId, threadId, next);
@@ -48,15 +48,15 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const key = selection ? selectionKey(selection) : '';
   const chosen = ready.find((choice) => choice.key === key);
   const account = instances.find(({ instanceId }) => instanceId === selection?.instanceId);
-  const lost =
+  const missingLabel =
     selection &&
     !chosen &&
     t('{value0} · {value1} · нужен вход', {
       value0: account?.displayName ?? selection.instanceId,
       value1: selection.model,
     });
-  const unready = findUnready(instances, selection);
-  const missing = () => {
+  const unready = findUnreadyInstance(instances, selection);
+  const getEmptyLabel = () => {
     const model = bot?.modelSelection?.model;
     if (model) return t('Как у бота: {value0}', { value0: model });
     return ready.length > 0 ? t('Выберите модель') : t('Модель не выбрана');
@@ -72,19 +72,19 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
     <div className={unready ? 'bot-model-picker needs-connection' : 'bot-model-picker'}>
       <SelectBox
         aria-label={t('Модель для {value0}', { value0: bot?.name ?? t('бот') })}
-        title={chosen?.label ?? (lost || undefined)}
+        title={chosen?.label ?? (missingLabel || undefined)}
         value={key}
         disabled={!bot || saving !== null}
         onChange={(event) => change(event.target.value)}
       >
         {!selection && (
           <option value="" disabled>
-            {missing()}
+            {getEmptyLabel()}
           </option>
         )}
-        {lost && (
+        {missingLabel && (
           <optgroup label={t('Текущий выбор')}>
-            <option value={key}>{lost}</option>
+            <option value={key}>{missingLabel}</option>
           </optgroup>
         )}
         {ready.length > 0 && (

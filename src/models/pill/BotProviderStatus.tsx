@@ -4,7 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { instanceReadiness } from '../instances';
-import { modelOf } from './threadModel';
+import { getEffectiveModel } from './threadModel';
 import './BotProviderStatus.css';
 
 const readinessTexts = {
@@ -18,13 +18,13 @@ interface BotProviderStatusProps {
   onConnect?: () => void;
 }
 
-/** Whether the account behind a bot's main chat can answer, and the way to all accounts. */
+/** Shows whether the account of the bot's main chat can answer. A click opens the accounts. */
 export function BotProviderStatus({ botId, onConnect }: BotProviderStatusProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const instance = useStore(engine, ({ bots, instances }) => {
     const bot = bots.find(({ id }) => id === botId);
-    const selection = bot && modelOf(bot, getMainThreadId(bot));
+    const selection = bot && getEffectiveModel(bot, getMainThreadId(bot));
     return instances.find(({ instanceId }) => instanceId === selection?.instanceId);
   });
   const readiness = instance && instanceReadiness(instance);

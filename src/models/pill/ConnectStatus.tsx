@@ -4,10 +4,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { isInstanceReady } from '../instances';
 import { readinessText } from '../providers/readinessText';
-import { wantProvider } from '../providers/wantedProvider';
+import { requestProviderDialog } from '../providers/requestedProvider';
 
-/** The account of a choice, when it is known and cannot answer. */
-export const findUnready = (
+/** Returns the account of the selection if it exists but cannot answer. */
+export const findUnreadyInstance = (
   instances: ProviderInstance[],
   selection: ModelSelection | undefined,
 ): ProviderInstance | undefined =>
@@ -18,7 +18,7 @@ interface ConnectStatusProps {
   onConnect?: () => void;
 }
 
-/** What the account lacks, and the way there. */
+/** Shows what the account still needs. A click opens its settings. */
 export function ConnectStatus({ instance, onConnect }: ConnectStatusProps) {
   const { t } = useI18n();
   return (
@@ -29,7 +29,7 @@ export function ConnectStatus({ instance, onConnect }: ConnectStatusProps) {
       onClick={
         onConnect &&
         (() => {
-          wantProvider(instance.instanceId);
+          requestProviderDialog(instance.instanceId);
           onConnect();
         })
       }

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { shareBot } from '../../sharing/shareBot';
+import { openShareSheet } from '../../sharing/shareBot';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { Button } from '../../shell/kit/Button';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
@@ -12,7 +12,7 @@ import { ModelChooser } from '../chooser/ModelChooser';
 import { useModelSaving } from '../chooser/useModelSaving';
 import { AccountView } from './AccountView';
 import { BackButton } from './BackButton';
-import { ChoiceScope } from './ChoiceScope';
+import { ModelScopeNote } from './ModelScopeNote';
 import { SheetOverview } from './SheetOverview';
 import './ModelSheet.css';
 
@@ -23,13 +23,16 @@ interface MobileModelSheetProps {
   initialView?: 'overview' | 'account' | 'model';
   onClose: () => void;
   onConnectAI?: () => void;
-  /** Opens the backups. */
+  /** Opens the settings of the backup models. */
   onEditAll?: () => void;
-  /** What is left of a limit, over everything else. */
+  /** The remaining quota, shown at the top. */
   quota586?: ReactNode;
 }
 
-/** What answers in a thread: the account, the model, its level and its backups. */
+/**
+ * The sheet on phones that selects the account, the model, its effort and the backups of a
+ * thread.
+ */
 export function MobileModelSheet({
   bot,
   threadId,
@@ -57,7 +60,7 @@ export function MobileModelSheet({
   };
   const share = () => {
     onClose();
-    shareBot(bot.id);
+    openShareSheet(bot.id);
   };
 
   return (
@@ -72,7 +75,7 @@ export function MobileModelSheet({
         }
       />
       <div className="model-sheet__view" data-model-view={view}>
-        {!shared && <ChoiceScope bot={bot} threadId={threadId} />}
+        {!shared && <ModelScopeNote bot={bot} threadId={threadId} />}
         {view === 'overview' && (
           <>
             {quota586}

@@ -6,7 +6,7 @@ import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ModelChooser } from '../chooser/ModelChooser';
-import { ChoiceScope } from './ChoiceScope';
+import { ModelScopeNote } from './ModelScopeNote';
 import './ModelSheet.css';
 
 const WIDTH = 380;
@@ -23,7 +23,7 @@ interface ModelPanelProps {
   onConnect?: () => void;
 }
 
-/** The choice of a thread's model: under the pill, or as a sheet where there is no room for that. */
+/** Selects the model of a thread: in a panel below the pill, or in a sheet on narrow screens. */
 export function ModelPanel({
   bot,
   threadId,
@@ -35,11 +35,11 @@ export function ModelPanel({
   const { t } = useI18n();
   const { callbacks } = useWorkspace();
   const label = t('Выбор модели: {value0}', { value0: bot.name });
-  const leaveFor = (go: (() => void) | undefined) =>
-    go &&
+  const closeAndRun = (callback: (() => void) | undefined) =>
+    callback &&
     (() => {
       onClose();
-      go();
+      callback();
     });
   return (
     <AnchoredPanel
@@ -61,13 +61,13 @@ export function ModelPanel({
         </IconButton>
       </header>
       <div className="anchored-panel__body">
-        <ChoiceScope bot={bot} threadId={threadId} />
+        <ModelScopeNote bot={bot} threadId={threadId} />
         <ModelChooser
           bot={bot}
           threadId={threadId}
           current={current}
-          onConnect={leaveFor(onConnect)}
-          onOpenLimits={leaveFor(() => callbacks.onOpenSettings('usage'))}
+          onConnect={closeAndRun(onConnect)}
+          onOpenLimits={closeAndRun(() => callbacks.onOpenSettings('usage'))}
         />
       </div>
     </AnchoredPanel>

@@ -6,9 +6,9 @@ import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ConnectStatus, findUnready } from './ConnectStatus';
-import { pillTexts } from './pillTexts';
-import { modelOf, ownModelOf } from './threadModel';
+import { ConnectStatus, findUnreadyInstance } from './ConnectStatus';
+import { getPillTexts } from './pillTexts';
+import { getEffectiveModel, getThreadModel } from './threadModel';
 import './ModelPill.css';
 
 const ModelPanel = lazyNamed(() => import('./ModelPanel'), 'ModelPanel');
@@ -19,7 +19,9 @@ interface ModelPillProps {
   onConnect?: () => void;
 }
 
-/** Names the account, the model and the level of a thread, and opens their choice. */
+/**
+ * Shows the account, the model and the effort of a thread, and opens the panel that changes them.
+ */
 export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -27,12 +29,12 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
   const instances = useStore(engine, (state) => state.instances);
   const [isOpen, setOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
-  const selection = modelOf(bot, threadId);
+  const selection = getEffectiveModel(bot, threadId);
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
-  const { account, name, level } = pillTexts(instances, selection, shared);
+  const { account, name, level } = getPillTexts(instances, selection, shared);
   const label = level ? `${name} · ${level}` : name;
-  const isOwn = bot && threadId !== getMainThreadId(bot) && ownModelOf(bot, threadId);
-  const unready = shared ? undefined : findUnready(instances, selection);
+  const hasThreadModel = bot && threadId !== getMainThreadId(bot) && getThreadModel(bot, threadId);
+  const unready = shared ? undefined : findUnreadyInstance(instances, selection);
   return (
     <span className={unready ? 'model-pill needs-connection' : 'model-pill'}>
       <button
@@ -54,7 +56,7 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
         </span>
         <ChevronDown aria-hidden="true" />
       </button>
-      {isOwn && <small className="model-pill__scope">{t('этот чат')}</small>}
+      {hasThreadModel && <small className="model-pill__scope">{t('этот чат')}</small>}
       {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
       {isOpen && bot && (
         <Suspense fallback={null}>

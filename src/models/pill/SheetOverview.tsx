@@ -29,7 +29,7 @@ interface SheetOverviewProps {
   onShare: () => void;
 }
 
-/** What answers in the thread, line by line, each with the way to change it. */
+/** The first view of the sheet, with a row for each setting. */
 export function SheetOverview({
   bot,
   instances,

@@ -6,12 +6,12 @@ import { makeBot, makeThread, settle } from '../../shell/engineState/testEngine'
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { makeInstance } from '../testing/makeInstance';
-import { option, showModels } from '../testing/showModels';
+import { option, renderWithModels } from '../testing/renderWithModels';
 import { BotModelPicker } from './BotModelPicker';
 import { MobileModelSheet } from './MobileModelSheet';
 import { ModelPill } from './ModelPill';
-import { pillTexts } from './pillTexts';
-import { modelOf } from './threadModel';
+import { getPillTexts } from './pillTexts';
+import { getEffectiveModel } from './threadModel';
 
 const effort = { efforts: ['low', 'high'] };
 const home = makeInstance('home', 'Codex Home', {
@@ -38,7 +38,7 @@ it.each([
   [[home], { instanceId: 'gone', model: 'Google X' }, 'X'],
   [[home], undefined, 'No model selected'],
 ])('names a choice in few words', (instances, selection, text) => {
-  const { account, name, level } = pillTexts(instances, selection, null);
+  const { account, name, level } = getPillTexts(instances, selection, null);
   expect([account, name, level].filter(Boolean).join(' · ')).toBe(text);
 });
 
@@ -46,7 +46,7 @@ it('follows the bot in a thread without a choice of its own', () => {
   const own = { instanceId: 'work', model: 'pro' };
   const tasks = [makeThread('one', { modelSelection: own }), makeThread('two')];
   const bot = makeBot('a', { modelSelection: { instanceId: 'home', model: 'gpt' }, tasks });
-  expect([modelOf(bot, 'one'), modelOf(bot, 'two')]).toEqual([own, bot.modelSelection]);
+  expect([getEffectiveModel(bot, 'one'), getEffectiveModel(bot, 'two')]).toEqual([own, bot.modelSelection]);
 });
 
 it('opens the choice from the pill, and gives the focus back', async () => {
@@ -54,7 +54,7 @@ it('opens the choice from the pill, and gives the focus back', async () => {
   const onConnect = vi.fn();
   const pill = <ModelPill botId="a" threadId="a-main" onConnect={onConnect} />;
   const modelSelection = { instanceId: 'off', model: 'gpt' };
-  const { saved } = showModels(pill, [makeBot('a', { modelSelection })], [home, off]);
+  const { saved } = renderWithModels(pill, [makeBot('a', { modelSelection })], [home, off]);
   await click(screen.getByRole('button', { name: 'Sign-in required' }));
   expect(onConnect).toHaveBeenCalledOnce();
 
@@ -91,7 +91,7 @@ const row = (name: string | RegExp) => screen.getByRole('button', { name });
 it('changes the account and the level in the sheet', async () => {
   const modelSelection: ModelSelection = { instanceId: 'home', model: 'gpt', effort: 'high' };
   const bot = makeBot('a', { modelSelection, fallback: [modelSelection] });
-  const { saved, accept, engine } = showModels(<Sheet />, [bot], [home, work, empty]);
+  const { saved, accept, engine } = renderWithModels(<Sheet />, [bot], [home, work, empty]);
   await click(row(/^Backup \(1..5\)/));
   expect(onEditAll).toHaveBeenCalledOnce();
   await click(screen.getByRole('radio', { name: 'Low' }));
@@ -116,7 +116,7 @@ it('changes the account and the level in the sheet', async () => {
 
 it('stays with the model until it has its level, and comes back where there is none', async () => {
   const bot = makeBot('a', { modelSelection: { instanceId: 'home', model: 'mini' } });
-  showModels(<Sheet />, [bot], [home]);
+  renderWithModels(<Sheet />, [bot], [home]);
   await click(row(/^Model/));
   await click(screen.getByRole('radio', { name: 'gpt' }));
   expect(screen.getByRole('radio', { name: 'High' })).toBeTruthy();
@@ -127,7 +127,7 @@ it('stays with the model until it has its level, and comes back where there is n
 it('locks the account of a shared bot', () => {
   localStorage.setItem(sharedBotsKey, '{"a":{"sponsor":"Ann","provider":"Claude"}}');
   const bot = makeBot('a', { modelSelection: { instanceId: 'sponsor:x', model: 'theirs' } });
-  showModels(<Sheet />, [bot], [home]);
+  renderWithModels(<Sheet />, [bot], [home]);
   expect(screen.getByText('Claude · from Ann')).toBeTruthy();
   expect(screen.queryByRole('button', { name: /Subscription|Backup/ })).toBeNull();
 });
@@ -139,7 +139,7 @@ it('offers every ready model of a bot in one list, and keeps showing a lost one'
   );
   const modelSelection = { instanceId: 'gone', model: 'old', effort: 'high' };
   const bots = [makeBot('a', { modelSelection, tasks: [makeThread('a-2')] })];
-  const { saved, unmount } = showModels(picker('a-main'), bots, [home, off]);
+  const { saved, unmount } = renderWithModels(picker('a-main'), bots, [home, off]);
   const select = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'Model for a' });
   const choose = (value: string) =>
     act(async () => {
@@ -160,6 +160,6 @@ it('offers every ready model of a bot in one list, and keeps showing a lost one'
   expect(shown()).toHaveLength(3);
   unmount();
 
-  showModels(picker('a-2'), bots, [home]);
+  renderWithModels(picker('a-2'), bots, [home]);
   expect(select().selectedOptions[0]?.textContent).toBe('Same as bot: old');
 });

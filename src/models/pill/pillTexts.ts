@@ -6,7 +6,7 @@ import { accountLabelFor } from '../accounts';
 import { modelSelectionLabelParts } from '../selection';
 
 interface PillTexts {
-  /** The account, where its name tells two of them apart. */
+  /** Null if the user has only one account of this provider family. */
   account: string | null;
   name: string;
   level: string | null;
@@ -15,8 +15,8 @@ interface PillTexts {
 export const sponsoredModelLabel = ({ modelLabel }: SharedBotRecord): string =>
   modelLabel ?? translate('seq73.sponsor_model');
 
-/** What the choice of a thread is called in few words. */
-export function pillTexts(
+/** Returns the short texts for the model of a thread. */
+export function getPillTexts(
   instances: ProviderInstance[],
   selection: ModelSelection | undefined,
   shared: SharedBotRecord | null,

@@ -5,8 +5,8 @@ import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type AiView, advancedCards } from './advancedCards';
-import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
-import { connectedProviders, pickProviderToConnect, sortProviders } from './chooseProviders';
+import { ByoSubscriptionBanner, OnboardingCard } from './ConnectProviderCards';
+import { getConnectedProviders, pickProviderToConnect, sortProviders } from './filterProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
@@ -14,7 +14,7 @@ import { ProviderKeyDialog } from './dialogs/ProviderKeyDialog';
 import { KeyGrid, type KeySection } from './KeyGrid';
 import { ProviderCard } from './ProviderCard';
 import { ServersSection } from './servers/ServersSection';
-import { takeWantedProvider } from './wantedProvider';
+import { consumeRequestedProvider } from './requestedProvider';
 import './providers.css';
 
 const titles: Record<AiView, string> = {
@@ -24,7 +24,7 @@ const titles: Record<AiView, string> = {
   helpers: 'Помощники',
 };
 
-/** What the bots can think with: every provider that the engine knows, and the ways to add one. */
+/** The settings page for providers, keys, servers, voice and helper models. */
 export function AiModelsSettings({
   advanced,
   view = 'all',
@@ -33,7 +33,7 @@ export function AiModelsSettings({
   const { engine, settingsStore } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
-  const [openId, setOpenId] = useState(takeWantedProvider);
+  const [openId, setOpenId] = useState(consumeRequestedProvider);
   const [chosen, setChosen] = useState<ProviderInstance>();
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
@@ -41,21 +41,21 @@ export function AiModelsSettings({
   const [hidesOnboarding, setHidesOnboarding] = useState(false);
   const page = useRef<HTMLDivElement>(null);
 
-  const readsMedia = advanced && view !== 'servers';
+  const needsMediaModels = advanced && view !== 'servers';
   useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
   useEffect(() => {
-    if (!readsMedia) return;
+    if (!needsMediaModels) return;
     void settingsStore.loadVoices();
     void settingsStore.loadMediaModels();
-  }, [settingsStore, readsMedia]);
+  }, [settingsStore, needsMediaModels]);
 
-  // The list may not name it yet, or no longer.
-  const opened = [...instances, chosen].find((one) => one?.instanceId === openId);
+  // A new account may not be in the list yet, and a removed one is no longer there.
+  const openInstance = [...instances, chosen].find((one) => one?.instanceId === openId);
   const open = (instance: ProviderInstance) => {
     setChosen(instance);
     setOpenId(instance.instanceId);
   };
-  const isWithoutAi = !loadError && connectedProviders(instances).length === 0;
+  const hasNoProvider = !loadError && getConnectedProviders(instances).length === 0;
   const connect = () => {
     const picked = pickProviderToConnect(sortProviders(instances));
     if (picked) return open(picked);
@@ -64,12 +64,12 @@ export function AiModelsSettings({
   const checkAgain = async () => {
     setChecking(true);
     const [fresh] = await Promise.all([engine.refreshInstances(), settingsStore.loadConfig()]);
-    if (readsMedia) {
+    if (needsMediaModels) {
       await Promise.all([settingsStore.loadMediaModels(), settingsStore.loadVoices()]);
     }
     setChecking(false);
     if (!fresh) return;
-    const value0 = connectedProviders(fresh).length;
+    const value0 = getConnectedProviders(fresh).length;
     engine.setNotice(t('Проверено. Готово к работе: {value0}', { value0 }));
   };
 
@@ -77,8 +77,8 @@ export function AiModelsSettings({
     <div ref={page} role="tabpanel" className="settings-panel" aria-label={t(titles[view])}>
       {view === 'all' && (
         <>
-          {isWithoutAi && <ByoSubscriptionBanner onConnect={connect} />}
-          {isWithoutAi && instances.length > 0 && !hidesOnboarding && (
+          {hasNoProvider && <ByoSubscriptionBanner onConnect={connect} />}
+          {hasNoProvider && instances.length > 0 && !hidesOnboarding && (
             <OnboardingCard onConnect={connect} onLater={() => setHidesOnboarding(true)} />
           )}
           <ProviderCard
@@ -99,7 +99,7 @@ export function AiModelsSettings({
         advancedCards.map(({ id, Card, views }) =>
           view === 'all' || views.includes(view) ? <Card key={id} /> : null,
         )}
-      {opened && <ProviderDialog instance={opened} onClose={() => setOpenId(null)} />}
+      {openInstance && <ProviderDialog instance={openInstance} onClose={() => setOpenId(null)} />}
       {adding === 'server' && <AddServerDialog onClose={() => setAdding(null)} />}
       {adding === 'account' && (
         <AddAccountDialog onCreated={open} onClose={() => setAdding(null)} />
@@ -118,7 +118,7 @@ export function AiModelsSettings({
   );
 }
 
-// Parts of the same page that have an entry of their own.
+// Parts of this page that are separate entries in the settings.
 export const ModelServersSettings = () => <AiModelsSettings advanced view="servers" />;
 export const VoiceSettings = () => <AiModelsSettings advanced view="voice" />;
 export const HelperSettings = () => <AiModelsSettings advanced view="helpers" />;

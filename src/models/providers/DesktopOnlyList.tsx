@@ -4,7 +4,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { DownloadLink } from './DownloadLink';
 import { ProviderMark } from './ProviderMark';
 
-/** Agents that wait for the desktop app. */
+/** The agents that need the desktop app. */
 export function DesktopOnlyList({ instances }: { instances: ProviderInstance[] }) {
   const { t } = useI18n();
   return (

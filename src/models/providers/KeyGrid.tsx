@@ -8,7 +8,7 @@ import { API_KEY_SECTIONS, hasSavedKey, instanceIdOfKeySection } from './keySect
 
 export type KeySection = (typeof API_KEY_SECTIONS)[number];
 
-/** Every key that the engine can use, and whether it has it. */
+/** All API keys that the engine supports, and which of them are saved. */
 export function KeyGrid({ onOpen }: { onOpen: (section: KeySection) => void }) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();

@@ -8,10 +8,10 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../instances';
-import { connectedProviders, mainProviders, sortProviders } from './chooseProviders';
+import { getConnectedProviders, getMainProviders, sortProviders } from './filterProviders';
 import { DesktopOnlyList } from './DesktopOnlyList';
 import { ProviderList } from './ProviderList';
-import { placeOfModel } from './placeOfModel';
+import { getModelPickerLocation } from './modelPickerLocation';
 import { isCloudSurface, isUnsupportedAgent } from './surface';
 
 interface ProviderCardProps {
@@ -23,7 +23,7 @@ interface ProviderCardProps {
   onAddAccount: () => void;
 }
 
-/** What the bots can think with, and the ways to add more. */
+/** The list of providers, with the buttons that add an account or a server. */
 export function ProviderCard(props: ProviderCardProps) {
   const { advanced, isChecking, onCheck, onOpen, onAddServer, onAddAccount } = props;
   const { t } = useI18n();
@@ -31,21 +31,21 @@ export function ProviderCard(props: ProviderCardProps) {
   const instances = useStore(engine, (state) => state.instances);
   const isLoading = useStore(engine, (state) => state.loading);
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
-  const isAway = useStore(engine, (state) => state.authPhase === 'offline');
-  const trouble = isAway
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  const errorText = isOffline
     ? t('Не удаётся связаться с Tolva. Проверьте соединение и повторите.')
     : loadError;
   const sorted = sortProviders(instances);
-  const isForDesktop = (one: ProviderInstance) =>
+  const needsDesktopApp = (one: ProviderInstance) =>
     isCloudSurface() && isUnsupportedAgent(one) && !isInstanceReady(one);
-  const base = advanced ? sorted : mainProviders(sorted);
-  const shown = base.filter((one) => !isForDesktop(one));
-  const forDesktop = sorted.filter(isForDesktop);
-  const takesAccounts = instances.some(({ access }) => access === 'subscription');
+  const candidates = advanced ? sorted : getMainProviders(sorted);
+  const shown = candidates.filter((one) => !needsDesktopApp(one));
+  const desktopOnly = sorted.filter(needsDesktopApp);
+  const canAddAccount = instances.some(({ access }) => access === 'subscription');
 
   const body = () => {
-    if (trouble) {
-      return <UnavailableState description={trouble} onRetry={onCheck} busy={isChecking} />;
+    if (errorText) {
+      return <UnavailableState description={errorText} onRetry={onCheck} busy={isChecking} />;
     }
     if (shown.length > 0) return <ProviderList instances={shown} onOpen={onOpen} />;
     if (isLoading) return <Spinner label={t('Загружаем подключения')} />;
@@ -66,11 +66,11 @@ export function ProviderCard(props: ProviderCardProps) {
       <p>
         {t(
           '«Готово» — только после подтверждённого входа. Модель выбирается прямо {value0} или в карточке бота.',
-          { value0: placeOfModel() },
+          { value0: getModelPickerLocation() },
         )}
       </p>
       <div className="settings-card__actions">
-        {takesAccounts && (
+        {canAddAccount && (
           <Button data-add-account="" onClick={onAddAccount}>
             {t('Добавить аккаунт')}
           </Button>
@@ -85,8 +85,8 @@ export function ProviderCard(props: ProviderCardProps) {
         </Button>
       </div>
       {body()}
-      {forDesktop.length > 0 && <DesktopOnlyList instances={forDesktop} />}
-      {!advanced && sorted.length > base.length && (
+      {desktopOnly.length > 0 && <DesktopOnlyList instances={desktopOnly} />}
+      {!advanced && sorted.length > candidates.length && (
         <p>
           {t('Здесь только основные. Всего провайдеров:')} {sorted.length}{' '}
           {t('— все видны в продвинутом режиме.')}
@@ -95,7 +95,7 @@ export function ProviderCard(props: ProviderCardProps) {
       {advanced && (
         <p>
           {t('Всего записей:')} {sorted.length} · {t('Подключено:')}{' '}
-          {connectedProviders(sorted).length}
+          {getConnectedProviders(sorted).length}
         </p>
       )}
     </section>

@@ -22,8 +22,8 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
         : instanceModelOptions(instance)[0]?.id || t('Каталог появится после подключения');
     return instance.readOnly ? `${models} · ${t('Только чтение')}` : models;
   };
-  // What has been connected before says why it no longer answers.
-  const troubleOf = (instance: ProviderInstance) =>
+  // An account that was connected before shows why it no longer answers.
+  const getProblem = (instance: ProviderInstance) =>
     !isInstanceReady(instance) &&
     (instance.url || instance.models.options.length > 0) &&
     instance.reason;
@@ -40,7 +40,7 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
             mark={<ProviderMark instance={instance} />}
             title={<strong>{name}</strong>}
             note={describe(instance)}
-            facts={troubleOf(instance)}
+            facts={getProblem(instance)}
             end={
               <Pill tone={isReady ? 'success' : 'warning'}>
                 <i className="provider-dot" />

@@ -10,10 +10,13 @@ import { CloudComputerKeyCard } from './servers/CloudComputerKeyCard';
 import { CustomServersList } from './servers/CustomServersList';
 import { OpenCodeGoKeysCard } from './servers/OpenCodeGoKeysCard';
 
-/** The whole page, or the part of it that has an entry of its own in the settings. */
+/** The whole page, or the part that a separate settings entry shows. */
 export type AiView = 'all' | 'voice' | 'helpers' | 'servers';
 
-/** The cards below the providers, in their order. Each shows itself only where the engine has it. */
+/**
+ * The cards below the providers, in this order. A card hides itself if the engine does not
+ * support it.
+ */
 export const advancedCards: { id: string; Card: ComponentType; views: AiView[] }[] = [
   { id: 'voice', Card: VoiceSettingsCard, views: ['voice'] },
   { id: 'helperModels', Card: HelperModelsCard, views: ['helpers'] },

@@ -15,7 +15,7 @@ const on = (instanceId: string) => ({ modelSelection: { instanceId, model: 'm' }
 const ready = makeInstance('new', 'New');
 const broken = makeInstance('old', 'Old', { available: false });
 
-/** Connects "New" while the first of these bots is open. */
+/** Connects the provider "New" while the first of these bots is open. */
 async function connect(
   bots: Bot[],
   instances: ProviderInstance[] = [ready, broken],
@@ -57,7 +57,7 @@ it('gives a bot that only practises its first model', async () => {
   const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
   const bots = [makeBot('a', on('practice'))];
   expect((await connect(bots, [ready, practice])).moved).toEqual(['a']);
-  // It had the choice before.
+  // The provider was already available before.
   expect((await connect(bots, [ready, practice], { isNew: false })).moved).toEqual([]);
 });
 

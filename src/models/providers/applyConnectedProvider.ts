@@ -6,32 +6,37 @@ import { leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf } from '../../sharing/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
 import { instanceModelOptions, isInstanceReady, isPractice } from '../instances';
-import { placeOfModel } from './placeOfModel';
+import { getModelPickerLocation } from './modelPickerLocation';
 
-/** Whether a bot's own model is known to be out of reach, so that it may be moved. */
+/**
+ * Whether the bot's current model is known to be unavailable, so that the bot may be moved to
+ * another one.
+ */
 function needsModel(bot: Bot, instances: ProviderInstance[], isNew: boolean): boolean {
   const { modelSelection: chosen } = bot;
-  // A bot without a choice of its own follows the engine's.
+  // A bot without a model of its own uses the engine's default.
   if (!chosen || sharedBotOf(bot)) return false;
-  const own = instances.find(({ instanceId }) => instanceId === chosen.instanceId);
-  // Until it is known what others share, an unknown account may be one of theirs.
-  if (!own) return leasesCheck.get().state === 'ok';
-  // Who practises does so for want of a model.
-  return !isInstanceReady(own) || (isNew && isPractice(own));
+  const currentInstance = instances.find(({ instanceId }) => instanceId === chosen.instanceId);
+  // An unknown account may belong to a lent bot until the loans have loaded.
+  if (!currentInstance) return leasesCheck.get().state === 'ok';
+  // Bots use the practice model only while there is no other.
+  return !isInstanceReady(currentInstance) || (isNew && isPractice(currentInstance));
 }
 
 /**
- * Confirms a new connection, and moves the open and the default bot to it when their own model
- * cannot answer. Resolves to whether a bot was moved.
+ * Shows the result of a new connection. If the open bot or the default bot has no working model,
+ * switches it to the new provider. Resolves to whether a bot was switched.
  */
 export async function applyConnectedProvider(
   engine: EngineState,
   instanceId: string,
   label: string,
-  /** It could not answer before. */
+  /** Whether the provider could not answer before. */
   isNew = true,
-  /** As they were before: the engine itself may have moved those that practise, and they are told of as
-   * well. */
+  /**
+   * The bots before the connection. The engine may have switched practice bots itself, and the
+   * notice counts them too.
+   */
   bots = engine.get().bots,
 ): Promise<boolean> {
   const { selection } = engine.get();
@@ -39,13 +44,13 @@ export async function applyConnectedProvider(
   if (!instances) {
     throw new EngineError('Readiness unknown', 0, 'provider_unconfirmed');
   }
-  const say = (notice: string) => {
+  const showNotice = (notice: string) => {
     engine.setNotice(notice);
     return false;
   };
   const instance = instances.find((one) => one.instanceId === instanceId);
   if (!instance || !isInstanceReady(instance)) {
-    return say(
+    return showNotice(
       translate(
         '{value0}: вход завершён, но готовность ещё не подтверждена. Нажмите «Проверить».',
         { value0: label },
@@ -55,7 +60,7 @@ export async function applyConnectedProvider(
   const name = instance.displayName;
   const model = (instance.models.default || instanceModelOptions(instance)[0]?.id || '').trim();
   if (!model) {
-    return say(
+    return showNotice(
       translate(
         '{value0} подключён · выберите модель вручную: у провайдера нет модели по умолчанию',
         { value0: name },
@@ -73,11 +78,11 @@ export async function applyConnectedProvider(
     attempts += 1;
     if (await engine.saveModel(bot.id, threadId, { instanceId, model })) switched += 1;
   }
-  engine.setNotice(describe(name, model, attempts, switched));
+  engine.setNotice(describeResult(name, model, attempts, switched));
   return switched > 0;
 }
 
-function describe(name: string, model: string, attempts: number, switched: number): string {
+function describeResult(name: string, model: string, attempts: number, switched: number): string {
   if (switched > 0) {
     const bots = translate(switched === 1 ? 'бот переключён' : 'боты переключены');
     const values = { value0: name, value1: bots, value2: model };
@@ -87,5 +92,5 @@ function describe(name: string, model: string, attempts: number, switched: numbe
     attempts > 0
       ? '{value0} подключён, но модель не переключилась. Выберите её вручную {value1}.'
       : '{value0} подключено';
-  return translate(text, { value0: name, value1: placeOfModel() });
+  return translate(text, { value0: name, value1: getModelPickerLocation() });
 }

@@ -1,6 +1,6 @@
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 
-/** The groups of the configuration that hold a maker's key, with the names they are shown by. */
+/** The sections of the engine's configuration that hold an API key, with their labels. */
 export const API_KEY_SECTIONS = [
   ['anthropic', 'Anthropic API'],
   ['openai', 'OpenAI API'],
@@ -17,10 +17,10 @@ export const API_KEY_SECTIONS = [
   ['opencodeGo', 'OpenCode Go'],
 ] as const;
 
-/** Where the name of an instance is another one than that of its group. */
-const ownSections: Record<string, string> = { claudeApi: 'anthropic', xaiApi: 'xai' };
+/** The instances whose id differs from their section. */
+const sectionsByInstance: Record<string, string> = { claudeApi: 'anthropic', xaiApi: 'xai' };
 
-const testable = new Set([
+const testableSections = new Set([
   'anthropic',
   'openai',
   'openrouter',
@@ -34,16 +34,16 @@ const testable = new Set([
   'meta',
 ]);
 
-/** Whether the engine can try a key before it is saved. */
-export const isKeyTestable = (section: string): boolean => testable.has(section);
+/** Whether the engine can test a key before saving it. */
+export const isKeyTestable = (section: string): boolean => testableSections.has(section);
 
 export const keySectionOfInstance = ({ access, instanceId }: ProviderInstance): string | null =>
-  access === 'api' ? (ownSections[instanceId] ?? instanceId) : null;
+  access === 'api' ? (sectionsByInstance[instanceId] ?? instanceId) : null;
 
 export const instanceIdOfKeySection = (section: string): string =>
-  Object.keys(ownSections).find((id) => ownSections[id] === section) ?? section;
+  Object.keys(sectionsByInstance).find((id) => sectionsByInstance[id] === section) ?? section;
 
-/** Whether the engine holds a key of this group already. */
+/** Whether the engine already has a key for this section. */
 export function hasSavedKey(config: EngineConfig | null, section: string | null): boolean {
   if (!config || !section) return false;
   if (section === 'openaiCompat') return config.parity656.openaiCompat.configured;
@@ -59,9 +59,9 @@ interface NewKey {
   isReplacing: boolean;
 }
 
-/** The change of the configuration that stores a key. */
+/** Returns the change of the configuration that saves a key. */
 export function providerKeyPayload({ section, key, url, isReplacing }: NewKey): object {
-  // A first key must not move every bot to it; a later one leaves that choice alone.
+  // A first key must not switch all Claude bots to it. A replaced key keeps the current setting.
   if (section === 'anthropic') {
     return { anthropic: isReplacing ? { key } : { key, everyClaudeBot: false } };
   }

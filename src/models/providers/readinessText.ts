@@ -1,7 +1,6 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { isInstanceReady } from '../instances';
 
-/** How far a provider is from answering. */
 export function readinessText(instance: ProviderInstance, ready = 'Готово'): string {
   if (isInstanceReady(instance)) return ready;
   const needsSignIn = instance.available && instance.authenticated === false;

@@ -2,7 +2,10 @@ import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { detectPlatform, installerUrl } from '../../shell/device/installer';
 import { isDesktopShell } from '../../shell/device/probe';
 
-/** Whether this page runs away from the computer on which programs could be started. */
+/**
+ * Whether the page runs in the cloud or a browser, where it cannot start programs on the user's
+ * computer.
+ */
 export function isCloudSurface(): boolean {
   const surface = new URLSearchParams(window.location.search).get('surface');
   if (surface === 'cloud' || surface === 'desktop') return surface === 'cloud';
@@ -11,11 +14,14 @@ export function isCloudSurface(): boolean {
 
 const desktopAgents = /\b(?:(?:factory[ -]?)?droid|command[ _-]?code|kiro|devin|qoder)\b/i;
 
-/** Agents that only the desktop app can run. */
+/** Whether only the desktop app can run the agent. */
 export const isUnsupportedAgent = ({ instanceId, displayName }: ProviderInstance): boolean =>
   desktopAgents.test(`${instanceId} ${displayName}`);
 
-/** The desktop app for this computer; for anything that is no computer the one of newer Macs. */
+/**
+ * Returns the installer for this platform. Phones and Linux get the one for Macs with Apple
+ * Silicon.
+ */
 export function desktopInstallerForPlatform(): string {
   const platform = detectPlatform();
   const isOther =

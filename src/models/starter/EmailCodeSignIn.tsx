@@ -16,27 +16,27 @@ import { signInErrorText } from './signInErrors';
 import type { StarterStatus } from './status';
 import './EmailCodeSignIn.css';
 
-const MOST_DIGITS = 8;
+const MAX_DIGITS = 8;
 
 interface Message {
   text: string;
   isError?: true;
-  /** The code was right, yet the way in did not open. */
+  /** The code was correct, but the sign-in did not complete. */
   isIncomplete?: true;
 }
 
 interface EmailCodeSignInProps {
-  /** Gets the new allowance; false says that the sign-in came to nothing. */
+  /** Gets the new allowance. Returns false if the sign-in has failed. */
   onSignedIn: (status: StarterStatus) => unknown;
 }
 
-/** Where the address is on its way, and how the engine calls that. */
+/** The address and the engine's id of the sign-in. */
 interface Flow {
   email: string;
   id: string;
 }
 
-/** Signs in by a code that comes by e-mail, which raises the free allowance. */
+/** Signs in with a code from a mail, which raises the free allowance. */
 export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
   const { t } = useI18n();
   const [email, setEmail] = useState('');
@@ -44,9 +44,9 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
   const [flow, setFlow] = useState<Flow | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
-  // Two presses may come before the next drawing.
+  // A second click may arrive before the next render.
   const isRunning = useRef(false);
-  // The cloud has accounts of its own, and the allowance hangs on them.
+  // In the cloud, the allowance belongs to the cloud account.
   const usesAccount = onCloudHost();
 
   async function run(work: () => Promise<void>): Promise<void> {
@@ -86,7 +86,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
       }
       if (usesAccount) {
         await verifyEmailCode(to.email, code);
-        // Only the engine knows what this account may do.
+        // Only the engine knows the allowance of this account.
         emitPageEvent('tolva:starter-refresh');
       } else if ((await onSignedIn(await completeStarterEmailCode(to.id, code))) === false) {
         const text = t('Вход не завершён — попробуйте Passkey или код подключения');
@@ -130,7 +130,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
             placeholder="123456"
             value={code}
             onChange={({ target }) =>
-              setCode(target.value.replace(/\D/g, '').slice(0, MOST_DIGITS))
+              setCode(target.value.replace(/\D/g, '').slice(0, MAX_DIGITS))
             }
             data-starter-otp=""
           />

@@ -15,9 +15,9 @@ import './StarterChoiceCard.css';
 
 interface StarterChoiceCardProps {
   status: StarterStatus;
-  /** Gets what is allowed after signing in. */
+  /** Gets the new allowance after the sign-in. */
   onSignedIn: (status: StarterStatus) => void;
-  /** Leads to models of the user's own. */
+  /** Opens the settings for the user's own models. */
   onByo?: () => void;
 }
 
@@ -25,7 +25,7 @@ interface ChoiceProps extends Omit<StarterChoiceCardProps, 'status'> {
   status: StarterAllowance;
 }
 
-/** The free messages without an account are used up: an account gives more. */
+/** The free messages without an account are used up. An account gives more. */
 function SignInChoice({ status, onSignedIn, onByo }: ChoiceProps) {
   const { t } = useI18n();
   const limits = useStarterLimits();
@@ -74,8 +74,8 @@ function SignInChoice({ status, onSignedIn, onByo }: ChoiceProps) {
   );
 }
 
-/** What has ended, in words. */
-function useEnd(status: StarterAllowance) {
+/** The texts for the limit that was reached. */
+function useLimitTexts(status: StarterAllowance) {
   const { t } = useI18n();
   const limits = useStarterLimits();
   const { used, dailyUsed, dailyLimit } = status;
@@ -111,11 +111,11 @@ function useEnd(status: StarterAllowance) {
   };
 }
 
-/** The allowance of an account is used up, for today or for good. */
+/** The allowance of the account is used up, for today or completely. */
 function OwnModelChoice({ status, onByo }: ChoiceProps) {
   const { t } = useI18n();
   const titleId = useId();
-  const { eyebrow, title, text } = useEnd(status);
+  const { eyebrow, title, text } = useLimitTexts(status);
   return (
     <section
       className="starter-choice83 is-complete"
@@ -140,15 +140,15 @@ function OwnModelChoice({ status, onByo }: ChoiceProps) {
   );
 }
 
-/** Stands above the text field while the free allowance keeps the bot from answering. */
-export function StarterChoiceCard({ status, ...ways }: StarterChoiceCardProps) {
+/** Shown above the text field while a used-up allowance keeps the bot from answering. */
+export function StarterChoiceCard({ status, ...callbacks }: StarterChoiceCardProps) {
   if (!status.available) return null;
   switch (starterPhase(status)) {
     case 'anon_exhausted':
-      return <SignInChoice status={status} {...ways} />;
+      return <SignInChoice status={status} {...callbacks} />;
     case 'complete':
     case 'daily_limit':
-      return <OwnModelChoice status={status} {...ways} />;
+      return <OwnModelChoice status={status} {...callbacks} />;
     default:
       return null;
   }

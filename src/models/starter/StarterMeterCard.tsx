@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useStarterLimits } from './limits';
-import { isCounted, type StarterAllowance, usedPercent } from './status';
+import { hasMessageLimit, type StarterAllowance, usedPercent } from './status';
 import { useStarterAccess } from './useStarterAccess';
 import './StarterMeterCard.css';
 
@@ -40,19 +40,19 @@ function Meter({ status }: { status: StarterAllowance }) {
   );
 }
 
-/** How much of the free messages is used. An engine that grants none has no such card. */
+/** Shows how many free messages are used. Hidden if the engine grants none. */
 export function StarterMeterCard() {
   const { t } = useI18n();
   const { status, loading, isOffered } = useStarterAccess();
   const { anonLimit, accountLimit, dailyLimit } = useStarterLimits();
   if (!isOffered) return null;
-  const missing = () => {
+  const getUnavailableText = () => {
     if (loading) return t('Проверяем Starter…');
     return status?.available
       ? t('Starter не нужен: у вас свои модели или Full Package')
       : t('Starter сейчас недоступен · ваши модели (BYO) продолжают работать');
   };
-  const state = isCounted(status) ? 'active' : 'unavailable';
+  const state = hasMessageLimit(status) ? 'active' : 'unavailable';
   return (
     <section
       className="settings-card surface-card starter-usage831"
@@ -63,10 +63,10 @@ export function StarterMeterCard() {
         <span className="eyebrow">{t('Tolva Starter')}</span>
         <h3>{t('Бесплатные сообщения Tolva')}</h3>
       </header>
-      {isCounted(status) ? (
+      {hasMessageLimit(status) ? (
         <Meter status={status} />
       ) : (
-        <p data-starter-usage-unavailable="">{missing()}</p>
+        <p data-starter-usage-unavailable="">{getUnavailableText()}</p>
       )}
       <p data-starter-scope88p1="">{t('starter88p1.scope')}</p>
       <small data-starter-usage-limits={`${anonLimit}/${accountLimit}/${dailyLimit}`}>

@@ -17,7 +17,7 @@ import './StarterOperatorPanel.css';
 
 const openSpendSettings = () => emitPageEvent('tolva:open-settings', { tab: 'usage' });
 
-/** The model with which the free messages are answered, once it can. */
+/** The model that answers the free messages, or null while it is not ready. */
 function useStarterModel(status: StarterStatus | null): ModelSelection | null {
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
@@ -30,7 +30,7 @@ function useStarterModel(status: StarterStatus | null): ModelSelection | null {
   return model ? { instanceId: instance.instanceId, model: model.id } : null;
 }
 
-function useRemainder({ status, loading }: StarterAccess): string | null {
+function useRemainingText({ status, loading }: StarterAccess): string | null {
   const { t } = useI18n();
   const { accountLimit } = useStarterLimits();
   if (loading) return t('Проверяем Starter…');
@@ -56,12 +56,12 @@ function useRemainder({ status, loading }: StarterAccess): string | null {
   }
 }
 
-/** Why the free model cannot be chosen, or does not answer. */
-function useObstacle(status: StarterStatus | null, hasModel: boolean): string | null {
+/** Why the free model cannot be selected or does not answer. */
+function useUnavailableReason(status: StarterStatus | null, hasModel: boolean): string | null {
   const { t } = useI18n();
   if (!status?.available) return null;
   if (!hasModel) return t('Starter включится после входа в Tolva');
-  // Whoever has none left at all would wait for midnight in vain.
+  // If the whole allowance is used up, the next day brings no new messages.
   return starterPhase(status) === 'daily_limit'
     ? t('Лимит Starter исчерпан — новые сообщения после 00:00 UTC')
     : null;
@@ -73,8 +73,8 @@ const tiers: [StarterTier, string][] = [
   ['frontier', 'Флагманские'],
 ];
 
-/** What is to come, so that nobody looks for it among what can be used. */
-function ComingModels({ models }: { models: StarterModel[] }) {
+/** Models that are announced but not available yet. */
+function UpcomingModels({ models }: { models: StarterModel[] }) {
   const { t } = useI18n();
   return tiers.map(([tier, name]) => {
     const inTier = models.filter((model) => model.tier === tier);
@@ -99,14 +99,14 @@ function ComingModels({ models }: { models: StarterModel[] }) {
 interface StarterOperatorPanelProps {
   access: StarterAccess;
   current: ModelSelection | undefined;
-  /** The choice that is on its way to the engine; no other can be made. */
+  /** The name of the selection that is being saved. All options are disabled meanwhile. */
   busy: string | null;
   labelledBy: string;
   onChoose: (selection: ModelSelection, name: string) => unknown;
   onOpenLimits?: () => void;
 }
 
-/** The models of Tolva's own among the others: one that is free, and those to come. */
+/** Tolva's own models: the free one and the announced ones. */
 export function StarterOperatorPanel({
   access,
   current,
@@ -120,12 +120,12 @@ export function StarterOperatorPanel({
   const group = useListFocus<HTMLDivElement>(busy !== null, 'button');
   const { anonLimit, accountLimit, dailyLimit } = useStarterLimits();
   const selection = useStarterModel(status);
-  const remainder = useRemainder(access);
-  const obstacle = useObstacle(status, selection !== null);
+  const remainingText = useRemainingText(access);
+  const unavailableReason = useUnavailableReason(status, selection !== null);
   const isChosen = selection !== null && current?.instanceId === selection.instanceId;
   const name = `model:${selection?.model ?? catalog.starter.id}`;
   const limits = { value0: anonLimit, value1: accountLimit, value2: dailyLimit };
-  const limitsMark = `${anonLimit}/${accountLimit}/${dailyLimit}`;
+  const limitsAttribute = `${anonLimit}/${accountLimit}/${dailyLimit}`;
   return (
     <div
       className="starter-panel"
@@ -144,21 +144,21 @@ export function StarterOperatorPanel({
           data-model={selection?.model ?? catalog.starter.id}
         >
           <span>{catalog.starter.displayName}</span>
-          <span data-starter-limits={limitsMark}>
+          <span data-starter-limits={limitsAttribute}>
             <Pill tone="success">{t('Бесплатно · {value0}/{value1}/{value2}', limits)}</Pill>
           </span>
           {busy === name ? <Spinner /> : <SelectedCheck isOn={isChosen} />}
         </button>
       </div>
-      {remainder && <p role="status">{remainder}</p>}
-      {obstacle && <p>{obstacle}</p>}
+      {remainingText && <p role="status">{remainingText}</p>}
+      {unavailableReason && <p>{unavailableReason}</p>}
       <small>
         {t('{value0} без ключа · {value1} после входа по почте · до {value2} в день · $0', limits)}
       </small>
       <Button variant="ghost" size="sm" onClick={onOpenLimits} data-open-spending-limits="">
         {t('Расходы и лимиты')}
       </Button>
-      <ComingModels models={catalog.models} />
+      <UpcomingModels models={catalog.models} />
       <small>
         {t(
           'Модели Tolva — только для чата, без режима Coding. Сейчас ничего не списывается ($0); ваши ключи и подписки (BYO) всегда бесплатны.',

@@ -4,17 +4,17 @@ import { formatUsd } from './formatUsd';
 import { useStarterLimits } from './limits';
 import {
   isStarterCostCapReached,
-  isUsedUp,
+  isExhausted,
   type StarterAllowance,
   type StarterStatus,
   starterPhase,
 } from './status';
 import './StarterPill.css';
 
-/** So few that each one counts. */
-const FEW = 2;
+/** The pill is highlighted from this number of remaining messages. */
+const LOW_LIMIT = 2;
 
-function useLeftText(status: StarterAllowance): string {
+function useRemainingText(status: StarterAllowance): string {
   const { t } = useI18n();
   const limits = useStarterLimits();
   const { tier, used, limit, remaining, costCapUsd } = status;
@@ -37,11 +37,11 @@ function useLeftText(status: StarterAllowance): string {
   });
 }
 
-function LeftPill({ status }: { status: StarterAllowance }) {
-  const text = useLeftText(status);
+function RemainingPill({ status }: { status: StarterAllowance }) {
+  const text = useRemainingText(status);
   const { tier, remaining } = status;
-  const low = remaining <= FEW ? 'is-low' : '';
-  const tone = isUsedUp(starterPhase(status)) ? 'is-exhausted' : low;
+  const low = remaining <= LOW_LIMIT ? 'is-low' : '';
+  const tone = isExhausted(starterPhase(status)) ? 'is-exhausted' : low;
   return (
     <span
       className={`starter-pill83 ${tone}`.trim()}
@@ -56,10 +56,10 @@ function LeftPill({ status }: { status: StarterAllowance }) {
   );
 }
 
-/** How many free messages are left. */
+/** Shows how many free messages are left. */
 export function StarterPill({ status }: { status: StarterStatus }) {
   const { t } = useI18n();
-  if (status.available) return starterPhase(status) === 'off' ? null : <LeftPill status={status} />;
+  if (status.available) return starterPhase(status) === 'off' ? null : <RemainingPill status={status} />;
   if (status.reason !== 'accounting_unavailable') return null;
   return (
     <span

@@ -6,18 +6,18 @@ import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { starterResetAt, starterResetText } from './resetTexts';
 import type { StarterSignals } from './signals';
 import type { StarterStatus } from './status';
-import { type TipPlace, useTip } from './useTip';
+import { type TipContext, useTip } from './useTip';
 import './StarterTipCard.css';
 
 interface TipProps {
   status: StarterStatus;
   signals: StarterSignals;
   onHide: () => void;
-  /** Leads to a subscription of the user's own. */
+  /** Opens the settings for the user's own subscription. */
   onConnect?: () => void;
 }
 
-function Words({ title, children }: { title: string; children: ReactNode }) {
+function TipText({ title, children }: { title: string; children: ReactNode }) {
   return (
     <div className="starter93__words">
       <strong>{title}</strong>
@@ -60,7 +60,7 @@ function IntroTip({ onHide }: TipProps) {
       data-starter93="intro"
     >
       <Send aria-hidden="true" />
-      <Words title={t('Подключите Telegram (@tolvaagent) за 1 минуту')}>
+      <TipText title={t('Подключите Telegram (@tolvaagent) за 1 минуту')}>
         <p>{t('6-значный код свяжет Telegram с вашим Tolva.')}</p>
         <p>
           {t(
@@ -78,23 +78,23 @@ function IntroTip({ onHide }: TipProps) {
           </Button>
           <HideButton onHide={onHide} />
         </div>
-      </Words>
+      </TipText>
     </aside>
   );
 }
 
-function LeftLine({ status, signals }: Pick<TipProps, 'status' | 'signals'>) {
+function RemainingText({ status, signals }: Pick<TipProps, 'status' | 'signals'>) {
   const { t, language } = useI18n();
   if (!status.available) return null;
   const isAnon = status.tier === 'anon';
-  const left = isAnon ? status.remaining : status.dailyRemaining;
+  const remaining = isAnon ? status.remaining : status.dailyRemaining;
   const limit = isAnon ? status.limit : status.dailyLimit;
   if (limit <= 0) return null;
   const text = isAnon ? 'Осталось: {left} из {limit}.' : 'Осталось сегодня: {left} из {limit}.';
   const when = isAnon ? null : starterResetText(starterResetAt(status, signals), language);
   return (
     <p>
-      <span data-starter93-left={left}>{t(text, { left, limit })}</span>
+      <span data-starter93-left={remaining}>{t(text, { left: remaining, limit })}</span>
       {when && <span data-starter93-reset=""> {t('Обновится {when}.', { when })}</span>}
     </p>
   );
@@ -111,14 +111,14 @@ function WarnTip({ status, signals, onHide, onConnect }: TipProps) {
       data-starter93-tier={signals.warningTier ?? 'derived'}
     >
       <Gauge aria-hidden="true" />
-      <Words title={t('Дневной лимит Starter почти исчерпан')}>
-        <LeftLine status={status} signals={signals} />
+      <TipText title={t('Дневной лимит Starter почти исчерпан')}>
+        <RemainingText status={status} signals={signals} />
         <p>{t('Можно писать дальше — или подключить свою подписку без лимитов Starter.')}</p>
         <div className="starter93__actions">
           <ConnectButton onConnect={onConnect} />
           <HideButton onHide={onHide} />
         </div>
-      </Words>
+      </TipText>
     </aside>
   );
 }
@@ -137,7 +137,7 @@ function ExhaustedTip({ status, signals, onHide, onConnect }: TipProps) {
       data-starter93="exhausted"
     >
       <Gauge aria-hidden="true" />
-      <Words title={title}>
+      <TipText title={title}>
         <p>{t('Продолжайте сейчас со своей подпиской или в Telegram через @tolvaagent.')}</p>
         <div className="starter93__actions">
           <ConnectButton onConnect={onConnect} isMain />
@@ -151,7 +151,7 @@ function ExhaustedTip({ status, signals, onHide, onConnect }: TipProps) {
             {t('r20c.open_telegram')}
           </a>
         </div>
-      </Words>
+      </TipText>
       <Button
         variant="ghost"
         size="icon"
@@ -169,18 +169,18 @@ function ExhaustedTip({ status, signals, onHide, onConnect }: TipProps) {
 
 const views = { intro: IntroTip, warn: WarnTip, exhausted: ExhaustedTip };
 
-interface StarterTipCardProps extends TipPlace {
+interface StarterTipCardProps extends TipContext {
   onConnectSubscription?: () => void;
 }
 
-/** A word about the free allowance below an answer. */
-export function StarterTipCard({ onConnectSubscription, ...place }: StarterTipCardProps) {
-  const { tip, signals, hide } = useTip(place);
+/** A tip about the free allowance, shown below an answer. */
+export function StarterTipCard({ onConnectSubscription, ...context }: StarterTipCardProps) {
+  const { tip, signals, hide } = useTip(context);
   if (!tip) return null;
   const View = views[tip];
   return (
     <View
-      status={place.status}
+      status={context.status}
       signals={signals}
       onHide={() => hide(tip)}
       onConnect={onConnectSubscription}

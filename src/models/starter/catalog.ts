@@ -7,7 +7,7 @@ import {
   isNonBlankText,
   oneOf,
 } from '../../engine/records/coerce';
-import { starterFetch } from './calls';
+import { starterFetch } from './starterApi';
 import {
   normalizeStarterLimits,
   STARTER_LIMITS,
@@ -24,14 +24,14 @@ export interface StarterModel {
   id: string;
   displayName: string;
   tier: StarterTier;
-  /** Nothing but the Starter model can be used yet, whatever the engine says of the others. */
+  /** Only the Starter model can be used so far, whatever the engine reports for the others. */
   status: 'active' | 'coming_soon';
   available: boolean;
 }
 
 export interface StarterCatalog {
   source: 'api' | 'fallback';
-  /** The engine has said that it grants no free messages at all. */
+  /** The engine has reported that it grants no free messages. */
   isRefused: boolean;
   limits: StarterLimits;
   starter: StarterModel;
@@ -70,9 +70,9 @@ export const STARTER_FALLBACK_CATALOG: Readonly<StarterCatalog> = Object.freeze(
   models: STARTER_FALLBACK_MODELS,
 });
 
-const MOST_MODELS = 6;
+const MAX_MODELS = 6;
 
-/** The name without the product's own behind it, unless nothing else remains. */
+/** Removes "(via Tolva)" from the end of the name, unless nothing else remains. */
 export const stripViaTolva = (name: string): string =>
   name.replace(/\s*\((via|через)\s+tolva\)\s*$/i, '').trim() || name;
 
@@ -93,7 +93,7 @@ export function parseStarterCatalog(value: unknown): StarterCatalog {
   if (body.ok === false || isEmpty) {
     return { ...STARTER_FALLBACK_CATALOG, isRefused: asTrue(body.refused) };
   }
-  const models = entries.filter(({ tier }) => tier !== 'starter').slice(0, MOST_MODELS);
+  const models = entries.filter(({ tier }) => tier !== 'starter').slice(0, MAX_MODELS);
   return {
     source: 'api',
     isRefused: false,
@@ -115,19 +115,19 @@ async function fetchCatalog(): Promise<StarterCatalog> {
   }
 }
 
-let asked: Promise<StarterCatalog> | null = null;
-let known: StarterCatalog | null = null;
+let pendingCatalog: Promise<StarterCatalog> | null = null;
+let loadedCatalog: StarterCatalog | null = null;
 
-/** Null until the engine has answered. */
-export const knownStarterCatalog = () => known;
+/** Null until the catalog has loaded. */
+export const getLoadedStarterCatalog = () => loadedCatalog;
 
-/** What the allowance consists of. Asked once in the life of a page, and never fails. */
+/** Loads the catalog of the free allowance once per page. Never rejects. */
 export function loadStarterCatalog({ fresh = false } = {}): Promise<StarterCatalog> {
-  if (!asked || fresh) {
-    asked = fetchCatalog();
-    void asked.then((catalog) => {
-      known = catalog;
+  if (!pendingCatalog || fresh) {
+    pendingCatalog = fetchCatalog();
+    void pendingCatalog.then((catalog) => {
+      loadedCatalog = catalog;
     });
   }
-  return asked;
+  return pendingCatalog;
 }

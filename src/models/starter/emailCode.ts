@@ -1,13 +1,13 @@
 import { jsonInit } from '../../engine/callApi';
 import { EngineError } from '../../engine/errors';
 import { hasFields, isNonBlankText } from '../../engine/records/coerce';
-import { emailAuthError, postEmailAuth, starterErrorFrom, starterFetch } from './calls';
+import { emailAuthError, postEmailAuth, starterErrorFrom, starterFetch } from './starterApi';
 import { loadStarterStatus, parseStarterStatus, type StarterStatus } from './status';
 
 const LOCAL_PART = /^[^\s@<>()[\]\\,;:"]{1,64}$/;
 const LABEL = /^[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?$/;
 
-/** The address as it is sent, or null for what is none. */
+/** Returns the normalized address, or null if it is invalid. */
 export function normalizeEmail(text: string): string | null {
   const typed = text.trim();
   const at = typed.lastIndexOf('@');
@@ -24,47 +24,47 @@ export function normalizeEmail(text: string): string | null {
 
 export const isEmailCode = (text: string): boolean => /^\d{4,8}$/.test(text.trim());
 
-function needEmail(text: string): string {
+function requireEmail(text: string): string {
   const email = normalizeEmail(text);
   if (!email) throw new EngineError('Invalid email', 0, 'invalid_email');
   return email;
 }
 
-function needCode(text: string): string {
+function requireCode(text: string): string {
   if (!isEmailCode(text)) throw new EngineError('Invalid code', 0, 'invalid_code');
   return text.trim();
 }
 
-/** Asks for a code that raises the free allowance; gives the flow that it belongs to. */
+/** Requests a code that raises the free allowance. Resolves to the id of this sign-in. */
 export async function startStarterEmailCode(email: string): Promise<string> {
-  const init = jsonInit('POST', { method: 'email_otp', email: needEmail(email) });
+  const init = jsonInit('POST', { method: 'email_otp', email: requireEmail(email) });
   const answer = await starterFetch('/api/tolva-starter/auth/start', init);
   const { flowId } = answer.body;
   if (answer.ok && isNonBlankText(flowId)) return flowId;
   throw starterErrorFrom(answer, 'starter_auth_start_failed');
 }
 
-/** Hands in the code; gives what is allowed from now on. */
+/** Submits the code. Resolves to the new allowance. */
 export async function completeStarterEmailCode(
   flowId: string,
   code: string,
 ): Promise<StarterStatus> {
-  const init = jsonInit('POST', { flowId, code: needCode(code) });
+  const init = jsonInit('POST', { flowId, code: requireCode(code) });
   const answer = await starterFetch('/api/tolva-starter/auth/complete', init);
   if (!answer.ok) throw starterErrorFrom(answer, 'starter_auth_complete_failed');
-  const told = hasFields(answer.body.status) ? answer.body.status : answer.body;
-  const status = parseStarterStatus(told);
+  const record = hasFields(answer.body.status) ? answer.body.status : answer.body;
+  const status = parseStarterStatus(record);
   return status.available ? status : loadStarterStatus();
 }
 
-/** Asks for a code that signs in to an account of the engine. */
+/** Requests a code for the sign-in to an account of the engine. */
 export async function startEmailSignIn(email: string): Promise<void> {
-  const answer = await postEmailAuth('/api/auth/email/start', { email: needEmail(email) });
+  const answer = await postEmailAuth('/api/auth/email/start', { email: requireEmail(email) });
   if (!answer.ok) throw emailAuthError(answer, 'email_start_failed');
 }
 
 export async function verifyEmailCode(email: string, code: string): Promise<void> {
-  const body = { email: needEmail(email), code: needCode(code), label: 'Tolva Web' };
+  const body = { email: requireEmail(email), code: requireCode(code), label: 'Tolva Web' };
   const answer = await postEmailAuth('/api/auth/email/verify', body);
   if (!answer.ok) throw emailAuthError(answer, 'email_verify_failed');
   if (answer.body.status === 'second_factor_pending') {

@@ -4,7 +4,7 @@ const PLANS = ['starter_anon', 'starter_account', 'byo', 'full_29', 'full_49'] a
 type Plan = (typeof PLANS)[number];
 const AI_MODES = ['starter', 'byo', 'managed'] as const;
 
-/** What an account of Tolva may use besides its free messages. */
+/** What a Tolva account may use besides its free messages. */
 export interface StarterEntitlement {
   accountId: string | null;
   plan: Plan;
@@ -15,12 +15,12 @@ export interface StarterEntitlement {
   updatedAt: number | null;
 }
 
-function aiModeOf(plan: Plan): StarterEntitlement['aiMode'] {
+function getAiMode(plan: Plan): StarterEntitlement['aiMode'] {
   if (plan === 'byo') return 'byo';
   return plan.startsWith('full') ? 'managed' : 'starter';
 }
 
-/** The tier of the allowance stands in for a plan that the engine does not name. */
+/** If the engine sends no plan, the plan follows from the tier of the allowance. */
 export function parseStarterEntitlement(value: unknown, tier: string): StarterEntitlement {
   const raw = asRecord(value);
   const tierPlan = tier === 'free_account' ? 'starter_account' : oneOf(tier, PLANS);
@@ -28,7 +28,7 @@ export function parseStarterEntitlement(value: unknown, tier: string): StarterEn
   return {
     accountId: isNonBlankText(raw.accountId) ? raw.accountId.trim() : null,
     plan,
-    aiMode: oneOf(raw.aiMode, AI_MODES) ?? aiModeOf(plan),
+    aiMode: oneOf(raw.aiMode, AI_MODES) ?? getAiMode(plan),
     cloudComputer: oneOf(raw.cloudComputer, ['eligible', 'provisioned']) ?? 'none',
     monthlyAiCapUsd: numberOrNull(raw.monthlyAiCapUsd),
     status: oneOf(raw.status, ['soft_suspended', 'preview_waitlist']) ?? 'active',

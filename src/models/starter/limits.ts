@@ -2,12 +2,12 @@ import { asRecord, isNumber } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
 
-/** What the free allowance grants: messages, and the money that they may cost. */
+/** How many free messages there are, and how much they may cost. */
 export interface StarterLimits {
   anonLimit: number;
-  /** After signing in with an e-mail address; never fewer than without. */
+  /** The number after signing in with an e-mail address. Never lower than `anonLimit`. */
   accountLimit: number;
-  /** Only for those who are signed in. */
+  /** Applies only to signed-in users. */
   dailyLimit: number;
   anonCostCapUsd: number;
   accountCostCapUsd: number;
@@ -39,7 +39,7 @@ export function normalizeStarterLimits(value: unknown, defaults = STARTER_LIMITS
   };
 }
 
-/** The limits that the engine grants, the same for every part of the page. */
+/** The engine's limits, shared by all parts of the page. */
 const store = createStore<StarterLimits>(STARTER_LIMITS);
 
 export const getStarterLimits = store.get;

@@ -1,12 +1,12 @@
 import { dateKey } from '../../i18n/formatTime';
 import type { Language } from '../../i18n/translate';
-import { isoTime, type StarterSignals } from './signals';
+import { toIsoTime, type StarterSignals } from './signals';
 import type { StarterStatus } from './status';
 
 export const starterResetAt = (status: StarterStatus, signals: StarterSignals): string | null =>
-  signals.resetsAt ?? (status.available ? isoTime(status.dailyResetAtUtc) : null);
+  signals.resetsAt ?? (status.available ? toIsoTime(status.dailyResetAtUtc) : null);
 
-/** "today at 21:00", in the time of this device. */
+/** Returns a text such as "today at 21:00", in the time zone of this device. */
 export function starterResetText(
   iso: string | null,
   language: Language,
@@ -23,8 +23,8 @@ export function starterResetText(
   return `${isToday ? 'today' : 'tomorrow'} at ${time}`;
 }
 
-/** When the days of the allowance begin: at midnight, unless the engine says otherwise. */
+/** Returns the time at which the daily allowance resets. The default is midnight. */
 export function utcTime(iso: string | null): string {
-  const at = isoTime(iso);
+  const at = toIsoTime(iso);
   return `${at ? at.slice(11, 16) : '00:00'} UTC`;
 }

@@ -1,14 +1,14 @@
 import { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
 
-const away =
+const unavailableText =
   'Сервис входа Tolva сейчас недоступен. Ваши модели (BYO) продолжают работать — повторите вход позже.';
 
 const texts: Record<string, string> = {
   invalid_email: 'Проверьте адрес почты.',
   invalid_code: 'Введите код из письма — от 4 до 8 цифр.',
-  starter_accounting_unavailable: away,
-  starter_unreachable: away,
+  starter_accounting_unavailable: unavailableText,
+  starter_unreachable: unavailableText,
   disposable_email: 'Одноразовые адреса не подходят для бесплатного Starter.',
   email_not_set_up:
     'Вход по почте для этого адреса не настроен. Войдите через Passkey или код подключения.',
@@ -20,10 +20,9 @@ const texts: Record<string, string> = {
   sign_in_too_many: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
 };
 
-const other = 'Не удалось войти с этим кодом. Проверьте почту и попробуйте ещё раз.';
+const defaultText = 'Не удалось войти с этим кодом. Проверьте почту и попробуйте ещё раз.';
 
-/** Why a sign-in by an e-mailed code has failed, and what to do. */
 export function signInErrorText(error: unknown): string {
   const code = (error instanceof EngineError && error.code) || '';
-  return translate((Object.hasOwn(texts, code) && texts[code]) || other);
+  return translate((Object.hasOwn(texts, code) && texts[code]) || defaultText);
 }

@@ -14,7 +14,10 @@ export type WarningTier = (typeof WARNING_TIERS)[number];
 
 const SUGGESTIONS = ['quota_exhausted', 'quota_warn', 'telegram_vantrel'] as const;
 
-/** What the engine knows of the tips that stand below an answer. Null: it does not say. */
+/**
+ * The engine's data for the tips below an answer. Null means that the engine does not report a
+ * value.
+ */
 export interface StarterSignals {
   warningTier: WarningTier | null;
   resetsAt: string | null;
@@ -22,7 +25,7 @@ export interface StarterSignals {
   telegramPaired: boolean | null;
   byoConnected: boolean | null;
   vantrelHintEligible: boolean | null;
-  /** Null asks for no tip; without it the page decides itself. */
+  /** Null means that no tip is shown. If undefined, the page chooses the tip itself. */
   suggestedCard?: (typeof SUGGESTIONS)[number] | null;
 }
 
@@ -35,13 +38,13 @@ export const STARTER_CARDS_DEFAULTS: Readonly<StarterSignals> = Object.freeze({
   vantrelHintEligible: null,
 });
 
-const SECONDS_END = 1e12;
+const MAX_SECONDS = 1e12;
 
-export function isoTime(value: unknown): string | null {
+export function toIsoTime(value: unknown): string | null {
   const isMoment = isNumber(value) && value > 0;
   if (!isMoment && !isNonBlankText(value)) return null;
   const date = new Date(
-    isMoment && value < SECONDS_END ? value * 1000 : (value as string | number),
+    isMoment && value < MAX_SECONDS ? value * 1000 : (value as string | number),
   );
   return Number.isNaN(date.getTime()) ? null : date.toISOString();
 }
@@ -49,11 +52,11 @@ export function isoTime(value: unknown): string | null {
 const firstFlag = (...values: unknown[]): boolean | null =>
   values.find((value) => typeof value === 'boolean') ?? null;
 
-function readSuggestion(holders: RawRecord[]): Pick<StarterSignals, 'suggestedCard'> {
-  const holder = holders.find((one) => 'suggested_card' in one);
-  if (!holder) return {};
-  if (holder.suggested_card === null) return { suggestedCard: null };
-  const known = oneOf(holder.suggested_card, SUGGESTIONS);
+function readSuggestion(records: RawRecord[]): Pick<StarterSignals, 'suggestedCard'> {
+  const record = records.find((one) => 'suggested_card' in one);
+  if (!record) return {};
+  if (record.suggested_card === null) return { suggestedCard: null };
+  const known = oneOf(record.suggested_card, SUGGESTIONS);
   return known ? { suggestedCard: known } : {};
 }
 
@@ -65,7 +68,7 @@ export function parseStarterSignals(value: unknown): StarterSignals {
   const intro = asRecord(fields.starter_intro);
   return {
     warningTier: oneOf(fields.warning_tier, WARNING_TIERS) ?? null,
-    resetsAt: isoTime(fields.resets_at),
+    resetsAt: toIsoTime(fields.resets_at),
     starterIntro: firstFlag(
       fields.starter_intro,
       intro.show,
@@ -79,19 +82,19 @@ export function parseStarterSignals(value: unknown): StarterSignals {
   };
 }
 
-/** What holds now, or null when the engine does not say. */
+/** Resolves to the current data, or to null if the engine does not report any. */
 export async function fetchStarterCardsStatus(): Promise<StarterSignals | null> {
   const { ok, body } = await fetchEngineJson('/api/starter/v1/status');
   return ok && isRecord(body) ? parseStarterSignals(body) : null;
 }
 
-/** Later news over earlier; what they leave open stays. */
+/** Merges newer data into older data. Values that the newer data does not report stay. */
 export function mergeStarterCardsState(
   base: StarterSignals,
   overlay: StarterSignals | null,
 ): StarterSignals {
-  const told = Object.entries(overlay ?? {}).filter(
+  const reported = Object.entries(overlay ?? {}).filter(
     ([name, value]) => value !== null || name === 'suggestedCard',
   );
-  return hasFields(overlay) ? { ...base, ...Object.fromEntries(told) } : base;
+  return hasFields(overlay) ? { ...base, ...Object.fromEntries(reported) } : base;
 }

@@ -1,5 +1,5 @@
 import { asRecord, hasFields, isNonBlankText, isNumber, oneOf } from '../../engine/records/coerce';
-import { starterFetch } from './calls';
+import { starterFetch } from './starterApi';
 import { loadStarterCatalog, STARTER_INSTANCE_ID, type StarterCatalog } from './catalog';
 import { parseStarterEntitlement, type StarterEntitlement } from './entitlement';
 import { getStarterLimits } from './limits';
@@ -8,7 +8,7 @@ import { parseStarterSignals, type StarterSignals } from './signals';
 const STARTER_PLANS = ['anon', 'free_account', 'byo', 'full_29', 'full_49'] as const;
 export type StarterPlan = (typeof STARTER_PLANS)[number];
 
-/** How much of the free allowance is used, and how much is left. */
+/** The used and the remaining part of the free allowance. */
 export interface StarterAllowance {
   available: true;
   tier: StarterPlan;
@@ -46,12 +46,12 @@ const starterUnavailable = (reason: StarterAbsence['reason']): StarterAbsence =>
 const amount = (value: unknown, fallback: number): number =>
   isNumber(value) && value >= 0 ? value : fallback;
 
-function countLeft(used: unknown, limit: number, remaining: unknown) {
+function countRemaining(used: unknown, limit: number, remaining: unknown) {
   const counted = Math.min(amount(used, 0), limit);
   return { used: counted, remaining: Math.min(limit, amount(remaining, limit - counted)) };
 }
 
-/** The catalogue comes first: what the engine leaves out here stands there. */
+/** Requires a loaded catalog, whose limits replace the values that the response leaves out. */
 export function parseStarterStatus(value: unknown): StarterStatus {
   const body = asRecord(value);
   const quota = hasFields(body.quota) ? body.quota : body;
@@ -61,13 +61,13 @@ export function parseStarterStatus(value: unknown): StarterStatus {
   const isAccount = tier === 'free_account';
   const limit = amount(quota.limit, isAccount ? limits.accountLimit : limits.anonLimit);
   const dailyLimit = amount(quota.dailyLimit, limits.dailyLimit);
-  const daily = countLeft(quota.dailyUsed, dailyLimit, quota.dailyRemaining);
+  const daily = countRemaining(quota.dailyUsed, dailyLimit, quota.dailyRemaining);
   const costCapUsd = isAccount ? limits.accountCostCapUsd : limits.anonCostCapUsd;
   return {
     available: true,
     tier,
     limit,
-    ...countLeft(quota.used, limit, quota.remaining),
+    ...countRemaining(quota.used, limit, quota.remaining),
     dailyLimit,
     dailyUsed: daily.used,
     dailyRemaining: daily.remaining,
@@ -81,7 +81,7 @@ export function parseStarterStatus(value: unknown): StarterStatus {
   };
 }
 
-/** Never fails. */
+/** Never rejects. */
 export async function loadStarterStatus(): Promise<StarterStatus> {
   try {
     const answer = await starterFetch('/api/tolva-starter/status');
@@ -92,26 +92,26 @@ export async function loadStarterStatus(): Promise<StarterStatus> {
   }
 }
 
-/** Asks an engine that grants no allowance nothing more than its catalogue. */
+/** If the engine grants no free messages, only the catalog is requested. */
 export async function loadStarter(): Promise<{ catalog: StarterCatalog; status: StarterStatus }> {
   const catalog = await loadStarterCatalog();
   const status = catalog.isRefused ? starterUnavailable('unsupported') : await loadStarterStatus();
   return { catalog, status };
 }
 
-/** Whoever uses models of his own has an allowance that nobody counts. */
-export const isCounted = (status: StarterStatus | null): status is StarterAllowance =>
+/** Messages are not counted for users with models of their own. */
+export const hasMessageLimit = (status: StarterStatus | null): status is StarterAllowance =>
   status?.available === true && (status.tier === 'anon' || status.tier === 'free_account');
 
-/** The used part of the allowance in percent; null where nothing is counted. */
+/** The used part of the allowance in percent, or null if messages are not counted. */
 export const usedPercent = (status: StarterStatus | null): number | null =>
-  isCounted(status) && status.limit > 0
+  hasMessageLimit(status) && status.limit > 0
     ? Math.min(100, Math.round((status.used / status.limit) * 100))
     : null;
 
 const isCostUsed = ({ costUsedUsd, costCapUsd }: StarterAllowance) => costUsedUsd >= costCapUsd;
 
-/** Days and money count only for those who are signed in. */
+/** The daily limit and the cost limit apply only to signed-in users. */
 export function starterPhase(status: StarterStatus | null): StarterPhase {
   if (!status?.available) return 'unavailable';
   const { tier, remaining, dailyRemaining } = status;
@@ -121,14 +121,13 @@ export function starterPhase(status: StarterStatus | null): StarterPhase {
   return dailyRemaining <= 0 ? 'daily_limit' : 'account';
 }
 
-export const isUsedUp = (phase: StarterPhase): boolean =>
+export const isExhausted = (phase: StarterPhase): boolean =>
   phase === 'anon_exhausted' || phase === 'complete' || phase === 'daily_limit';
 
-/** The money has ended the allowance, and not the number of messages. */
+/** Whether the cost limit was reached before the number of messages. */
 export const isStarterCostCapReached = (status: StarterStatus): boolean =>
   status.available && status.tier === 'free_account' && isCostUsed(status) && status.remaining > 0;
 
-/** Whether a conversation runs on the free model. */
 export const isOnStarterModel = (
   status: StarterStatus | null,
   instanceId: string | undefined,
@@ -136,11 +135,11 @@ export const isOnStarterModel = (
   instanceId !== undefined &&
   instanceId === (status?.available ? status.instanceId : STARTER_INSTANCE_ID);
 
-/** A bot on a model of the user's own is never held up by the allowance. */
+/** The allowance never blocks a bot that uses the user's own model. */
 export const isStarterBlocked = (
   status: StarterStatus | null,
   instanceId: string | undefined,
 ): boolean =>
   status?.available === true &&
   isOnStarterModel(status, instanceId) &&
-  isUsedUp(starterPhase(status));
+  isExhausted(starterPhase(status));

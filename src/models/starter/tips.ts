@@ -2,19 +2,19 @@ import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/devi
 import { oneOf } from '../../engine/records/coerce';
 import { dateKey } from '../../i18n/formatTime';
 import type { StarterSignals, WarningTier } from './signals';
-import { isUsedUp, type StarterStatus, starterPhase } from './status';
+import { isExhausted, type StarterStatus, starterPhase } from './status';
 
 const TIPS = ['intro', 'warn', 'exhausted'] as const;
 export type Tip = (typeof TIPS)[number];
 
-/** How urgent the allowance has become. The engine's own word comes first. */
+/** How urgent the warning about the allowance is. The engine's own value has priority. */
 export function starterWarningTier(
   status: StarterStatus | null,
   { warningTier }: Pick<StarterSignals, 'warningTier'>,
 ): WarningTier {
   if (warningTier) return warningTier;
   const phase = starterPhase(status);
-  if (isUsedUp(phase)) return 'exhausted';
+  if (isExhausted(phase)) return 'exhausted';
   if (!status?.available || phase !== 'account' || status.dailyLimit <= 0) return 'none';
   const share = status.dailyUsed / status.dailyLimit;
   if (share >= 0.9) return 'warn_90';
@@ -24,21 +24,21 @@ export function starterWarningTier(
 export interface TipSituation {
   status: StarterStatus | null;
   signals: StarterSignals;
-  /** Whether this computer is linked to Telegram; null while nobody knows. */
+  /** Whether this computer is linked to Telegram. Null while that is unknown. */
   clientPaired: boolean | null;
   answersInThread: number;
   busy: boolean;
   lastIsAnswer: boolean;
   onStarterModel: boolean;
   choiceCardVisible: boolean;
-  /** The tip that this tab has shown already. */
+  /** The tip that this tab has already shown. */
   sessionShown: Tip | null;
   dismissedToday: (tip: Tip) => boolean;
 }
 
 const SUGGESTED = { quota_exhausted: 'exhausted', quota_warn: 'warn' } as const;
 
-function urgentTip({ status, signals }: TipSituation): Tip | null {
+function suggestTip({ status, signals }: TipSituation): Tip | null {
   const { suggestedCard } = signals;
   if (suggestedCard === null) return null;
   if (suggestedCard && suggestedCard !== 'telegram_vantrel') return SUGGESTED[suggestedCard];
@@ -54,26 +54,29 @@ function isIntroDue({ signals, clientPaired, answersInThread, sessionShown }: Ti
   return isPaired !== true && starterIntro !== false && vantrelHintEligible !== false && isEarly;
 }
 
-/** The tip below the last answer. A tab shows one kind of them, and the end of the allowance. */
+/**
+ * Chooses the tip below the last answer. A tab shows one kind of tip, and later also the tip for
+ * a used-up allowance.
+ */
 export function pickStarterCard(situation: TipSituation): Tip | null {
   const { status, signals, answersInThread, busy, lastIsAnswer, sessionShown } = situation;
   const phase = starterPhase(status);
   if (busy || !lastIsAnswer || answersInThread < 1) return null;
   if (phase === 'unavailable' || phase === 'off') return null;
 
-  const tip = urgentTip(situation);
-  const isNext = sessionShown === null || sessionShown === tip || tip === 'exhausted';
-  if (tip === null || !isNext || situation.dismissedToday(tip)) return null;
+  const tip = suggestTip(situation);
+  const isAllowed = sessionShown === null || sessionShown === tip || tip === 'exhausted';
+  if (tip === null || !isAllowed || situation.dismissedToday(tip)) return null;
   if (tip === 'intro') return isIntroDue(situation) ? tip : null;
-  const isConcerned = situation.onStarterModel && signals.byoConnected !== true;
-  if (!isConcerned || (tip === 'exhausted' && situation.choiceCardVisible)) return null;
+  const needsStarter = situation.onStarterModel && signals.byoConnected !== true;
+  if (!needsStarter || (tip === 'exhausted' && situation.choiceCardVisible)) return null;
   return tip;
 }
 
 const SESSION_KEY = 'tolva.starterCards93.session';
 const dismissedKey = (tip: Tip) => `tolva.starterCards93.dismissed.${tip}`;
 
-/** A hidden tip may come back on the next day. */
+/** A hidden tip may appear again on the next day. */
 export const isStarterCardDismissedToday = (
   tip: Tip,
   storage: DeviceStorage = deviceStorage,

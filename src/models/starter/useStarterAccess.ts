@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import {
-  knownStarterCatalog,
+  getLoadedStarterCatalog,
   STARTER_FALLBACK_CATALOG,
   STARTER_INSTANCE_ID,
   type StarterCatalog,
@@ -12,11 +12,11 @@ export interface StarterAccess {
   status: StarterStatus | null;
   loading: boolean;
   starterInstanceId: string;
-  /** An engine that grants no free messages has nothing to show for them. */
+  /** False if the engine grants no free messages. Nothing about them is shown then. */
   isOffered: boolean;
 }
 
-/** The catalogue of the allowance and what is left of it, read once for each place that shows them. */
+/** Loads the catalog and the status of the free allowance when a component mounts. */
 export function useStarterAccess(): StarterAccess {
   const [loaded, setLoaded] = useState<Awaited<ReturnType<typeof loadStarter>> | null>(null);
   useEffect(() => {
@@ -26,14 +26,14 @@ export function useStarterAccess(): StarterAccess {
       isCurrent = false;
     };
   }, []);
-  const known = loaded?.catalog ?? knownStarterCatalog();
+  const catalog = loaded?.catalog ?? getLoadedStarterCatalog();
   const status = loaded?.status ?? null;
   const starterInstanceId = status?.available ? status.instanceId : STARTER_INSTANCE_ID;
   return {
-    catalog: known ?? STARTER_FALLBACK_CATALOG,
+    catalog: catalog ?? STARTER_FALLBACK_CATALOG,
     status,
     loading: loaded === null,
     starterInstanceId,
-    isOffered: known !== null && !known.isRefused,
+    isOffered: catalog !== null && !catalog.isRefused,
   };
 }

@@ -23,15 +23,15 @@ async function isTelegramPaired(): Promise<boolean> {
   return bridge.status !== 'disconnected' || bridge.devices.length > 0;
 }
 
-export type TipPlace = Pick<
+export type TipContext = Pick<
   TipSituation,
   'answersInThread' | 'busy' | 'lastIsAnswer' | 'onStarterModel' | 'choiceCardVisible'
 > & { status: StarterStatus };
 
-/** The tip that is due below the last answer, if any. */
-export function useTip(place: TipPlace) {
-  const { status, answersInThread, busy } = place;
-  const [news, setNews] = useState<{ signals: StarterSignals | null } | null>(null);
+/** Returns the tip to show below the last answer, or null. */
+export function useTip(context: TipContext) {
+  const { status, answersInThread, busy } = context;
+  const [response, setResponse] = useState<{ signals: StarterSignals | null } | null>(null);
   const [clientPaired, setClientPaired] = useState<boolean | null>(null);
   const [sessionShown, setSessionShown] = useState(readStarterSessionCard);
   const [, setHidden] = useState<Tip | null>(null);
@@ -41,38 +41,38 @@ export function useTip(place: TipPlace) {
   useEffect(() => {
     if (!isWanted || busy) return;
     let isCurrent = true;
-    void fetchStarterCardsStatus().then((signals) => isCurrent && setNews({ signals }));
+    void fetchStarterCardsStatus().then((signals) => isCurrent && setResponse({ signals }));
     return () => {
       isCurrent = false;
     };
   }, [isWanted, answersInThread, busy]);
 
   const base = status.available ? status.signals93 : STARTER_CARDS_DEFAULTS;
-  const signals = mergeStarterCardsState(base, news?.signals ?? null);
-  const isPairingOpen =
-    news !== null &&
+  const signals = mergeStarterCardsState(base, response?.signals ?? null);
+  const needsPairingCheck =
+    response !== null &&
     isWanted &&
     clientPaired === null &&
     signals.telegramPaired === null &&
     starterPhase(status) !== 'off';
   useEffect(() => {
-    if (!isPairingOpen) return;
+    if (!needsPairingCheck) return;
     let isCurrent = true;
     void isTelegramPaired().then((isPaired) => isCurrent && setClientPaired(isPaired));
     return () => {
       isCurrent = false;
     };
-  }, [isPairingOpen]);
+  }, [needsPairingCheck]);
 
-  const due = pickStarterCard({
-    ...place,
+  const dueTip = pickStarterCard({
+    ...context,
     signals,
     clientPaired,
     sessionShown,
     dismissedToday: isStarterCardDismissedToday,
   });
   const isIntroReady = (clientPaired ?? signals.telegramPaired) !== null;
-  const tip = due === 'intro' && !isIntroReady ? null : due;
+  const tip = dueTip === 'intro' && !isIntroReady ? null : dueTip;
   useEffect(() => {
     if (!tip || tip === sessionShown) return;
     writeStarterSessionCard(tip);

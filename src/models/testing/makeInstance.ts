@@ -1,6 +1,6 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 
-/** An account that can answer with one model. */
+/** Creates an account that is ready to answer with one model. */
 export const makeInstance = (
   instanceId: string,
   displayName = instanceId,

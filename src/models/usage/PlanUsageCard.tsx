@@ -35,7 +35,7 @@ function Account({ account }: { account: PlanUsageAccount }) {
   );
 }
 
-/** Both windows of every subscription, as their providers report them. */
+/** The five-hour and weekly limits of all subscriptions, as reported by their providers. */
 export function PlanUsageCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

@@ -4,7 +4,7 @@ import { clampPercent, windowUsedPercent } from './planWindows';
 import { resetDateText } from './resetTexts';
 import { UsageBar } from './UsageBar';
 
-/** One window of a subscription, with what its provider tells of it and no more. */
+/** One usage limit of a subscription. Shows only the values that the provider reports. */
 export function PlanWindowMeter({ label, window }: { label: string; window: UsageWindow | null }) {
   const { t } = useI18n();
   if (!window?.available) {

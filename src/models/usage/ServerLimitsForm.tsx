@@ -56,7 +56,7 @@ function LimitField({ id, label, value, isDefault, disabled, onChange }: LimitFi
   );
 }
 
-/** How much the engine may hold and do at once. */
+/** Sets the engine's limits for bots, files, MCP servers and running turns. */
 export function ServerLimitsForm() {
   const { t } = useI18n();
   const server = useServerLimits();

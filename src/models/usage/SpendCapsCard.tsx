@@ -14,15 +14,15 @@ import { SpendLimitFields } from './SpendLimitFields';
 import {
   isSpendLimitFormValid,
   type SpendLimitForm,
-  serverLimitsInForce,
-  spendCapsBody,
+  getEffectiveServerLimits,
+  buildSpendCapsBody,
   spendLimitsToForm,
   type TypedLimits,
 } from './spendLimits';
 
 type StopRule = UsageCaps['stops'];
 
-/** Sets how much all of Tolva, and each bot, may spend. */
+/** Sets the spending limits of all of Tolva and of each bot. */
 export function SpendCapsCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -54,7 +54,7 @@ export function SpendCapsCard() {
   );
 }
 
-/** Keeps what is typed while it is hidden. */
+/** Stays mounted while hidden, to keep the unsaved input. */
 function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean }) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -79,11 +79,11 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
   const save = async (event: FormEvent) => {
     event.preventDefault();
     setSaved(false);
-    const wrongBot = Object.keys(typed.bots).find(
+    const invalidBot = Object.keys(typed.bots).find(
       (id) => typed.bots[id] && !isSpendLimitFormValid(typed.bots[id]),
     );
-    if (wrongBot !== undefined || (typed.server && !isSpendLimitFormValid(typed.server))) {
-      if (wrongBot !== undefined) setChosenBot(wrongBot);
+    if (invalidBot !== undefined || (typed.server && !isSpendLimitFormValid(typed.server))) {
+      if (invalidBot !== undefined) setChosenBot(invalidBot);
       setError(
         t(
           'Проверьте лимиты: нужны неотрицательные числа, для токенов — целые. Пустое поле или 0 — без лимита.',
@@ -92,10 +92,10 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       return;
     }
     const isDone = await run('save', () =>
-      settingsStore.saveCaps(spendCapsBody(caps, stops, typed)),
+      settingsStore.saveCaps(buildSpendCapsBody(caps, stops, typed)),
     );
     if (!isDone) return;
-    // What was typed meanwhile stays.
+    // Keeps what the user has typed while the request was running.
     setTyped((now) => ({
       server: now.server === typed.server ? undefined : now.server,
       bots: Object.fromEntries(
@@ -125,7 +125,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       <fieldset>
         <legend>{t('Весь Tolva')}</legend>
         <SpendLimitFields
-          form={typed.server ?? spendLimitsToForm(serverLimitsInForce(caps))}
+          form={typed.server ?? spendLimitsToForm(getEffectiveServerLimits(caps))}
           placeholder={t('Без лимита')}
           pinned={env.server}
           onChange={(server) => edit({ server })}

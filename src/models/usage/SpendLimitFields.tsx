@@ -4,17 +4,17 @@ import { SPEND_LIMIT_FIELDS, type SpendLimitForm } from './spendLimits';
 
 interface SpendLimitFieldsProps {
   form: SpendLimitForm;
-  /** What an empty field means. */
+  /** The text that explains an empty field. */
   placeholder: string;
-  /** Fields whose value the environment of the server sets. */
+  /** The fields whose values are set by environment variables of the server. */
   pinned?: string[];
   onChange: (form: SpendLimitForm) => void;
 }
 
-/** Stands for something typed that is no number: the browser does not tell its text. */
-const unreadable = 'NaN';
+/** Stands for input that is not a number. The browser does not reveal its text. */
+const INVALID_NUMBER = 'NaN';
 
-/** The limits for a day and a month, in dollars and in tokens. */
+/** The limits per day and per month, in dollars and in tokens. */
 export function SpendLimitFields({
   form,
   placeholder,
@@ -42,11 +42,11 @@ export function SpendLimitFields({
                 step={field.unit === 'usd' ? 0.01 : 1}
                 placeholder={placeholder}
                 disabled={isPinned}
-                aria-invalid={value === unreadable || undefined}
+                aria-invalid={value === INVALID_NUMBER || undefined}
                 aria-describedby={isPinned ? `${id}-${field.id}-pinned` : undefined}
-                value={value === unreadable ? '' : value}
+                value={value === INVALID_NUMBER ? '' : value}
                 onChange={({ target }) => {
-                  const typed = target.validity.badInput ? unreadable : target.value;
+                  const typed = target.validity.badInput ? INVALID_NUMBER : target.value;
                   onChange({ ...form, [field.id]: typed });
                 }}
               />

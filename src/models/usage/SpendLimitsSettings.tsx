@@ -1,13 +1,13 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { StarterMeterCard } from '../starter/StarterMeterCard';
-import { CapsInForceCard } from './CapsInForceCard';
+import { ActiveCapsCard } from './ActiveCapsCard';
 import { PlanUsageCard } from './PlanUsageCard';
 import { SpendCapsCard } from './SpendCapsCard';
 import { UsageReportCard } from './UsageReportCard';
 import { WeeklyUsageMeter } from './WeeklyUsageMeter';
 import './usage.css';
 
-/** What the bots have spent, and how much they may. */
+/** The settings page for the spending of the bots and its limits. */
 export function SpendLimitsSettings() {
   const { t } = useI18n();
   return (
@@ -23,7 +23,7 @@ export function SpendLimitsSettings() {
       <UsageReportCard />
       <PlanUsageCard />
       <SpendCapsCard />
-      <CapsInForceCard />
+      <ActiveCapsCard />
     </div>
   );
 }

@@ -2,14 +2,17 @@ import { clampPercent } from './planWindows';
 
 interface UsageBarProps {
   percent: number;
-  /** Its name for screen readers; without one it only repeats what stands beside it. */
+  /**
+   * The label for screen readers. Without it they skip the bar, because the text beside it says
+   * the same.
+   */
   label?: string;
   role?: 'progressbar' | 'meter';
-  /** Grows warmer as it fills. */
+  /** Changes the color as the bar fills. */
   isLimit?: boolean;
 }
 
-const toneOf = (percent: number): string => {
+const getToneClass = (percent: number): string => {
   if (percent >= 90) return 'is-danger';
   return percent >= 70 ? 'is-warning' : '';
 };
@@ -17,9 +20,9 @@ const toneOf = (percent: number): string => {
 export function UsageBar({ percent, label, role = 'progressbar', isLimit = true }: UsageBarProps) {
   const width = clampPercent(percent);
   const values = { 'aria-valuemin': 0, 'aria-valuemax': 100, 'aria-valuenow': width };
-  const told = label ? { role, 'aria-label': label, ...values } : { 'aria-hidden': true };
+  const accessibilityProps = label ? { role, 'aria-label': label, ...values } : { 'aria-hidden': true };
   return (
-    <span className={`usage-bar ${isLimit ? toneOf(width) : ''}`.trim()} {...told}>
+    <span className={`usage-bar ${isLimit ? getToneClass(width) : ''}`.trim()} {...accessibilityProps}>
       <span style={{ width: `${width}%` }} />
     </span>
   );

@@ -37,7 +37,7 @@ function Report({ report }: { report: UsageReport }) {
   );
 }
 
-/** What the bots have used between two days. */
+/** The tokens and costs of the bots in a period. */
 export function UsageReportCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

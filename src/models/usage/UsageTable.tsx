@@ -3,11 +3,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { UsageBar } from './UsageBar';
 import { costText, formatTokenCount } from './usageFormats';
 
-/** What each bot or model has used; the bars compare them with the thirstiest. */
+/** The usage of each bot or model. The bars are relative to the highest usage. */
 export function UsageTable({ report: { groups, groupBy } }: { report: UsageReport }) {
   const { t } = useI18n();
   const isByBot = groupBy === 'bot';
-  const most = Math.max(1, ...groups.map(({ barTokens }) => barTokens));
+  const maxTokens = Math.max(1, ...groups.map(({ barTokens }) => barTokens));
   return (
     <table
       className="usage-table"
@@ -26,7 +26,7 @@ export function UsageTable({ report: { groups, groupBy } }: { report: UsageRepor
           <tr key={group.key}>
             <th scope="row">
               {group.label}
-              <UsageBar isLimit={false} percent={Math.max(1, (group.barTokens / most) * 100)} />
+              <UsageBar isLimit={false} percent={Math.max(1, (group.barTokens / maxTokens) * 100)} />
             </th>
             <td>{formatTokenCount(group.barTokens)}</td>
             <td>{group.turns}</td>

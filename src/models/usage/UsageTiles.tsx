@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { UsageReport } from '../../engine/records/providerTypes';
-import { nounAfter } from '../../i18n/countedNouns';
+import { formatCountedNoun } from '../../i18n/pluralForms';
 import { useI18n } from '../../i18n/I18nProvider';
 import { costText, formatTokenCount } from './usageFormats';
 
@@ -20,14 +20,14 @@ const Tile = ({ label, value, children }: TileProps) => (
   </div>
 );
 
-/** The sums of a report. */
+/** The totals of a usage report. */
 export function UsageTiles({ report: { total, notBilled } }: { report: UsageReport }) {
   const { t } = useI18n();
   const tokens = formatTokenCount(notBilled.tokens);
   return (
     <dl className="usage-tiles">
       <Tile label={t('Токены без кэша')} value={formatTokenCount(total.barTokens)}>
-        {total.turns} {nounAfter(total.turns, t('ответов'))}
+        {total.turns} {formatCountedNoun(total.turns, t('ответов'))}
       </Tile>
       <Tile label={t('Оценка стоимости')} value={costText(total.costUsd, total.isUnpriced)}>
         {t('Если цены известны')}
@@ -38,7 +38,7 @@ export function UsageTiles({ report: { total, notBilled } }: { report: UsageRepo
           : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}
       </Tile>
       <Tile label={t('Подписка')} value={tokens}>
-        {t('не тарифицируется ·')} {tokens} {nounAfter(tokens, t('токенов'))}
+        {t('не тарифицируется ·')} {tokens} {formatCountedNoun(tokens, t('токенов'))}
       </Tile>
     </dl>
   );

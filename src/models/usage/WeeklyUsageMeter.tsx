@@ -12,7 +12,10 @@ import './usage.css';
 
 interface WeeklyUsageMeterProps {
   compact?: boolean;
-  /** The model in use; null when none is chosen. Left out, the fullest week of all counts. */
+  /**
+   * The current model, or null if none is selected. If undefined, the meter shows the highest
+   * weekly usage of all accounts.
+   */
   active?: ActiveModelRef | null;
   onOpenLimits?: () => void;
 }
@@ -34,7 +37,7 @@ const Frame = ({ state, compact, children, ...marks }: FrameProps) => (
   </div>
 );
 
-/** How much of a subscription is used up, as far as the settings store knows. It loads nothing. */
+/** Shows how much of a subscription is used. It only reads the settings store and loads nothing. */
 export function WeeklyUsageMeter({ compact = false, active, onOpenLimits }: WeeklyUsageMeterProps) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -113,24 +116,24 @@ export function WeeklyUsageMeter({ compact = false, active, onOpenLimits }: Week
 
   const highest = highestWeeklyUsage(usage);
   if (!highest) {
-    const isKeptBack = usage.accounts.some(({ weekly, error }) => weekly?.available || error);
+    const isUnreported = usage.accounts.some(({ weekly, error }) => weekly?.available || error);
     return (
       <Frame state="absent" compact={compact}>
         <p>
           {title} ·{' '}
-          {isKeptBack ? t('Провайдер не сообщил процент за неделю') : t('Данных пока нет')}
+          {isUnreported ? t('Провайдер не сообщил процент за неделю') : t('Данных пока нет')}
         </p>
       </Frame>
     );
   }
   const { account, clamped, accounts } = highest;
   const reset = resetTimeText(highest.resetsAt);
-  const isObvious = compact && accounts === 1 && active === undefined;
+  const isOnlyAccount = compact && accounts === 1 && active === undefined;
   return (
     <Frame state="ready" compact={compact} data-weekly-percent={Math.round(clamped)}>
       <p>
         {title} · {used(clamped)} · {reset}
-        {!isObvious && ` · ${account.name}`}
+        {!isOnlyAccount && ` · ${account.name}`}
         {compact && active === null && (
           <span data-weekly-highest572=""> · {t('Макс. по подпискам')}</span>
         )}

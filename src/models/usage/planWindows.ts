@@ -1,7 +1,6 @@
 import type { PlanUsage, PlanUsageAccount, UsageWindow } from '../../engine/records/providerTypes';
 import { familyLabel, providerFamilyOf } from './providerFamilies';
 
-/** The model whose windows are wanted. */
 export interface ActiveModelRef {
   instanceId: string;
   driverKind: string | null;
@@ -11,7 +10,7 @@ export interface ActiveModelRef {
 interface UsedWindow {
   account: PlanUsageAccount;
   usedPercent: number;
-  /** The same between 0 and 100, for bars. */
+  /** `usedPercent` limited to 0–100, for bars. */
   clamped: number;
   resetsAt: number | null;
 }
@@ -32,7 +31,7 @@ export function windowUsedPercent(window: UsageWindow | null): number | null {
   return Number.isFinite(used) ? used : null;
 }
 
-const familyOfInstance = ({ driverKind, instanceId, displayName }: ActiveModelRef) =>
+const getInstanceFamily = ({ driverKind, instanceId, displayName }: ActiveModelRef) =>
   providerFamilyOf(driverKind, instanceId, displayName);
 
 function accountMatchesInstance(
@@ -41,10 +40,10 @@ function accountMatchesInstance(
 ): boolean {
   if (id === instance.instanceId) return true;
   const family = providerFamilyOf(driver, id, name);
-  return family !== null && family === familyOfInstance(instance);
+  return family !== null && family === getInstanceFamily(instance);
 }
 
-function usedWindow(account: PlanUsageAccount, name: 'weekly' | 'fiveHour'): PickedWindow | null {
+function getUsedWindow(account: PlanUsageAccount, name: 'weekly' | 'fiveHour'): PickedWindow | null {
   const window = account[name];
   const usedPercent = windowUsedPercent(window);
   if (usedPercent === null) return null;
@@ -52,37 +51,43 @@ function usedWindow(account: PlanUsageAccount, name: 'weekly' | 'fiveHour'): Pic
   return { account, window: name, usedPercent, clamped: clampPercent(usedPercent), resetsAt };
 }
 
-/** A week says more than five hours, and of the same windows the fuller one does. */
-const saysMore = (next: PickedWindow, picked: PickedWindow): boolean =>
+/**
+ * The weekly window has priority over the five-hour one. Of two windows of the same kind, the
+ * fuller one has priority.
+ */
+const hasPriority = (next: PickedWindow, picked: PickedWindow): boolean =>
   next.window === picked.window ? next.usedPercent > picked.usedPercent : next.window === 'weekly';
 
-/** The window that stands for a model: that of its own account, else of one of its family. */
+/**
+ * Returns the usage window for a model: from its own account, or else from an account of the same
+ * provider family.
+ */
 export function pickPlanWindow(
   usage: PlanUsage | null,
   active: ActiveModelRef,
 ): PlanWindowPick | null {
   if (!usage) return null;
   const { instanceId, displayName } = active;
-  const family = familyOfInstance(active) ?? instanceId;
+  const family = getInstanceFamily(active) ?? instanceId;
   const own = usage.accounts.filter(({ id }) => id === instanceId);
   const accounts =
     own.length > 0 ? own : usage.accounts.filter((one) => accountMatchesInstance(one, active));
   const label = familyLabel(family) ?? accounts[0]?.name ?? displayName ?? instanceId;
   const [first, ...others] = accounts.flatMap(
-    (account) => usedWindow(account, 'weekly') ?? usedWindow(account, 'fiveHour') ?? [],
+    (account) => getUsedWindow(account, 'weekly') ?? getUsedWindow(account, 'fiveHour') ?? [],
   );
   if (!first) return { kind: 'unreported', family, label, account: accounts[0] ?? null };
-  const picked = others.reduce((best, next) => (saysMore(next, best) ? next : best), first);
+  const picked = others.reduce((best, next) => (hasPriority(next, best) ? next : best), first);
   return { kind: 'window', family, ...picked, label: picked.account.name || label };
 }
 
-/** The fullest week of all accounts, and how many of them report one. */
+/** Returns the highest weekly usage of all accounts, and how many accounts report one. */
 export function highestWeeklyUsage(
   usage: PlanUsage | null,
 ): (UsedWindow & { accounts: number }) | null {
-  const weeks = usage?.accounts.flatMap((account) => usedWindow(account, 'weekly') ?? []) ?? [];
+  const weeks = usage?.accounts.flatMap((account) => getUsedWindow(account, 'weekly') ?? []) ?? [];
   const [first, ...others] = weeks;
   if (!first) return null;
-  const highest = others.reduce((best, next) => (saysMore(next, best) ? next : best), first);
+  const highest = others.reduce((best, next) => (hasPriority(next, best) ? next : best), first);
   return { ...highest, accounts: weeks.length };
 }

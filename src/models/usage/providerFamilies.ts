@@ -4,7 +4,7 @@ interface Family {
   pattern: RegExp;
 }
 
-/** Subscriptions whose windows count for each other's models. The first that fits decides. */
+/** Subscriptions of one family share their usage windows. The first matching pattern counts. */
 const families: Family[] = [
   { id: 'gemini', label: 'Gemini', pattern: /gemini|antigravity|google|neon/i },
   { id: 'openai', label: 'Codex', pattern: /codex|openai|chatgpt|\bgpt/i },
@@ -17,14 +17,14 @@ const families: Family[] = [
   { id: 'ollama', label: 'Ollama', pattern: /ollama/i },
 ];
 
-/** The family of the first name that has one, else that name itself. */
+/** Returns the family of the first name that has one, or else the first name itself. */
 export function providerFamilyOf(...names: (string | null | undefined)[]): string | null {
-  const known = names.filter((name) => typeof name === 'string' && name.trim() !== '') as string[];
-  for (const name of known) {
+  const validNames = names.filter((name) => typeof name === 'string' && name.trim() !== '') as string[];
+  for (const name of validNames) {
     const family = families.find(({ pattern }) => pattern.test(name));
     if (family) return family.id;
   }
-  return known[0]?.trim().toLowerCase() ?? null;
+  return validNames[0]?.trim().toLowerCase() ?? null;
 }
 
 export const familyLabel = (id: string): string | undefined =>

@@ -2,7 +2,7 @@ import { toMilliseconds } from '../../engine/resetTimeText';
 import { formatDateTime } from '../../engine/storageFormat';
 import { translate } from '../../i18n/translate';
 
-/** When a limit counts anew, as a day and a time. */
+/** Returns the date and time at which a limit resets. */
 export function resetDateText(time: number | null): string {
   const date = time === null ? null : formatDateTime(toMilliseconds(time));
   return date

@@ -29,8 +29,8 @@ export function parseLimitInteger(text: string): number | null {
   return Number.isSafeInteger(limit) && limit >= 1 ? limit : null;
 }
 
-/** What a save would send. */
-export function changedLimits(
+/** Returns the valid limits that differ from the saved ones. */
+export function getChangedLimits(
   form: ServerLimitForm,
   config: ServerLimitValues,
 ): Partial<ServerLimitValues> {
@@ -46,11 +46,11 @@ export function changedLimits(
   return changes;
 }
 
-/** Whether the form reads differently from what is stored; not every such text is a change. */
+/** Whether the form differs from the saved limits. Invalid input also counts. */
 export const isLimitFormTouched = (form: ServerLimitForm, config: ServerLimitValues): boolean =>
   form.excludeArchivedBots !== config.excludeArchivedBots ||
   SERVER_LIMIT_FIELDS.some(({ id }) => form[id].trim() !== String(config[id]));
 
-/** The engine knows no limits that could be set. */
+/** Whether the engine does not support changing its limits. */
 export const isLimitsUnsupported = (error: unknown): boolean =>
   error instanceof EngineError && (error.status === 404 || error.status === 405);

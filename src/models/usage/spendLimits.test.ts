@@ -3,7 +3,7 @@ import type { UsageCaps } from '../../engine/records/providerTypes';
 import {
   isSpendLimitFormValid,
   type SpendLimitForm,
-  spendCapsBody,
+  buildSpendCapsBody,
   spendLimitsToForm,
 } from './spendLimits';
 
@@ -30,7 +30,7 @@ const caps: UsageCaps = {
 
 it('saves every form that was typed in, and all else as it was', () => {
   const typed = { bots: { b: form({}), c: form({ dailyTokens: '500' }) } };
-  expect(spendCapsBody(caps, 'everything', typed)).toEqual({
+  expect(buildSpendCapsBody(caps, 'everything', typed)).toEqual({
     stops: 'everything',
     server: { dailyUsd: 3, monthlyUsd: 40 },
     bots: { a: { dailyUsd: 1 }, b: {}, c: { dailyTokens: 500 } },
@@ -41,7 +41,7 @@ it('never stores what only the environment of the server says', () => {
   const values = { stops: 'unattended', server: { dailyUsd: 9, dailyTokens: 7 } } as const;
   const pinned = { ...caps, env: { stops: true, server: ['dailyUsd', 'dailyTokens'], values } };
   const server = form({ dailyUsd: '9', dailyTokens: '7', monthlyUsd: '50' });
-  expect(spendCapsBody(pinned, 'unattended', { server, bots: {} })).toMatchObject({
+  expect(buildSpendCapsBody(pinned, 'unattended', { server, bots: {} })).toMatchObject({
     stops: 'everything',
     server: { dailyUsd: 3, monthlyUsd: 50 },
   });

@@ -13,16 +13,16 @@ export const SPEND_LIMIT_FIELDS: readonly SpendLimitField[] = [
   { id: 'monthlyTokens', label: 'Токенов в месяц', unit: 'tokens' },
 ];
 
-/** What stands in the fields; an empty one sets no limit. */
+/** The texts of the fields. An empty one means no limit. */
 export type SpendLimitForm = Record<keyof SpendLimits, string>;
 
-const fieldText = (limit: number | undefined): string => (limit ? String(limit) : '');
+const formatLimit = (limit: number | undefined): string => (limit ? String(limit) : '');
 
 export const spendLimitsToForm = (limits: SpendLimits = {}): SpendLimitForm => ({
-  dailyUsd: fieldText(limits.dailyUsd),
-  monthlyUsd: fieldText(limits.monthlyUsd),
-  dailyTokens: fieldText(limits.dailyTokens),
-  monthlyTokens: fieldText(limits.monthlyTokens),
+  dailyUsd: formatLimit(limits.dailyUsd),
+  monthlyUsd: formatLimit(limits.monthlyUsd),
+  dailyTokens: formatLimit(limits.dailyTokens),
+  monthlyTokens: formatLimit(limits.monthlyTokens),
 });
 
 export function spendLimitsFromForm(form: SpendLimitForm): SpendLimits {
@@ -40,20 +40,23 @@ export const isSpendLimitFormValid = (form: SpendLimitForm): boolean =>
     return Number.isFinite(limit) && limit >= 0 && (unit === 'usd' || Number.isInteger(limit));
   });
 
-/** The forms that were typed in: one for all of Tolva, the others by the ids of their bots. */
+/** The unsaved input: one form for all of Tolva, and one for each edited bot by its id. */
 export interface TypedLimits {
   server?: SpendLimitForm;
   bots: Record<string, SpendLimitForm>;
 }
 
-/** The limits of all of Tolva as they hold, with what the environment of the server pins. */
-export const serverLimitsInForce = ({ server, env }: UsageCaps): SpendLimits => ({
+/** The limits of all of Tolva, including those from environment variables. */
+export const getEffectiveServerLimits = ({ server, env }: UsageCaps): SpendLimits => ({
   ...server,
   ...env.values.server,
 });
 
-/** What is saved. A field that the environment pins keeps its own stored value underneath. */
-export function spendCapsBody(caps: UsageCaps, stops: UsageCaps['stops'], typed: TypedLimits) {
+/**
+ * Builds the request body. A limit that comes from an environment variable keeps its own saved
+ * value.
+ */
+export function buildSpendCapsBody(caps: UsageCaps, stops: UsageCaps['stops'], typed: TypedLimits) {
   const stored = spendLimitsToForm(caps.server);
   const server = { ...(typed.server ?? stored) };
   for (const { id } of SPEND_LIMIT_FIELDS) {

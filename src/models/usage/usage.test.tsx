@@ -20,8 +20,8 @@ import { WeeklyUsageMeter } from './WeeklyUsageMeter';
 
 afterEach(cleanup);
 
-/** The settings store itself, with an engine whose answers the test gives. */
-function surroundings({
+/** Uses the real settings store with a mocked engine. */
+function createParts({
   caps = {},
   plan = { accounts: [] },
   report = {},
@@ -47,10 +47,10 @@ function surroundings({
   return { api, save, method, parts: { engine: engine as never, settingsStore } };
 }
 
-type Parts = ReturnType<typeof surroundings>['parts'];
+type Parts = ReturnType<typeof createParts>['parts'];
 
 const show = async (element: ReactElement, parts: Parts) => {
-  // The store fetches its verbs with the first call.
+  // The store loads its actions with the first call.
   await parts.settingsStore.loadCaps();
   render(inWorkspace(element, parts));
   await act(async () => {});
@@ -65,7 +65,7 @@ const chooseBot = (value: string) =>
   fireEvent.change(screen.getByLabelText('Assistant'), { target: { value } });
 
 it('saves the caps of every bot that was typed in, and refuses nonsense by naming its bot', async () => {
-  const { save, parts } = surroundings({ caps: { stops: 'everything' } });
+  const { save, parts } = createParts({ caps: { stops: 'everything' } });
   await show(<SpendLimitsSettings />, parts);
   type('Separate bot', 'Dollars per day', '2');
   chooseBot('Max');
@@ -87,7 +87,7 @@ it('saves the caps of every bot that was typed in, and refuses nonsense by namin
 });
 
 it('keeps what is typed when the caps are read again or cannot be saved', async () => {
-  const { save, parts } = surroundings({ caps: { server: { dailyUsd: 3 } } });
+  const { save, parts } = createParts({ caps: { server: { dailyUsd: 3 } } });
   await show(<SpendLimitsSettings />, parts);
   type('All of Tolva', 'Dollars per day', '4');
   await press('Update');
@@ -98,7 +98,7 @@ it('keeps what is typed when the caps are read again or cannot be saved', async 
 });
 
 it('asks for no report whose days are in the wrong order', async () => {
-  const { method, parts } = surroundings();
+  const { method, parts } = createParts();
   await show(<SpendLimitsSettings />, parts);
   const getUsage = method('getUsage');
   expect(getUsage).toHaveBeenCalledOnce();
@@ -109,7 +109,7 @@ it('asks for no report whose days are in the wrong order', async () => {
 
 it('tells what subscriptions have answered apart from what is due', async () => {
   const report = { notBilled: { turns: 3, tokens: 432 } };
-  await show(<SpendLimitsSettings />, surroundings({ report }).parts);
+  await show(<SpendLimitsSettings />, createParts({ report }).parts);
   const tile = screen.getByText('Subscription', { selector: 'dt' }).parentElement;
   expect(tile?.textContent).toBe('Subscription432non-billed · 432 tokens');
   expect(screen.getByText('Subscription (estimate): 3 responses')).toBeTruthy();
@@ -118,7 +118,7 @@ it('tells what subscriptions have answered apart from what is due', async () => 
 const claude = { id: 'claude-1', name: 'Work', driver: 'claudeAgent' };
 
 it('says so when no subscription reports its week', async () => {
-  await show(<SpendLimitsSettings />, surroundings().parts);
+  await show(<SpendLimitsSettings />, createParts().parts);
   expect(screen.getByRole('region', { name: 'Weekly usage' }).textContent).toBe(
     'Weekly usage · No weekly window reported',
   );
@@ -127,7 +127,7 @@ it('says so when no subscription reports its week', async () => {
 it('keeps the windows of subscriptions in view when a refresh fails', async () => {
   const error = 'Sign in again in Claude';
   const plan = { accounts: [{ ...claude, error, weekly: { usedPercent: 120 } }] };
-  const { method, parts } = surroundings({ plan });
+  const { method, parts } = createParts({ plan });
   await show(<SpendLimitsSettings />, parts);
   expect(screen.getByText('Partial data')).toBeTruthy();
   expect(screen.getByText(/^Sign in to Claude again/)).toBeTruthy();
@@ -154,7 +154,7 @@ it.each<[string, PlanUsage['accounts'] | object[], object | null, string]>([
     'Weekly usage · 40% used · Reset time not provided · Work · Highest plan usage',
   ],
 ])('tells in a menu of %s', async (_case, accounts, model, text) => {
-  const { parts } = surroundings({ plan: { accounts } });
+  const { parts } = createParts({ plan: { accounts } });
   await parts.settingsStore.loadPlanUsage();
   const active = model && { instanceId: 'x', driverKind: null, displayName: null, ...model };
   const onOpenLimits = vi.fn();
@@ -170,7 +170,7 @@ const canSave = () =>
   !screen.getByRole<HTMLButtonElement>('button', { name: 'Save limits' }).disabled;
 
 it('sends only the limits that were changed', async () => {
-  const { api, parts } = surroundings();
+  const { api, parts } = createParts();
   const patchTolvaLimits = vi.fn(async () => undefined);
   const getTolvaLimits = async () => normalizeServerLimits({ maxBots: 400 });
   mockEngineCalls(api, { getTolvaLimits, patchTolvaLimits });
@@ -193,7 +193,7 @@ it('sends only the limits that were changed', async () => {
 });
 
 it('keeps nothing for an engine that knows no limits, and asks again when told to', async () => {
-  const { api, parts } = surroundings();
+  const { api, parts } = createParts();
   const getTolvaLimits = vi.fn(async () => normalizeServerLimits({ maxBots: 400 }));
   getTolvaLimits.mockRejectedValueOnce(new EngineError('no', 404));
   const patchTolvaLimits = () => Promise.reject(new EngineError('no', 405));

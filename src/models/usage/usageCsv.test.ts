@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizeUsageReport } from '../../engine/records/usage';
-import { usageCsv } from './usageCsv';
+import { buildUsageCsv } from './usageCsv';
 
 it('writes a table that opens in a spreadsheet and runs nothing there', () => {
   const groups = [
@@ -9,7 +9,7 @@ it('writes a table that opens in a spreadsheet and runs nothing there', () => {
     { label: '@new model', output: 5, turns: 1, billed: true },
   ];
   const report = { from: '2026-12-01', to: '2026-12-07', groups };
-  const [head, ...rows] = usageCsv(normalizeUsageReport(report, 'bot')).split('\r\n');
+  const [head, ...rows] = buildUsageCsv(normalizeUsageReport(report, 'bot')).split('\r\n');
   expect(head).toBe('\ufeff"Period";"Group";"Tokens";"Responses";"Cost USD";"Billing"');
   expect(rows).toEqual([
     '"2026-12-01 — 2026-12-07";"The ""best"" bot";"12000";"3";"0.0525";"API"',

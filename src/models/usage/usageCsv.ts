@@ -4,13 +4,13 @@ import { translate } from '../../i18n/translate';
 
 type Cell = string | number | null;
 
-/** A table programme would run a name that begins like a formula. */
-const asPlainText = (cell: Cell): Cell =>
+/** Spreadsheet programs would run a text that starts like a formula. */
+const escapeFormula = (cell: Cell): Cell =>
   typeof cell === 'string' && /^[=+\-@\t\r\n]/.test(cell) ? `'${cell}` : cell;
 
-const quote = (cell: Cell): string => `"${String(asPlainText(cell) ?? '').replaceAll('"', '""')}"`;
+const quote = (cell: Cell): string => `"${String(escapeFormula(cell) ?? '').replaceAll('"', '""')}"`;
 
-export function usageCsv({ from, to, groups }: UsageReport): string {
+export function buildUsageCsv({ from, to, groups }: UsageReport): string {
   const head = [
     translate('Период'),
     translate('Группа'),
@@ -32,6 +32,6 @@ export function usageCsv({ from, to, groups }: UsageReport): string {
 
 export function exportUsageCsv(report: UsageReport | null): void {
   if (!report) return;
-  const blob = new Blob([usageCsv(report)], { type: 'text/csv;charset=utf-8' });
+  const blob = new Blob([buildUsageCsv(report)], { type: 'text/csv;charset=utf-8' });
   saveBlob(blob, `tolva-usage-${report.from}-${report.to}.csv`);
 }

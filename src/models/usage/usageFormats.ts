@@ -5,11 +5,11 @@ import { translate, uiLocale } from '../../i18n/translate';
 export const formatSpendUsd = (amount: number, locale = uiLocale()): string =>
   amount.toLocaleString(locale, { style: 'currency', currency: 'USD' });
 
-/** What answers have cost, as far as that is known. */
+/** Formats the cost of answers. If some prices are unknown, the text says "from". */
 export function costText(amount: number | null, isUnpriced: boolean): string {
   if (amount === null) return '—';
-  const known = formatSpendUsd(amount);
-  return isUnpriced ? translate('от {value0}', { value0: known }) : known;
+  const formatted = formatSpendUsd(amount);
+  return isUnpriced ? translate('от {value0}', { value0: formatted }) : formatted;
 }
 
 export const formatTokenCount = (count: number, locale = uiLocale()): string =>
@@ -17,6 +17,6 @@ export const formatTokenCount = (count: number, locale = uiLocale()): string =>
     ? count.toLocaleString(locale, { maximumFractionDigits: 1 })
     : compactNumberText(count, locale);
 
-/** The last seven days begin here. */
+/** Returns the first of the last seven days. */
 export const usageRangeStart = (now = new Date()): string =>
   dateKey(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 6));

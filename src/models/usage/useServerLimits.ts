@@ -4,7 +4,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { ServerLimits, ServerLimitValues } from '../../engine/records/providerTypes';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import {
-  changedLimits,
+  getChangedLimits,
   isLimitFormTouched,
   isLimitsUnsupported,
   parseLimitInteger,
@@ -17,7 +17,7 @@ type Phase = 'loading' | 'ready' | 'unconfigured' | 'saving' | 'saved' | 'error'
 
 interface LimitsState {
   phase: Phase;
-  /** What the engine has told last; nothing else is kept between two visits. */
+  /** The last response of the engine. It is loaded again each time the page opens. */
   limits: ServerLimits | null;
   form: ServerLimitForm | null;
   error: string | null;
@@ -25,15 +25,15 @@ interface LimitsState {
 
 const loading: LimitsState = { phase: 'loading', limits: null, form: null, error: null };
 
-const shown = (phase: Phase, limits: ServerLimits): LimitsState => ({
+const createLoadedState = (phase: Phase, limits: ServerLimits): LimitsState => ({
   phase,
   limits,
   form: serverLimitsToForm(limits.config),
   error: null,
 });
 
-/** For an engine that does not tell what it has stored. */
-function withChanges(
+/** Used if the engine does not return the saved limits. */
+function applyChanges(
   { config, defaulted }: ServerLimits,
   changes: Partial<ServerLimitValues>,
 ): ServerLimits {
@@ -50,11 +50,11 @@ export function useServerLimits() {
 
   const load = useCallback(async () => {
     lastLoad.current += 1;
-    const number = lastLoad.current;
-    const finish = (next: LimitsState) => number === lastLoad.current && setState(next);
+    const loadId = lastLoad.current;
+    const finish = (next: LimitsState) => loadId === lastLoad.current && setState(next);
     setState(loading);
     try {
-      finish(shown('ready', await getTolvaLimits(api)));
+      finish(createLoadedState('ready', await getTolvaLimits(api)));
     } catch (error) {
       const isUnsupported = isLimitsUnsupported(error);
       finish({
@@ -72,7 +72,7 @@ export function useServerLimits() {
   }, [load]);
 
   const { phase, limits, form } = state;
-  const changes = limits && form ? changedLimits(form, limits.config) : {};
+  const changes = limits && form ? getChangedLimits(form, limits.config) : {};
   const isValid = SERVER_LIMIT_FIELDS.every(({ id }) => form && parseLimitInteger(form[id]));
   const canSave = phase !== 'saving' && isValid && Object.keys(changes).length > 0;
 
@@ -96,7 +96,7 @@ export function useServerLimits() {
       setState((old) => ({ ...old, phase: 'saving', error: null }));
       try {
         const answer = await patchTolvaLimits(api, changes);
-        setState(shown('saved', answer ?? withChanges(limits, changes)));
+        setState(createLoadedState('saved', answer ?? applyChanges(limits, changes)));
       } catch (error) {
         if (isLimitsUnsupported(error)) setState({ ...loading, phase: 'unconfigured' });
         else setState((old) => ({ ...old, phase: 'error', error: engineErrorText(error) }));

@@ -8,16 +8,19 @@ import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { CheckField } from '../fields';
+import { CheckField } from '../formFields';
 import { speedOptions } from './voiceProviders';
 
 const noteChoices = { '': null, yes: true, no: false } as const;
 type NoteChoice = keyof typeof noteChoices;
 
-const noteChoiceOf = (every: boolean | null): NoteChoice =>
+const getNoteChoice = (every: boolean | null): NoteChoice =>
   every === null ? '' : every ? 'yes' : 'no';
 
-/** The voice of one bot. Each change is saved at once, and what is shown is what the engine has. */
+/**
+ * The voice settings of one bot. Each change is saved at once, and the card shows the engine's
+ * values.
+ */
 export function BotVoiceCard() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -29,7 +32,7 @@ export function BotVoiceCard() {
   const bot = bots.find(({ id }) => id === chosen) ?? bots[0];
   if (!bot) return null;
   const { speakReplies, voiceNotes, voiceNoteEveryReply, voicePlaybackRate } = bot.voice656;
-  const asInGeneral = t('Как в общих настройках');
+  const defaultLabel = t('Как в общих настройках');
   const change = (voice: Partial<BotVoice>) =>
     run('save', async () => {
       await patchBot(engine.api, bot.id, voice);
@@ -62,9 +65,9 @@ export function BotVoiceCard() {
         <SelectField
           label={t('Голосовое сообщение к каждому ответу')}
           data-r19j-note-every-reply=""
-          value={noteChoiceOf(voiceNoteEveryReply)}
+          value={getNoteChoice(voiceNoteEveryReply)}
           options={[
-            ['', asInGeneral],
+            ['', defaultLabel],
             ['yes', t('Да')],
             ['no', t('mv4.none')],
           ]}
@@ -74,7 +77,7 @@ export function BotVoiceCard() {
           label={t('Скорость речи бота')}
           data-r19j-bot-rate=""
           value={voicePlaybackRate === null ? '' : String(voicePlaybackRate)}
-          options={[['', asInGeneral], ...speedOptions]}
+          options={[['', defaultLabel], ...speedOptions]}
           onChange={(value) => change({ voicePlaybackRate: value ? Number(value) : null })}
         />
       </div>

@@ -4,11 +4,11 @@ import type { ExtrasForm } from './voiceExtras';
 
 interface CartesiaFieldsProps {
   form: ExtrasForm;
-  isLanguageRight: boolean;
+  isLanguageValid: boolean;
   onChange: (fields: Partial<ExtrasForm>) => void;
 }
 
-export function CartesiaFields({ form, isLanguageRight, onChange }: CartesiaFieldsProps) {
+export function CartesiaFields({ form, isLanguageValid, onChange }: CartesiaFieldsProps) {
   const { t } = useI18n();
   return (
     <fieldset data-r19j-cartesia="">
@@ -28,7 +28,7 @@ export function CartesiaFields({ form, isLanguageRight, onChange }: CartesiaFiel
           maxLength={6}
           spellCheck={false}
           hint={
-            isLanguageRight ? undefined : t('Код языка: две-три буквы, при желании регион (pt-BR).')
+            isLanguageValid ? undefined : t('Код языка: две-три буквы, при желании регион (pt-BR).')
           }
           value={form.cartesiaLanguage}
           onChange={({ target }) => onChange({ cartesiaLanguage: target.value })}

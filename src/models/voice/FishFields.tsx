@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { SelectField } from '../../shell/kit/SelectField';
-import { NumberField } from '../fields';
+import { NumberField } from '../formFields';
 import { type ExtrasForm, FISH_MODELS } from './voiceExtras';
 
 interface FishFieldsProps {

@@ -3,10 +3,10 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { BotVoiceCard } from './BotVoiceCard';
-import { SampleVoice } from './SampleVoice';
+import { VoiceSample } from './VoiceSample';
 import { VoiceExtrasForm } from './VoiceExtrasForm';
 
-/** How speech is heard and paced, what a voice sounds like, and the voice of each bot. */
+/** The settings for speech recognition and pauses, a voice sample, and the voice of each bot. */
 export function VoiceExtrasCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -18,7 +18,7 @@ export function VoiceExtrasCard() {
       heading={t('Распознавание, паузы и проба голоса')}
     >
       {config && <VoiceExtrasForm config={config} />}
-      <SampleVoice tts={config?.tts} />
+      <VoiceSample tts={config?.tts} />
       <BotVoiceCard />
     </AdvancedCard>
   );

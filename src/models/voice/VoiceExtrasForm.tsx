@@ -2,29 +2,29 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { SelectField } from '../../shell/kit/SelectField';
-import { SaveLine } from '../SaveLine';
+import { SaveButtonRow } from '../SaveButtonRow';
 import { useConfigForm } from '../useConfigForm';
 import { CartesiaFields } from './CartesiaFields';
 import { FishFields } from './FishFields';
 import {
   CARTESIA_LANGUAGE_RE,
   DEFAULT_CALL_PAUSE_MS,
-  extrasPatch,
-  pauseChoices,
-  readExtrasForm,
+  buildExtrasPatch,
+  getPauseChoices,
+  toExtrasForm,
   STT_LANGUAGES,
 } from './voiceExtras';
 
-/** How speech is heard and paced, and what single providers offer besides. */
+/** The settings for speech recognition and pauses, and those of single providers. */
 export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { provider } = config.tts;
   const hasElevenLabsKey = config.savedKeys.ttsKey.configured;
   const { tts } = config.parity656;
-  const { form, change, save, ...saving } = useConfigForm(readExtrasForm(tts), (form) =>
-    extrasPatch(form, { provider, hasElevenLabsKey, fishModel: tts.fishModel }),
+  const { form, change, save, ...saving } = useConfigForm(toExtrasForm(tts), (form) =>
+    buildExtrasPatch(form, { provider, hasElevenLabsKey, fishModel: tts.fishModel }),
   );
-  const isLanguageRight =
+  const isLanguageValid =
     provider !== 'cartesia' || CARTESIA_LANGUAGE_RE.test(form.cartesiaLanguage.trim());
 
   const describePause = (pause: number) => {
@@ -63,14 +63,14 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
         label={t('Пауза перед ответом в звонке')}
         data-r19j-call-pause=""
         value={form.pause}
-        options={pauseChoices(form.pause).map((pause) => [String(pause), describePause(pause)])}
+        options={getPauseChoices(form.pause).map((pause) => [String(pause), describePause(pause)])}
         onChange={(pause) => change({ pause })}
       />
       {provider === 'fish' && <FishFields form={form} onChange={change} />}
       {provider === 'cartesia' && (
-        <CartesiaFields form={form} isLanguageRight={isLanguageRight} onChange={change} />
+        <CartesiaFields form={form} isLanguageValid={isLanguageValid} onChange={change} />
       )}
-      <SaveLine {...saving} mark="data-r19j-voice-extras-save" disabled={!isLanguageRight} />
+      <SaveButtonRow {...saving} dataAttribute="data-r19j-voice-extras-save" disabled={!isLanguageValid} />
     </form>
   );
 }

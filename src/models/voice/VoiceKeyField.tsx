@@ -1,7 +1,7 @@
 import type { EngineConfig, SavedKeyName } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
-import { SecretField } from '../fields';
+import { SecretField } from '../formFields';
 import { VoiceReadiness } from './VoiceReadiness';
 import {
   DIRECT_KEY_TTS_PROVIDERS,
@@ -23,35 +23,38 @@ const savedFlags: Record<string, SavedKeyName | undefined> = {
   gemini: 'geminiTtsKey',
 };
 
-/** Takes the key of the chosen provider, where it has one, and tells whether one is saved. */
+/**
+ * The field for the key of the selected provider, with the information whether one is saved.
+ * Hidden if the provider needs no key.
+ */
 export function VoiceKeyField({ provider, config, ...field }: VoiceKeyFieldProps) {
   const { t } = useI18n();
   if (!isDirectKeyProvider(provider)) {
     if (!TTS_KEY_FIELDS[provider]) return null;
     const { tts, savedKeys } = config;
     const flag = savedFlags[provider];
-    const isKept =
+    const isKeySaved =
       (tts.configured && tts.provider === provider) || (flag && savedKeys[flag].configured);
     return (
       <SecretField
         {...field}
         label={`${t('Новый ключ для')} ${ttsProviderLabel(provider)}`}
         placeholder={
-          isKept ? t('Оставьте пустым, чтобы сохранить текущий ключ') : t('Вставьте ключ API')
+          isKeySaved ? t('Оставьте пустым, чтобы сохранить текущий ключ') : t('Вставьте ключ API')
         }
       />
     );
   }
   const isSaved = config.keys[provider].configured;
   const isOpenAi = provider === 'openai';
-  const invitation = isOpenAi ? t('Вставьте ключ sk-…') : t('Вставьте ключ API');
+  const emptyPlaceholder = isOpenAi ? t('Вставьте ключ sk-…') : t('Вставьте ключ API');
   return (
     <>
       <SecretField
         {...field}
         {...(isOpenAi ? { 'data-r19i-openai-key': '' } : { 'data-r19i-direct-key': provider })}
         label={t(DIRECT_KEY_TTS_PROVIDERS[provider].field)}
-        placeholder={isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : invitation}
+        placeholder={isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : emptyPlaceholder}
         hint={
           isOpenAi
             ? t(

@@ -3,11 +3,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { isLiveVoiceReady } from './liveVoice';
 
-/** What the one key of OpenAI opens. */
+/** Shows which features the OpenAI key enables. */
 export function VoiceReadiness({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const hasKey = config.keys.openai.configured;
-  const uses = [
+  const features = [
     { id: 'dictation', name: t('Диктовка'), isReady: hasKey },
     { id: 'tts', name: t('Озвучка'), isReady: hasKey },
     { id: 'call', name: t('Звонок'), isReady: isLiveVoiceReady(config) },
@@ -22,7 +22,7 @@ export function VoiceReadiness({ config }: { config: EngineConfig }) {
       <Pill tone={hasKey ? 'success' : 'muted'}>
         {hasKey ? t('Ключ сохранён') : t('Нет ключа')}
       </Pill>
-      {uses.map(({ id, name, isReady }) => (
+      {features.map(({ id, name, isReady }) => (
         <Pill key={id} tone={isReady ? 'success' : 'muted'}>
           <span data-r19i-ready={id} data-ready={isReady ? '1' : '0'}>
             {`${name}: ${isReady ? t('готово') : t('нужен ключ')}`}

@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { ConfigCard } from '../ConfigCard';
 import { VoiceSettingsForm } from './VoiceSettingsForm';
 
-/** How the bots' answers are spoken. */
+/** The settings for reading answers aloud. */
 export function VoiceSettingsCard() {
   const { t } = useI18n();
   return (

@@ -12,11 +12,11 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { CheckField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { CheckField } from '../formFields';
+import { useSyncedForm } from '../useSyncedForm';
 import { takeVoicePrefill } from './openVoiceSettings';
 import { VoiceKeyField } from './VoiceKeyField';
-import { chooseProvider, readVoiceForm, savedVoice, voicePatch } from './voiceForm';
+import { changeProvider, toVoiceForm, getVoiceToSave, buildVoicePatch } from './voiceForm';
 import {
   DIRECT_KEY_TTS_PROVIDERS,
   isDirectKeyProvider,
@@ -26,51 +26,51 @@ import {
 import './VoiceSettingsForm.css';
 import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 
-/** The page settles first: what stands above may still be loading. */
-const SETTLES_AFTER = 60;
+/** Cards above this one may still be loading and would move it. */
+const SCROLL_DELAY_MS = 60;
 
 export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const voices = useStore(settingsStore, (state) => state.voices);
   const voicesError = useStore(settingsStore, (state) => state.voicesError);
-  const { form, edit, setSaved } = useToldForm(readVoiceForm(config.tts));
+  const { form, edit, setSaved } = useSyncedForm(toVoiceForm(config.tts));
   const [key, setKey] = useState('');
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
   const element = useRef<HTMLFormElement>(null);
   const { provider } = form;
   const { providers } = config.parity656.tts;
-  const offered = TTS_PROVIDERS.filter(
+  const availableProviders = TTS_PROVIDERS.filter(
     ({ id }) => providers.length === 0 || providers.includes(id) || id === config.tts.provider,
   );
   const isReady = provider === 'openai' ? config.keys.openai.configured : config.tts.ready;
 
   const choose = (id: string) => {
-    edit(chooseProvider(id, form.voice, config.tts));
+    edit(changeProvider(id, form.voice, config.tts));
     setKey('');
     setNotice(null);
   };
 
-  const comeIntoView = () =>
+  const scrollToCard = () =>
     setTimeout(() => {
       const card = element.current?.closest('.advanced-card');
       card?.scrollIntoView({ behavior: 'smooth', block: 'start' });
       const field = element.current?.querySelector<HTMLElement>('[data-r19i-openai-key]');
       field?.focus({ preventScroll: true });
-    }, SETTLES_AFTER);
+    }, SCROLL_DELAY_MS);
 
-  const offerOpenAi = useEffectEvent((keepsWorking: boolean) => {
+  const selectOpenAi = useEffectEvent((keepWorkingProvider: boolean) => {
     const isWorking = config.tts.ready && config.tts.provider !== 'system';
-    if (!keepsWorking || !isWorking) choose('openai');
-    comeIntoView();
+    if (!keepWorkingProvider || !isWorking) choose('openai');
+    scrollToCard();
   });
   useEffect(() => {
-    if (takeVoicePrefill() === 'openai') offerOpenAi(true);
+    if (takeVoicePrefill() === 'openai') selectOpenAi(true);
     return onPageEvent('tolva:voice-prefill', (detail) => {
       if (asRecord(detail).provider !== 'openai') return;
       takeVoicePrefill();
-      offerOpenAi(false);
+      selectOpenAi(false);
     });
   }, []);
 
@@ -80,7 +80,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
     const hasKey = key.trim() !== '';
     const isDirect = isDirectKeyProvider(provider);
     await run('save', async () => {
-      await settingsStore.saveConfig(voicePatch(form, key, config.live));
+      await settingsStore.saveConfig(buildVoicePatch(form, key, config.live));
       setKey('');
       setSaved(true);
       if (hasKey && isDirect) {
@@ -93,7 +93,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
       } else setNotice(t('Сохранено'));
       if (hasKey || isDirect) void settingsStore.loadMediaModels();
       const [first] = await settingsStore.loadVoices();
-      const needsVoice = provider !== 'system' && !savedVoice(form).trim();
+      const needsVoice = provider !== 'system' && !getVoiceToSave(form).trim();
       if (first && needsVoice) {
         await settingsStore.saveConfig({ tts: { provider, voice: first.id } });
       }
@@ -108,7 +108,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           label={t('iux.provider')}
           data-r19i-voice-provider=""
           value={provider}
-          options={offered.map(({ id, label }) => [id, t(label)])}
+          options={availableProviders.map(({ id, label }) => [id, t(label)])}
           onChange={choose}
         />
         <SelectField
@@ -129,7 +129,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         onChange={({ target }) => edit({ voice: target.value })}
       />
       <datalist id="tolva-voices">
-        {/* The list is that of the saved provider. */}
+        {/* The loaded voices belong to the saved provider. */}
         {provider === config.tts.provider &&
           voices.map(({ id, name }) => <option key={id} value={id} label={name} />)}
       </datalist>

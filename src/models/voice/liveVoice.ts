@@ -1,6 +1,6 @@
 import type { EngineConfig } from '../../engine/records/providerTypes';
 
-const ownTests: Record<string, ((config: EngineConfig) => boolean) | undefined> = {
+const keyChecks: Record<string, ((config: EngineConfig) => boolean) | undefined> = {
   openai: ({ keys, savedKeys, live }) =>
     keys.openai.configured || savedKeys.openaiLiveKey.configured || live.keySource === 'live',
   azure: ({ savedKeys, live }) =>
@@ -12,9 +12,9 @@ const ownTests: Record<string, ((config: EngineConfig) => boolean) | undefined> 
   fish: ({ savedKeys }) => savedKeys.fishAudioKey.configured,
 };
 
-/** Whether a live call has the keys that its service needs. */
+/** Whether the keys that a live call needs are saved. */
 export function isLiveVoiceReady(config: EngineConfig | null): boolean {
   if (!config) return false;
   const { ready, configured, provider } = config.live;
-  return ready || configured || (ownTests[provider || 'openai']?.(config) ?? false);
+  return ready || configured || (keyChecks[provider || 'openai']?.(config) ?? false);
 }

@@ -3,19 +3,19 @@ import { emitPageEvent } from '../../engine/pageEvents';
 
 const PREFILL_KEY = 'tolva.voice.prefill';
 
-/** Opens the voice settings, with a provider chosen already. */
+/** Opens the voice settings with this provider selected. */
 export function openVoiceSettings(provider = 'openai'): void {
   if (provider) tabStorage.write(PREFILL_KEY, provider);
   emitPageEvent('tolva:open-settings', { tab: 'voice' });
-  // It comes together with the window around it. A failure shows there.
+  // Loads the page in parallel with the settings dialog, which shows a failure.
   import('../providers/AiModelsSettings').catch(() => {});
-  // An open page hears this; one that is only opening finds what is stored.
+  // An open page receives this event. A page that is still opening reads the stored provider.
   if (provider) setTimeout(() => emitPageEvent('tolva:voice-prefill', { provider }), 0);
 }
 
-/** The provider that was asked for, once. */
+/** Returns the requested provider and resets the request. */
 export function takeVoicePrefill(): string | null {
-  const provider = tabStorage.read(PREFILL_KEY);
-  if (provider) tabStorage.remove(PREFILL_KEY);
-  return provider || null;
+  const requested = tabStorage.read(PREFILL_KEY);
+  if (requested) tabStorage.remove(PREFILL_KEY);
+  return requested || null;
 }

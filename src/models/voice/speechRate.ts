@@ -1,8 +1,8 @@
 import type { Bot } from '../../engine/records/types';
 import type { SettingsStore } from '../../shell/stores/types';
 
-/** How fast a bot speaks: as it is set for that bot, else as for all. */
-export async function readSpeechRate(bot: Bot | null, settings: SettingsStore): Promise<number> {
+/** Returns the speech rate of the bot, or else the general one. */
+export async function getSpeechRate(bot: Bot | null, settings: SettingsStore): Promise<number> {
   const own = bot?.voice656.voicePlaybackRate;
   if (own) return own;
   const config = settings.get().config ?? (await settings.loadConfig());

@@ -8,8 +8,8 @@ import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
 import { VoiceSettings } from '../providers/AiModelsSettings';
 import { openVoiceSettings, takeVoicePrefill } from './openVoiceSettings';
-import { CARTESIA_LANGUAGE_RE, extrasPatch, pauseChoices, readExtrasForm } from './voiceExtras';
-import { readVoiceForm, voicePatch } from './voiceForm';
+import { CARTESIA_LANGUAGE_RE, buildExtrasPatch, getPauseChoices, toExtrasForm } from './voiceExtras';
+import { toVoiceForm, buildVoicePatch } from './voiceForm';
 import { defaultVoiceFor } from './voiceProviders';
 
 const play = vi.fn(async () => {});
@@ -31,7 +31,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** An engine that keeps what is saved, as far as the page shows it. */
+/** An engine that stores changes, as far as the page shows them. */
 async function show(config: object, bots = [makeBot('Ada')]) {
   const { api, method } = fakeClient();
   const engine = fakeEngine({ bots, instances: [], sectionErrors: {} });
@@ -121,7 +121,7 @@ it('offers only who can speak here, and brings back what was saved', async () =>
   type('Provider', 'chatterbox');
   expect([field('Voice or voice ID').value, field('Model').value]).toEqual(['ann', 'm']);
   type('Chatterbox address', 'http://b:2');
-  // Another card has asked for the configuration again.
+  // Another card has reloaded the configuration.
   await act(() => settingsStore.loadConfig());
   expect(field('Chatterbox address').value).toBe('http://b:2');
 });
@@ -167,7 +167,7 @@ it('saves each change of a voice of a bot at once', async () => {
 });
 
 const told = normalizeConfig({}).parity656.tts;
-const formWith = (change: object) => ({ ...readExtrasForm(told), ...change });
+const formWith = (change: object) => ({ ...toExtrasForm(told), ...change });
 
 it.each([
   ['a pause too long', { pause: '9000' }, { provider: 'openai' }, { callPauseMs: 5000 }],
@@ -195,17 +195,17 @@ it.each([
   ],
   ['no language of Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
 ])('sends %s', (_case, form, known, expected) => {
-  const patch = extrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });
+  const patch = buildExtrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });
   expect(patch).toEqual({ tts: { hearLanguage: '', callPauseMs: 1700, ...expected } });
 });
 
 it('knows languages, pauses and voices by their rules', () => {
   const languages = ['', 'ru', 'pt-BR', 'pt-br', 'r', 'RU'];
   expect(languages.filter((code) => CARTESIA_LANGUAGE_RE.test(code))).toEqual(['', 'ru', 'pt-BR']);
-  expect(pauseChoices('9000')).toEqual([1200, 1700, 2500, 3500, 9000]);
+  expect(getPauseChoices('9000')).toEqual([1200, 1700, 2500, 3500, 9000]);
   expect(defaultVoiceFor('openai', ' Coral ')).toBe('coral');
   expect(defaultVoiceFor('deepseek', 'coral')).toBe('stella');
   const { tts, live } = normalizeConfig({ live: { provider: 'azure' } });
-  const form = { ...readVoiceForm(tts), provider: 'openai' };
-  expect(voicePatch(form, 'sk-1', live)).not.toHaveProperty('live');
+  const form = { ...toVoiceForm(tts), provider: 'openai' };
+  expect(buildVoicePatch(form, 'sk-1', live)).not.toHaveProperty('live');
 });

@@ -1,12 +1,12 @@
 import type { ConfigParity } from '../../engine/records/providerTypes';
-import { clampNumber } from '../fields';
+import { clampNumber } from '../formFields';
 
 export const STT_LANGUAGES: readonly string[] =
   'ar bn zh cs da nl en fi fr de el he hi hu id it ja ko ms no fa pl pt ro ru es sv th tr uk ur vi'.split(
     ' ',
   );
 
-/** How long the bot waits for more words, in milliseconds. */
+/** How long the bot waits for more speech, in milliseconds. */
 export const CALL_PAUSE_PRESETS: readonly number[] = [1200, 1700, 2500, 3500];
 export const DEFAULT_CALL_PAUSE_MS = 1700;
 
@@ -33,7 +33,7 @@ export interface ExtrasForm {
   cartesiaLanguage: string;
 }
 
-export function readExtrasForm(tts: ConfigParity['tts']): ExtrasForm {
+export function toExtrasForm(tts: ConfigParity['tts']): ExtrasForm {
   const { temperature = 0.7, topP = 0.7, speed = 1, mp3Bitrate = 128 } = tts.fishSynthesis ?? {};
   return {
     hearWith: tts.hearWith,
@@ -44,14 +44,14 @@ export function readExtrasForm(tts: ConfigParity['tts']): ExtrasForm {
     topP: String(topP),
     speed: String(speed),
     mp3Bitrate: String(mp3Bitrate),
-    // The engine never tells these.
+    // The engine never returns these values.
     cartesiaModel: '',
     cartesiaLanguage: '',
   };
 }
 
-/** The pauses to choose from, with a saved one that is none of the usual. */
-export const pauseChoices = (pause: string): number[] =>
+/** The presets, and the saved pause if it is not one of them. */
+export const getPauseChoices = (pause: string): number[] =>
   [...new Set([...CALL_PAUSE_PRESETS, Number(pause)])].sort((one, other) => one - other);
 
 type Synthesis = Record<'temperature' | 'topP' | 'speed' | 'mp3Bitrate', number>;
@@ -63,18 +63,17 @@ export const fishSynthesisSettings = (typed: Synthesis): Synthesis => ({
   mp3Bitrate: typed.mp3Bitrate === 64 ? 64 : 128,
 });
 
-interface Known {
-  /** The provider that speaks now. */
+interface SavedVoiceState {
   provider: string;
   hasElevenLabsKey: boolean;
-  /** The model of Fish Audio that is set; empty for its usual one. */
+  /** The selected Fish Audio model, or an empty text for the default. */
   fishModel?: string;
 }
 
-/** What a save changes: only what the saved provider and key can use. */
-export function extrasPatch(
+/** Returns the changes to save, without settings that the saved provider and key cannot use. */
+export function buildExtrasPatch(
   form: ExtrasForm,
-  { provider, hasElevenLabsKey, fishModel }: Known,
+  { provider, hasElevenLabsKey, fishModel }: SavedVoiceState,
 ): object {
   const pause = clampNumber(Number(form.pause), 500, 5000, DEFAULT_CALL_PAUSE_MS);
   const tts: Record<string, unknown> = {

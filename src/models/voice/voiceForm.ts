@@ -15,7 +15,7 @@ export interface VoiceForm {
   speed: string;
 }
 
-export const readVoiceForm = (tts: TtsSettings): VoiceForm => ({
+export const toVoiceForm = (tts: TtsSettings): VoiceForm => ({
   provider: tts.provider,
   voice: tts.voice,
   baseUrl: tts.baseUrl,
@@ -24,8 +24,11 @@ export const readVoiceForm = (tts: TtsSettings): VoiceForm => ({
   speed: String(tts.playbackRate || 1),
 });
 
-/** What a chosen provider changes in the form. The saved one brings its own settings back. */
-export function chooseProvider(
+/**
+ * Returns what changes in the form with another provider. The saved provider gets its saved
+ * settings back.
+ */
+export function changeProvider(
   provider: string,
   voice: string,
   saved: TtsSettings,
@@ -36,19 +39,18 @@ export function chooseProvider(
   return { provider, voice: defaultVoiceFor(provider, voice), model: '' };
 }
 
-/** The voice as it is saved. */
-export const savedVoice = ({ provider, voice }: VoiceForm): string => {
+export const getVoiceToSave = ({ provider, voice }: VoiceForm): string => {
   if (provider === 'openai') return voice.trim() || DEFAULT_OPENAI_VOICE;
   return isDirectKeyProvider(provider) ? voice.trim() : voice;
 };
 
-/** The change of the configuration that saves the form, with a key if one was typed. */
-export function voicePatch(form: VoiceForm, typedKey: string, live: EngineConfig['live']): object {
+/** Returns the change of the configuration, with the key if the user has entered one. */
+export function buildVoicePatch(form: VoiceForm, typedKey: string, live: EngineConfig['live']): object {
   const { provider, baseUrl, model, everyReply, speed } = form;
   const key = typedKey.trim();
   const tts = {
     provider,
-    voice: savedVoice(form),
+    voice: getVoiceToSave(form),
     baseUrl,
     model,
     everyReply,

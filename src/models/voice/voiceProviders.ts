@@ -3,7 +3,7 @@ interface VoiceProvider {
   label: string;
 }
 
-/** Who can speak. Only the first name is a word of the language. */
+/** The text-to-speech providers. Only the first label has a translation. */
 export const TTS_PROVIDERS: readonly VoiceProvider[] = [
   { id: 'system', label: 'Системный голос' },
   { id: 'chatterbox', label: 'Chatterbox' },
@@ -19,7 +19,7 @@ export const TTS_PROVIDERS: readonly VoiceProvider[] = [
 export const ttsProviderLabel = (id: string): string =>
   TTS_PROVIDERS.find((one) => one.id === id)?.label ?? id;
 
-/** The field of the voice settings that takes the key of a provider. */
+/** The configuration field for the key of each provider. */
 export const TTS_KEY_FIELDS: Readonly<Record<string, string | undefined>> = {
   elevenlabs: 'key',
   fish: 'fishKey',
@@ -29,7 +29,7 @@ export const TTS_KEY_FIELDS: Readonly<Record<string, string | undefined>> = {
 
 export type DirectKeyProvider = 'openai' | 'xai' | 'deepseek';
 
-/** Providers whose one key opens their voices and their chat models. */
+/** Providers whose key enables both their voices and their chat models. */
 export const DIRECT_KEY_TTS_PROVIDERS: Record<DirectKeyProvider, { field: string; name: string }> =
   {
     openai: { field: 'API-ключ OpenAI', name: 'OpenAI' },
@@ -55,15 +55,15 @@ export const OPENAI_VOICES: readonly string[] = [
 export const DEFAULT_OPENAI_VOICE = 'marin';
 const DEEPSEEK_VOICES: readonly string[] = ['stella', 'tide'];
 
-const plain = (voice: string) => voice.trim().toLowerCase();
+const normalizeVoice = (voice: string) => voice.trim().toLowerCase();
 
-export const isOpenAiVoice = (voice: string): boolean => OPENAI_VOICES.includes(plain(voice));
+export const isOpenAiVoice = (voice: string): boolean => OPENAI_VOICES.includes(normalizeVoice(voice));
 
-/** The voice with which a provider begins: the present one where it knows that. */
+/** Returns the initial voice of a provider, which is the current one if the provider has it. */
 export function defaultVoiceFor(provider: string, voice: string): string {
-  if (provider === 'openai') return isOpenAiVoice(voice) ? plain(voice) : DEFAULT_OPENAI_VOICE;
+  if (provider === 'openai') return isOpenAiVoice(voice) ? normalizeVoice(voice) : DEFAULT_OPENAI_VOICE;
   if (provider === 'deepseek')
-    return DEEPSEEK_VOICES.includes(plain(voice)) ? plain(voice) : 'stella';
+    return DEEPSEEK_VOICES.includes(normalizeVoice(voice)) ? normalizeVoice(voice) : 'stella';
   return '';
 }
 

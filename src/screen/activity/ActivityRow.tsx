@@ -20,7 +20,7 @@ function ActivityBadge({ status }: Pick<ActivityEvent, 'status'>) {
   );
 }
 
-const durationText = (ms: number): string =>
+const formatDuration = (ms: number): string =>
   ms < 1000 ? `${Math.round(ms)} ms` : `${(ms / 1000).toFixed(1)} s`;
 
 function ActivityDetails({ meta, deed, subject }: ActivityEvent) {
@@ -31,7 +31,7 @@ function ActivityDetails({ meta, deed, subject }: ActivityEvent) {
     source && `${t('источник')}: ${source}`,
     via && `${t('через')}: ${via}`,
     unattended && t('без присмотра'),
-    durationMs !== undefined && `${t('длительность')}: ${durationText(durationMs)}`,
+    durationMs !== undefined && `${t('длительность')}: ${formatDuration(durationMs)}`,
   ];
   return (
     <div className="act579-details">

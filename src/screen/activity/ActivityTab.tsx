@@ -23,37 +23,39 @@ import './ActivityTab.css';
 
 type Phase = 'loading' | 'ready' | 'error';
 
-/** The log of what the bots were allowed to do, read anew on request. */
+/** Loads the log of the bot's permission decisions, and reloads it on request. */
 function useDecisions(botId: string) {
   const { engine } = useWorkspace();
   const [decisions, setDecisions] = useState<ActivityEvent[]>([]);
   const [phase, setPhase] = useState<Phase>('loading');
-  const [round, setRound] = useState(0);
-  useEffect(() => onRefreshActivity(() => setRound((count) => count + 1)), []);
+  const [refreshCount, setRefreshCount] = useState(0);
+  useEffect(() => onRefreshActivity(() => setRefreshCount((count) => count + 1)), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another bot and a new round read anew
   useEffect(() => {
-    const reading = new AbortController();
+    const controller = new AbortController();
     setPhase((now) => (now === 'ready' ? now : 'loading'));
-    getDecisions579(engine.api, 200, reading.signal).then(
-      (answer) => {
-        if (reading.signal.aborted) return;
-        setDecisions(decisionsToActivityEvents(answer));
+    getDecisions579(engine.api, 200, controller.signal).then(
+      (response) => {
+        if (controller.signal.aborted) return;
+        setDecisions(decisionsToActivityEvents(response));
         setPhase('ready');
       },
-      () => reading.signal.aborted || setPhase('error'),
+      () => controller.signal.aborted || setPhase('error'),
     );
-    return () => reading.abort();
-  }, [engine, botId, round]);
+    return () => controller.abort();
+  }, [engine, botId, refreshCount]);
   return { decisions, phase };
 }
 
-function nameOfDay({ label, date }: ActivityDayGroup['day']): string {
+function formatDayLabel({ label, date }: ActivityDayGroup['day']): string {
   if (label === 'today') return translate('Сегодня');
   if (label === 'yesterday') return translate('Вчера');
   return formatTime(date, { day: 'numeric', month: 'long' });
 }
 
-/** Every tool that the bot used in this thread, and every permission that it asked for. */
+/**
+ * Lists the tools that the bot has used in this thread and the permissions that it has requested.
+ */
 export function ActivityTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -99,7 +101,7 @@ export function ActivityTab() {
         ))}
       {days.map(({ day, rows }) => (
         <section key={day.key} className="act579-day">
-          <h3>{nameOfDay(day)}</h3>
+          <h3>{formatDayLabel(day)}</h3>
           <ul>
             {rows.map((event) => (
               <ActivityRow

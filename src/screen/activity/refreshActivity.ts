@@ -5,7 +5,7 @@ export function onRefreshActivity(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Asks the open tab to read the log anew. */
+/** Makes the open activity tab reload its log. */
 export function refreshActivityTab(): void {
   for (const listener of listeners) listener();
 }

@@ -1,27 +1,27 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { normalizeBrowserUrl } from './addresses';
+import { normalizeBrowserUrl } from './browserUrls';
 import type { BrowserStream } from './useBrowserStream';
 import './AddressField.css';
 
 interface AddressFieldProps {
   stream: BrowserStream;
-  /** Resolves to whether the address was opened. */
+  /** Resolves to whether the page was opened. */
   onGo: (typed: string) => Promise<boolean>;
-  /** Why it was not, unless the engine says why. */
-  failure: string;
+  /** The error text for an address that was not opened, unless the engine sends a reason. */
+  errorText: string;
   placeholder?: string;
   disabled?: boolean;
   readOnly?: boolean;
 }
 
-/** Says which page is shown, and leads to another. */
-export function AddressField({ stream, onGo, failure, placeholder, ...rest }: AddressFieldProps) {
+/** Shows the URL of the page and opens another one. */
+export function AddressField({ stream, onGo, errorText, placeholder, ...rest }: AddressFieldProps) {
   const { t } = useI18n();
   const errorId = useId();
   const url = useStore(stream.state, (state) => state.url);
-  /** What is being typed; the page's own address while nobody types. */
+  /** The text that the user is typing, or null to show the page's URL. */
   const [typed, setTyped] = useState<string | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [isExplained, setIsExplained] = useState(false);
@@ -32,10 +32,10 @@ export function AddressField({ stream, onGo, failure, placeholder, ...rest }: Ad
     const address = typed ?? url;
     const hasOpened = await onGo(address);
     const { notice, control } = stream.state.get();
-    const wasAsked = control.controlling && normalizeBrowserUrl(address) !== null;
-    setIsExplained(wasAsked && Boolean(notice));
+    const wasSent = control.controlling && normalizeBrowserUrl(address) !== null;
+    setIsExplained(wasSent && Boolean(notice));
     setHasFailed(!hasOpened);
-    // On a phone this puts the keyboard away, and the page has room again.
+    // Closes the on-screen keyboard of phones, so that the page has more room.
     if (hasOpened) field?.blur();
   }
 
@@ -71,7 +71,7 @@ export function AddressField({ stream, onGo, failure, placeholder, ...rest }: Ad
       />
       {hasFailed && !isExplained && (
         <p id={errorId} className="field__error" role="alert">
-          {failure}
+          {errorText}
         </p>
       )}
     </form>

@@ -4,8 +4,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { normalizeBrowserUrl, sampleDomain } from './addresses';
-import { hasViewer } from './types';
+import { normalizeBrowserUrl, sampleDomain } from './browserUrls';
+import { hasViewer } from './browserState';
 import type { BrowserStream } from './useBrowserStream';
 import type { Steering } from './useSteering';
 import './BlankPageForm.css';
@@ -15,10 +15,10 @@ interface BlankPageFormProps {
   steering: Steering;
 }
 
-/** In place of an empty white page. */
+/** Replaces a blank page with a form that opens a website. */
 export function BlankPageForm({ stream, steering }: BlankPageFormProps) {
   const { t } = useI18n();
-  // Without a viewer there is no browser that could go somewhere.
+  // Without a viewer the browser is not running, so it cannot open a website.
   const canGo = useStore(stream.state, hasViewer);
   const errorId = useId();
   const [text, setText] = useState('');

@@ -7,7 +7,6 @@ interface DoneHandBackButtonProps extends ButtonProps {
   pending: boolean;
 }
 
-/** Gives control back to the bot. */
 export function DoneHandBackButton({ pending, ...rest }: DoneHandBackButtonProps) {
   const { t } = useI18n();
   return (

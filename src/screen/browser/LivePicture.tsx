@@ -9,7 +9,10 @@ interface LivePictureProps extends ImgHTMLAttributes<HTMLImageElement> {
   ref?: Ref<HTMLImageElement>;
 }
 
-/** The page as the bot sees it. It alone is drawn again for each new picture. */
+/**
+ * The live picture of the bot's browser. It is a separate component, so that a new frame renders
+ * nothing else.
+ */
 export function LivePicture({ stream, ...rest }: LivePictureProps) {
   const { t } = useI18n();
   const frame = useStore(stream.state, (state) => state.frame);

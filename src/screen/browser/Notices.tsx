@@ -5,11 +5,11 @@ import './Notices.css';
 
 interface NoticesProps {
   stream: BrowserStream;
-  /** Why the user's last step failed. */
+  /** Why the user's last action has failed. */
   error: string | null;
 }
 
-/** What went wrong, and what the engine has to say. */
+/** Shows errors, and notices from the engine. */
 export function Notices({ stream, error }: NoticesProps) {
   const { t } = useI18n();
   const notice = useStore(stream.state, (state) => state.notice);

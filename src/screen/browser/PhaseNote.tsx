@@ -5,17 +5,17 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { browserPhaseText } from './phaseText';
-import { hasEnded, isWaiting } from './types';
+import { hasEnded, isWaiting } from './browserState';
 import type { BrowserStream } from './useBrowserStream';
 import './PhaseNote.css';
 
-interface StageWordsProps {
+interface StageMessageProps {
   icon: ReactNode;
   title: string;
   children?: ReactNode;
 }
 
-export function StageWords({ icon, title, children }: StageWordsProps) {
+export function StageMessage({ icon, title, children }: StageMessageProps) {
   return (
     <div className="stage-words">
       {icon}
@@ -25,29 +25,29 @@ export function StageWords({ icon, title, children }: StageWordsProps) {
   );
 }
 
-/** Why no picture comes; over the last one when there is one. */
+/** Explains why there is no live picture. Covers the last picture if there is one. */
 export function PhaseNote({ stream }: { stream: BrowserStream }) {
   const { t } = useI18n();
   const phase = useStore(stream.state, (state) => state.phase);
-  // With a picture the notice stands below it.
+  // If there is a picture, the notice is shown below it instead.
   const notice = useStore(stream.state, ({ frame, notice }) => (frame === null ? notice : null));
   const text = t(useStore(stream.state, browserPhaseText));
-  const isComing = useStore(stream.state, isWaiting);
-  const isOver = useStore(stream.state, hasEnded);
+  const isLoading = useStore(stream.state, isWaiting);
+  const isStopped = useStore(stream.state, hasEnded);
   return (
-    <StageWords
-      icon={isComing ? <Spinner label={text} /> : <Globe aria-hidden="true" />}
+    <StageMessage
+      icon={isLoading ? <Spinner label={text} /> : <Globe aria-hidden="true" />}
       title={text}
     >
       {phase === 'none' && !notice && (
         <p>{t('Браузер пока не открыт — откроется автоматически, когда бот зайдёт на сайт')}</p>
       )}
       {notice && <p>{notice}</p>}
-      {isOver && (
+      {isStopped && (
         <Button size="sm" onClick={stream.restart}>
           {t('Проверить снова')}
         </Button>
       )}
-    </StageWords>
+    </StageMessage>
   );
 }

@@ -2,34 +2,34 @@ import { Plus, X } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import type { BrowserTab } from './types';
+import type { BrowserTab } from './browserState';
 import type { BrowserStream } from './useBrowserStream';
 import './TabStrip.css';
 
 interface TabStripProps {
   stream: BrowserStream;
-  /** Tabs can also be opened and closed. */
-  isFull?: boolean;
+  /** Whether the user can also open and close tabs. */
+  canEdit?: boolean;
 }
 
-const idOf = ({ tabId }: BrowserTab) => `browser-tab-${tabId}`;
+const getTabElementId = ({ tabId }: BrowserTab) => `browser-tab-${tabId}`;
 
-/** The tabs of the bot's browser. A single one needs no choice. */
-export function TabStrip({ stream, isFull = false }: TabStripProps) {
+/** The tabs of the bot's browser. A single tab is hidden unless tabs can be edited. */
+export function TabStrip({ stream, canEdit = false }: TabStripProps) {
   const { t } = useI18n();
   const { driver, state } = stream;
   const tabs = useStore(state, (now) => now.tabs);
   const isControlling = useStore(state, ({ control }) => control.controlling);
-  if (!isFull && tabs.length < 2) return null;
+  if (!canEdit && tabs.length < 2) return null;
 
   return (
     <div className="tab-strip">
-      {/* The list holds nothing but tabs, though a button stands behind each. */}
+      {/* `aria-owns` is needed because a tablist may only contain tabs, but each tab here has a close button beside it. */}
       {tabs.length > 0 && (
         <span
           role="tablist"
           aria-label={t('Вкладки браузера')}
-          aria-owns={tabs.map(idOf).join(' ')}
+          aria-owns={tabs.map(getTabElementId).join(' ')}
         />
       )}
       {tabs.map((tab) => {
@@ -38,7 +38,7 @@ export function TabStrip({ stream, isFull = false }: TabStripProps) {
           <span key={tabId} className={active ? 'tab-strip__tab is-active' : 'tab-strip__tab'}>
             <button
               type="button"
-              id={idOf(tab)}
+              id={getTabElementId(tab)}
               role="tab"
               aria-selected={active}
               title={title || url}
@@ -47,7 +47,7 @@ export function TabStrip({ stream, isFull = false }: TabStripProps) {
             >
               {title || url.replace(/^https?:\/\//, '') || t('Новая вкладка')}
             </button>
-            {isFull && (
+            {canEdit && (
               <IconButton
                 label={t('Закрыть вкладку')}
                 disabled={!isControlling}
@@ -59,7 +59,7 @@ export function TabStrip({ stream, isFull = false }: TabStripProps) {
           </span>
         );
       })}
-      {isFull && (
+      {canEdit && (
         <IconButton
           label={t('Новая вкладка')}
           disabled={!isControlling}

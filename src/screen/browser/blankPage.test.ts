@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { isBlankBrowserPage } from './blankPage';
-import { initialBrowserState } from './types';
+import { initialBrowserState } from './browserState';
 
 const tab = (url: string, active = true) => ({ tabId: 't1', title: '', url, active });
 

@@ -1,6 +1,6 @@
-import type { BrowserState } from './types';
+import type { BrowserState } from './browserState';
 
-/** Whether the page has nothing to show: then the user is asked for an address in its place. */
+/** Whether the browser shows an empty page. The form for an address then replaces it. */
 export function isBlankBrowserPage({ phase, tabs, url, frame }: BrowserState): boolean {
   const active = tabs.find((tab) => tab.active);
   if (phase === 'none' || (tabs.length > 0 && !active)) return true;

@@ -1,34 +1,37 @@
-import type { BrowserInput, BrowserInputBatch } from './types';
+import type { BrowserInput, BrowserInputBatch } from './browserState';
 
-const MOST_WAITING = 96;
-const MOST_AT_ONCE = 64;
+const MAX_QUEUED = 96;
+const MAX_BATCH_SIZE = 64;
 
 const isMove = ({ eventType }: BrowserInput) => eventType === 'mouseMoved';
 
-/** What must arrive in any case, or a key or button stays pressed. */
+/** Release events must always arrive. A key or button would stay pressed otherwise. */
 const isRelease = ({ eventType }: BrowserInput) =>
   eventType === 'mouseReleased' || eventType === 'keyUp';
 
-interface Options {
+interface InputQueueOptions {
   canSend: () => boolean;
-  /** Resolves to false when the input did not arrive. */
+  /** Resolves to false if the input was not delivered. */
   send: (input: BrowserInput | BrowserInputBatch) => Promise<boolean>;
 }
 
-/** Sends input in its order, one request after the other. Only the last of many moves counts. */
-export function createInputQueue({ canSend, send }: Options) {
-  let waiting: BrowserInput[] = [];
+/**
+ * Sends input events in order, one request at a time. Consecutive mouse moves are merged into the
+ * last one.
+ */
+export function createInputQueue({ canSend, send }: InputQueueOptions) {
+  let queue: BrowserInput[] = [];
   let sending: Promise<void> | null = null;
 
   async function sendAll(): Promise<void> {
-    // What belongs together, as a key and its letter, travels together.
+    // Waits for a microtask, so that events of the same key press are sent in one batch.
     await null;
-    while (waiting.length > 0 && canSend()) {
-      const events = waiting.splice(0, MOST_AT_ONCE);
+    while (queue.length > 0 && canSend()) {
+      const events = queue.splice(0, MAX_BATCH_SIZE);
       const [only] = events;
       const input = only && events.length === 1 ? only : { type: 'input_batch' as const, events };
       if (await send(input)) continue;
-      waiting = [...events, ...waiting].filter(isRelease);
+      queue = [...events, ...queue].filter(isRelease);
       return;
     }
   }
@@ -43,20 +46,20 @@ export function createInputQueue({ canSend, send }: Options) {
   return {
     flush,
     add(input: BrowserInput | BrowserInputBatch): void {
-      const last = waiting.at(-1);
+      const last = queue.at(-1);
       if (input.type !== 'input_batch' && isMove(input) && last && isMove(last)) {
-        waiting[waiting.length - 1] = input;
+        queue[queue.length - 1] = input;
         return;
       }
-      waiting.push(...(input.type === 'input_batch' ? input.events : [input]));
-      if (waiting.length > MOST_WAITING) waiting = waiting.filter((one) => !isMove(one));
+      queue.push(...(input.type === 'input_batch' ? input.events : [input]));
+      if (queue.length > MAX_QUEUED) queue = queue.filter((one) => !isMove(one));
       void flush();
     },
-    keepReleases(): void {
-      waiting = waiting.filter(isRelease);
+    dropAllButReleases(): void {
+      queue = queue.filter(isRelease);
     },
     clear(): void {
-      waiting = [];
+      queue = [];
     },
   };
 }

@@ -1,121 +1,121 @@
 import type { RawRecord } from '../../engine/records/coerce';
 import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
-import { jsonOf } from './actionCalls';
+import { readJson } from './actionClient';
 
-const RETRY_AFTER = [1000, 2000, 4000, 8000, 15_000];
-const STALLED_AFTER = 25_000;
-const LOOK_EVERY = 5000;
+const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000];
+const STALL_TIMEOUT_MS = 25_000;
+const STALL_CHECK_INTERVAL_MS = 5000;
 
-/** The engine ends the stream: for good, or until the next try. */
-export type Stop = 'final' | 'retry' | undefined;
+/** Whether the engine has ended the stream for good, or until the next attempt. */
+export type StopMode = 'final' | 'retry' | undefined;
 
-interface Options {
+interface LiveStreamOptions {
   fetch: typeof fetch;
-  address(): string;
+  getUrl(): string;
   onConnect(): void;
-  onEvent(event: StreamEvent): Stop;
-  /** An answer that is no stream. Gives whether to try again. */
-  onRefusal(status: number, body: RawRecord): boolean;
-  /** The line is lost and will be taken up again, or not any more. */
-  onLoss(isTriedAgain: boolean): void;
+  onEvent(event: StreamEvent): StopMode;
+  /** Called for a response that is not an event stream. Returns whether to retry. */
+  onErrorResponse(status: number, body: RawRecord): boolean;
+  /** Called when the connection is lost. */
+  onDisconnect(willRetry: boolean): void;
 }
 
-/**
- * Keeps a stream of server events open: it notices a line that has fallen silent, and takes a lost
- * one up again, later and later.
- */
-export function createLiveStream(options: Options) {
+/** Keeps an event stream open. Detects stalled connections, and reconnects with growing delays. */
+export function createLiveStream(options: LiveStreamOptions) {
   let current: AbortController | null = null;
   let lastBytesAt = 0;
-  /** The engine has confirmed this line, and keeps it busy from now on. */
-  let isSteady = false;
-  let failures = 0;
-  let retry: ReturnType<typeof setTimeout> | undefined;
-  let watch: ReturnType<typeof setInterval> | undefined;
+  /**
+   * Whether the engine has confirmed this connection. It then sends heartbeats, so silence means
+   * that the connection has stalled.
+   */
+  let isConfirmed = false;
+  let retryCount = 0;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  let stallTimer: ReturnType<typeof setInterval> | undefined;
 
   function end(): void {
-    clearTimeout(retry);
-    clearInterval(watch);
+    clearTimeout(retryTimer);
+    clearInterval(stallTimer);
     current?.abort();
     current = null;
   }
 
   async function connect(): Promise<void> {
-    const own = new AbortController();
-    current = own;
-    isSteady = false;
+    const controller = new AbortController();
+    current = controller;
+    isConfirmed = false;
     options.onConnect();
     let response: Response;
     try {
-      response = await options.fetch(options.address(), {
+      response = await options.fetch(options.getUrl(), {
         headers: { accept: 'text/event-stream' },
         credentials: 'include',
-        signal: own.signal,
+        signal: controller.signal,
       });
     } catch {
-      if (current === own) retryLater();
+      if (current === controller) scheduleRetry();
       return;
     }
-    if (current !== own) return;
+    if (current !== controller) return;
     const isStream = response.headers.get('content-type')?.includes('text/event-stream');
-    if (response.ok && isStream && response.body) return read(response.body, own);
-    const refusal = await jsonOf(response);
-    if (current !== own) return;
+    if (response.ok && isStream && response.body) return read(response.body, controller);
+    const refusal = await readJson(response);
+    if (current !== controller) return;
     current = null;
-    if (options.onRefusal(response.status, refusal)) retryLater();
+    if (options.onErrorResponse(response.status, refusal)) scheduleRetry();
   }
 
-  async function read(body: ReadableStream<Uint8Array>, own: AbortController): Promise<void> {
+  async function read(body: ReadableStream<Uint8Array>, controller: AbortController): Promise<void> {
     const parse = createEventParser();
     const decoder = new TextDecoder();
     const reader = body.getReader();
-    let stop: Stop;
+    let stop: StopMode;
     lastBytesAt = Date.now();
     try {
       while (!stop) {
         const { done, value } = await reader.read();
-        if (done || current !== own) break;
+        if (done || current !== controller) break;
         lastBytesAt = Date.now();
         for (const event of parse(decoder.decode(value, { stream: true }))) {
           stop = options.onEvent(event);
-          // Whoever hears of the event may end the stream.
-          if (stop || current !== own) break;
+          // A handler of the event may have ended the stream.
+          if (stop || current !== controller) break;
         }
       }
     } catch {
-      // A lost line is taken up again below.
+      // The code below reconnects after a network error.
     }
-    if (current !== own) return;
-    own.abort();
+    if (current !== controller) return;
+    controller.abort();
     current = null;
-    if (stop !== 'final') retryLater();
+    if (stop !== 'final') scheduleRetry();
   }
 
-  function retryLater(): void {
-    const delay = RETRY_AFTER[failures];
-    options.onLoss(delay !== undefined);
+  function scheduleRetry(): void {
+    const delay = RETRY_DELAYS_MS[retryCount];
+    options.onDisconnect(delay !== undefined);
     if (delay === undefined) return;
-    failures += 1;
-    retry = setTimeout(connect, delay);
+    retryCount += 1;
+    retryTimer = setTimeout(connect, delay);
   }
 
   return {
     start(): void {
       end();
-      failures = 0;
-      watch = setInterval(() => {
-        if (isSteady && Date.now() - lastBytesAt > STALLED_AFTER) current?.abort();
-      }, LOOK_EVERY);
+      retryCount = 0;
+      stallTimer = setInterval(() => {
+        if (isConfirmed && Date.now() - lastBytesAt > STALL_TIMEOUT_MS) current?.abort();
+      }, STALL_CHECK_INTERVAL_MS);
       void connect();
     },
     end,
     isOpen: () => current !== null,
-    /** The line works: the next loss counts as the first. */
+    /** Marks the connection as working, which resets the retry delays. */
     confirm(): void {
-      isSteady = true;
-      failures = 0;
+      isConfirmed = true;
+      retryCount = 0;
     },
-    /** Takes the line up anew, as after a loss. */
-    renew: (): void => current?.abort(),
+    /** Aborts the connection, which then reconnects as after a network error. */
+    reconnect: (): void => current?.abort(),
   };
 }

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { createPageGestures, type PagePress, type TouchUse } from './pageGestures';
-import type { BrowserInput, BrowserInputBatch, MouseInput } from './types';
+import { createPageGestures, type PagePointerEvent, type TouchMode } from './pageGestures';
+import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
 
-/** A page of 400 × 400 whose picture stands at the corner of the window. */
-function play(touch: TouchUse, pointerType = 'touch') {
+/** A page of 400 × 400 pixels whose picture is in the top left corner of the window. */
+function play(touch: TouchMode, pointerType = 'touch') {
   const sent: string[] = [];
   const describe = (one: BrowserInput) => {
     const { eventType, x, y, deltaY, button } = one as MouseInput;
@@ -26,7 +26,7 @@ function play(touch: TouchUse, pointerType = 'touch') {
     ({
       ...{ pointerType, clientX, clientY, buttons, button: 0, detail: 0 },
       ...{ altKey: false, ctrlKey: false, metaKey: false, shiftKey: false },
-    }) satisfies PagePress;
+    }) satisfies PagePointerEvent;
   return {
     sent,
     down: (x: number, y: number) => gestures.down(at(x, y), page),
@@ -66,7 +66,8 @@ it('presses only, or scrolls only, as the user has chosen', () => {
   scrolling.move(50, 188);
   scrolling.move(50, 900);
   scrolling.up(50, 900);
-  // A step for each 28 pixels, the rest kept; at most 20 at a time, beside the picture in its middle.
+  // One wheel step per 28 pixels, at most 20 steps at a time. The remainder is kept. Outside the
+  // picture the steps go to the page's center.
   expect(scrolling.sent).toEqual([
     'wheel 360 at 50,200',
     'wheel 120 at 50,188',

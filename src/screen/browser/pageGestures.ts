@@ -7,37 +7,37 @@ import {
   tapInput,
   wheelInput,
 } from './pageInput';
-import type { BrowserInput, BrowserInputBatch, MouseInput } from './types';
+import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
 
-/** What a finger does in the page: scroll it like a sheet, only press, or only scroll. */
-export type TouchUse = 'drag' | 'tap' | 'scroll';
+/** How touches act on the page: "drag" scrolls and taps, "tap" only taps, "scroll" only scrolls. */
+export type TouchMode = 'drag' | 'tap' | 'scroll';
 
-const MOVED_AFTER = 10;
-const WHEEL_EVERY = 28;
-const WHEEL_STEP = 120;
-const MOST_STEPS = 20;
+const DRAG_THRESHOLD_PX = 10;
+const PIXELS_PER_STEP = 28;
+const WHEEL_DELTA = 120;
+const MAX_STEPS = 20;
 
-const limitSteps = (steps: number) => Math.min(MOST_STEPS, Math.max(-MOST_STEPS, steps));
+const limitSteps = (steps: number) => Math.min(MAX_STEPS, Math.max(-MAX_STEPS, steps));
 
-/** Turns the way of a finger into steps of a wheel, and keeps what is no whole step yet. */
-export function accumulateWheel(rest: number, way: number): { steps: number; rest: number } {
-  const sum = rest + way;
-  const steps = Math.trunc(sum / WHEEL_EVERY);
-  return { steps: limitSteps(steps), rest: sum - steps * WHEEL_EVERY };
+/** Converts a touch movement into wheel steps, and returns the remaining distance. */
+export function accumulateWheel(rest: number, distance: number): { steps: number; rest: number } {
+  const sum = rest + distance;
+  const steps = Math.trunc(sum / PIXELS_PER_STEP);
+  return { steps: limitSteps(steps), rest: sum - steps * PIXELS_PER_STEP };
 }
 
-/** Some steps of a wheel, down when the number is positive. */
+/** Creates a wheel event. Positive steps scroll down. */
 export const wheelSteps = (point: PagePoint, steps: number): MouseInput =>
-  wheelInput(point, 0, limitSteps(steps) * WHEEL_STEP);
+  wheelInput(point, 0, limitSteps(steps) * WHEEL_DELTA);
 
-/** The parts of a pointer event that count. */
-export interface PagePress {
+/** The used fields of a pointer event. */
+export interface PagePointerEvent {
   pointerType: string;
   clientX: number;
   clientY: number;
   button: number;
   buttons: number;
-  /** How many clicks in a row. */
+  /** The number of clicks in a row. */
   detail: number;
   altKey: boolean;
   ctrlKey: boolean;
@@ -45,88 +45,89 @@ export interface PagePress {
   shiftKey: boolean;
 }
 
-interface Page {
-  touch: TouchUse;
-  /** Null beside the picture. */
+interface GestureTarget {
+  touch: TouchMode;
+  /** Returns null for a point outside the picture. */
   pointAt(pointer: Point): PagePoint | null;
   middle(): PagePoint;
   send(input: BrowserInput | BrowserInputBatch): void;
 }
 
-const clicksOf = ({ detail }: PagePress) => Math.min(3, Math.max(1, detail || 1));
+const getClickCount = ({ detail }: PagePointerEvent) => Math.min(3, Math.max(1, detail || 1));
 
-/** What the pointer does in the page of the bot's browser while the user steers it. */
+/** Converts pointer events into mouse and wheel input for the bot's browser. */
 export function createPageGestures() {
   let finger: { start: Point; lastY: number; rest: number; hasMoved: boolean } | null = null;
-  /** Where the button that is held was last over the page. */
+  /** The pressed mouse button, and its last position on the page. */
   let pressed: { point: PagePoint; button: MouseInput['button'] } | null = null;
 
-  const isFinger = ({ pointerType }: PagePress, { touch }: Page) =>
+  const isFinger = ({ pointerType }: PagePointerEvent, { touch }: GestureTarget) =>
     touch === 'scroll' || pointerType === 'touch' || (pointerType === 'pen' && touch === 'tap');
 
-  const pointOf = (press: PagePress, page: Page) =>
-    page.pointAt({ x: press.clientX, y: press.clientY });
+  const getPagePoint = (event: PagePointerEvent, page: GestureTarget) =>
+    page.pointAt({ x: event.clientX, y: event.clientY });
 
-  function scroll(press: PagePress, page: Page): void {
+  function scroll(event: PagePointerEvent, page: GestureTarget): void {
     if (!finger) return;
-    const way = finger.lastY - press.clientY;
-    const point = pointOf(press, page);
+    const distance = finger.lastY - event.clientY;
+    const point = getPagePoint(event, page);
     if (page.touch === 'scroll') {
-      const { steps, rest } = accumulateWheel(finger.rest, way);
+      const { steps, rest } = accumulateWheel(finger.rest, distance);
       finger.rest = rest;
       if (steps !== 0) page.send(wheelSteps(point ?? page.middle(), steps));
     } else if (page.touch === 'tap' || !finger.hasMoved || !point) return;
-    else page.send(wheelInput(point, 0, way));
-    finger.lastY = press.clientY;
+    else page.send(wheelInput(point, 0, distance));
+    finger.lastY = event.clientY;
   }
 
   return {
-    down(press: PagePress, page: Page): void {
-      const point = pointOf(press, page);
-      if (isFinger(press, page)) {
+    down(event: PagePointerEvent, page: GestureTarget): void {
+      const point = getPagePoint(event, page);
+      if (isFinger(event, page)) {
         if (!point && page.touch === 'drag') return;
-        const start = { x: press.clientX, y: press.clientY };
+        const start = { x: event.clientX, y: event.clientY };
         finger = { start, lastY: start.y, rest: 0, hasMoved: false };
       } else if (point) {
-        const button = mouseButtonName(press.button);
+        const button = mouseButtonName(event.button);
         pressed = { point, button };
-        page.send(mouseInput('mousePressed', point, button, clicksOf(press), modifierBits(press)));
+        page.send(mouseInput('mousePressed', point, button, getClickCount(event), modifierBits(event)));
       }
     },
 
-    move(press: PagePress, page: Page): void {
-      if (isFinger(press, page)) {
+    move(event: PagePointerEvent, page: GestureTarget): void {
+      if (isFinger(event, page)) {
         if (!finger) return;
         const { x, y } = finger.start;
-        finger.hasMoved ||= Math.hypot(press.clientX - x, press.clientY - y) > MOVED_AFTER;
-        scroll(press, page);
+        finger.hasMoved ||= Math.hypot(event.clientX - x, event.clientY - y) > DRAG_THRESHOLD_PX;
+        scroll(event, page);
         return;
       }
-      const point = pointOf(press, page);
+      const point = getPagePoint(event, page);
       if (!point) return;
       if (pressed) pressed.point = point;
-      const button = press.buttons & 1 ? 'left' : 'none';
-      page.send(mouseInput('mouseMoved', point, button, 0, modifierBits(press)));
+      const button = event.buttons & 1 ? 'left' : 'none';
+      page.send(mouseInput('mouseMoved', point, button, 0, modifierBits(event)));
     },
 
-    up(press: PagePress, page: Page): void {
-      if (isFinger(press, page)) {
-        const point = pointOf(press, page);
+    up(event: PagePointerEvent, page: GestureTarget): void {
+      if (isFinger(event, page)) {
+        const point = getPagePoint(event, page);
         const isTap = finger && !finger.hasMoved && page.touch !== 'scroll';
         finger = null;
         if (isTap && point) page.send(tapInput(point));
         return;
       }
-      // A button that is let go beside the picture must not stay pressed in the page.
-      const point = pointOf(press, page) ?? pressed?.point;
+      // If the button is released outside the picture, the last position on the page is used. The
+      // button would stay pressed otherwise.
+      const point = getPagePoint(event, page) ?? pressed?.point;
       pressed = null;
       if (!point) return;
-      const button = mouseButtonName(press.button);
-      page.send(mouseInput('mouseReleased', point, button, clicksOf(press), modifierBits(press)));
+      const button = mouseButtonName(event.button);
+      page.send(mouseInput('mouseReleased', point, button, getClickCount(event), modifierBits(event)));
     },
 
-    /** Something else has taken the pointer away. */
-    cancel(page: Page): void {
+    /** Releases a pressed button when the browser cancels the pointer. */
+    cancel(page: GestureTarget): void {
       finger = null;
       if (pressed) page.send(mouseInput('mouseReleased', pressed.point, pressed.button, 1));
       pressed = null;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   clientToPagePoint,
   keyEventToInput,
-  pageStepOf,
+  getHistoryShortcut,
   textInputs,
   windowsKeyCode,
 } from './pageInput';
@@ -50,7 +50,7 @@ it.each([
 
 it('knows the keys that lead from page to page, where they have no other meaning', () => {
   const press = (key: string, isMac = false, more = {}) =>
-    pageStepOf({ ...none, altKey: true, key, ...more }, isMac);
+    getHistoryShortcut({ ...none, altKey: true, key, ...more }, isMac);
   expect(['ArrowLeft', 'ArrowRight', 'a'].map((key) => press(key))).toEqual([
     'back',
     'forward',

@@ -1,33 +1,33 @@
 import type { Point, Size } from '../../shell/kit/zoomView';
-import type { BrowserInput, BrowserInputBatch, KeyInput, MouseInput } from './types';
+import type { BrowserInput, BrowserInputBatch, KeyInput, MouseInput } from './browserState';
 
-/** A place in the page, in its own pixels. */
+/** A point in CSS pixels of the page. */
 export type PagePoint = Point;
 
-const LARGEST = 8192;
-const LONGEST_TEXT = 4096;
+const MAX_COORDINATE = 8192;
+const MAX_TEXT_LENGTH = 4096;
 
 const clamp = (value: number, low: number, high: number): number =>
   Math.min(high, Math.max(low, Number.isFinite(value) ? value : 0));
 
-const hundredths = (value: number) => Math.round(value * 100) / 100;
+const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
-/** The size of the page behind a picture of it. */
+/** Returns the page size, or the size of the picture if the page size is unknown. */
 export function frameSize(viewport: Size | null, picture: HTMLImageElement | null): Size | null {
   if (viewport && viewport.width > 0 && viewport.height > 0) return viewport;
   if (!picture?.naturalWidth || !picture.naturalHeight) return null;
   return { width: picture.naturalWidth, height: picture.naturalHeight };
 }
 
-/** For what has no place of its own in the page. */
-export function middleOfPage(viewport: Size | null): PagePoint {
+/** The position for input that has no point on the page. */
+export function getPageCenter(viewport: Size | null): PagePoint {
   const { width, height } = viewport ?? { width: 1280, height: 800 };
   return { x: Math.round(width / 2), y: Math.round(height / 2) };
 }
 
 /**
- * Where a pointer in the window meets the page. The picture stands whole in the middle of its box;
- * null beside it.
+ * Converts a point in the window to a point on the page. The picture is centered in its box.
+ * Returns null for a point outside the picture.
  */
 export function clientToPagePoint(
   pointer: PagePoint,
@@ -36,13 +36,13 @@ export function clientToPagePoint(
 ): PagePoint | null {
   if (!page || !(box.width > 0 && box.height > 0 && page.width > 0 && page.height > 0)) return null;
   const scale = Math.min(box.width / page.width, box.height / page.height);
-  const drawn = { width: page.width * scale, height: page.height * scale };
-  const x = pointer.x - box.left - (box.width - drawn.width) / 2;
-  const y = pointer.y - box.top - (box.height - drawn.height) / 2;
-  if (x < 0 || y < 0 || x > drawn.width || y > drawn.height) return null;
+  const displayed = { width: page.width * scale, height: page.height * scale };
+  const x = pointer.x - box.left - (box.width - displayed.width) / 2;
+  const y = pointer.y - box.top - (box.height - displayed.height) / 2;
+  if (x < 0 || y < 0 || x > displayed.width || y > displayed.height) return null;
   return {
-    x: hundredths(clamp(x / scale, 0, Math.min(page.width, LARGEST))),
-    y: hundredths(clamp(y / scale, 0, Math.min(page.height, LARGEST))),
+    x: roundToHundredths(clamp(x / scale, 0, Math.min(page.width, MAX_COORDINATE))),
+    y: roundToHundredths(clamp(y / scale, 0, Math.min(page.height, MAX_COORDINATE))),
   };
 }
 
@@ -59,7 +59,7 @@ export const modifierBits = ({ altKey, ctrlKey, metaKey, shiftKey }: Modifiers):
 export const mouseButtonName = (button: number): MouseInput['button'] =>
   (['left', 'middle', 'right'] as const)[button] ?? 'none';
 
-const inPage = ({ x, y }: PagePoint) => ({ x: clamp(x, 0, LARGEST), y: clamp(y, 0, LARGEST) });
+const clampPoint = ({ x, y }: PagePoint) => ({ x: clamp(x, 0, MAX_COORDINATE), y: clamp(y, 0, MAX_COORDINATE) });
 
 export function mouseInput(
   eventType: MouseInput['eventType'],
@@ -71,7 +71,7 @@ export function mouseInput(
   return {
     type: 'input_mouse',
     eventType,
-    ...inPage(point),
+    ...clampPoint(point),
     button,
     clickCount: clamp(Math.round(clickCount), 0, 3),
     modifiers: clamp(Math.round(modifiers), 0, 15),
@@ -87,7 +87,7 @@ export function wheelInput(
   return {
     type: 'input_mouse',
     eventType: 'mouseWheel',
-    ...inPage(point),
+    ...clampPoint(point),
     button: 'none',
     deltaX: clamp(deltaX, -10_000, 10_000),
     deltaY: clamp(deltaY, -10_000, 10_000),
@@ -95,7 +95,7 @@ export function wheelInput(
   };
 }
 
-/** What a finger does that touches the page for a moment. */
+/** The mouse events of a tap. */
 export const tapInput = (point: PagePoint): BrowserInputBatch => ({
   type: 'input_batch',
   events: [
@@ -122,7 +122,7 @@ const keyCodes: Record<string, number> = {
   Delete: 46,
 };
 
-/** Pages that are older than key names ask for these numbers. */
+/** Older web pages read these key codes instead of key names. */
 export function windowsKeyCode(key: string): number {
   const known = Object.hasOwn(keyCodes, key) ? keyCodes[key] : undefined;
   if (known !== undefined) return known;
@@ -130,8 +130,10 @@ export function windowsKeyCode(key: string): number {
   return key.length === 1 && /^[A-Z\d]/.test(upper) ? upper.charCodeAt(0) : 0;
 }
 
-/** The keys by which every browser goes from page to page. On a Mac they move through a text. */
-export function pageStepOf(
+/**
+ * The Alt+Arrow shortcuts for back and forward. On a Mac these keys move the text cursor instead.
+ */
+export function getHistoryShortcut(
   event: Modifiers & { key: string },
   isMac = navigator.platform.startsWith('Mac'),
 ): 'back' | 'forward' | null {
@@ -142,7 +144,7 @@ export function pageStepOf(
 
 const noModifiers: Modifiers = { altKey: false, ctrlKey: false, metaKey: false, shiftKey: false };
 
-const unnamed = new Set(['', 'Unidentified', 'Dead', 'Process']);
+const ignoredKeys = new Set(['', 'Unidentified', 'Dead', 'Process']);
 
 interface KeyPress extends Modifiers {
   key: string;
@@ -150,38 +152,41 @@ interface KeyPress extends Modifiers {
   getModifierState?(name: string): boolean;
 }
 
-/** What a key press does in the page. A key that writes something brings its text along. */
+/**
+ * Converts a keyboard event into input for the page. Keys that type a character also send its
+ * text.
+ */
 export function keyEventToInput(direction: 'down' | 'up', event: KeyPress): KeyInput[] {
   const key = event.key.slice(0, 64);
-  if (unnamed.has(key)) return [];
-  // Windows tells of the key that writes @ and € on many keyboards as Ctrl and Alt.
+  if (ignoredKeys.has(key)) return [];
+  // Windows reports AltGr as Ctrl and Alt. On many keyboards it types characters such as @ and €.
   const isThirdLevel = key.length === 1 && event.getModifierState?.('AltGraph');
-  const held = isThirdLevel ? { ...noModifiers, shiftKey: event.shiftKey } : event;
+  const activeModifiers = isThirdLevel ? { ...noModifiers, shiftKey: event.shiftKey } : event;
   const press: KeyInput = {
     type: 'input_keyboard',
     eventType: direction === 'down' ? 'keyDown' : 'keyUp',
     key,
     code: (event.code ?? '').slice(0, 64),
-    modifiers: modifierBits(held),
+    modifiers: modifierBits(activeModifiers),
     windowsVirtualKeyCode: windowsKeyCode(key),
     ...(direction === 'down' && key === 'Enter' && { text: '\r' }),
   };
-  const isWriting = key.length === 1 && !held.ctrlKey && !held.metaKey;
+  const isWriting = key.length === 1 && !activeModifiers.ctrlKey && !activeModifiers.metaKey;
   if (direction === 'up' || !isWriting) return [press];
   return [press, { type: 'input_keyboard', eventType: 'char', text: key }];
 }
 
-/** A key that is pressed and let go. */
+/** A key press and its release. */
 export const keyPressInputs = (key: string): KeyInput[] =>
-  (['down', 'up'] as const).flatMap((way) =>
-    keyEventToInput(way, { ...noModifiers, key, code: key }),
+  (['down', 'up'] as const).flatMap((direction) =>
+    keyEventToInput(direction, { ...noModifiers, key, code: key }),
   );
 
 export function textInputs(text: string): BrowserInput[] {
   const inputs: BrowserInput[] = [];
   for (let start = 0, end = 0; start < text.length; start = end) {
-    end = start + LONGEST_TEXT;
-    // One half of a character means nothing to a page.
+    end = start + MAX_TEXT_LENGTH;
+    // Does not split a surrogate pair.
     if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end -= 1;
     inputs.push({ type: 'input_keyboard', eventType: 'char', text: text.slice(start, end) });
   }

@@ -1,6 +1,6 @@
-import type { BrowserState } from './types';
+import type { BrowserState } from './browserState';
 
-const texts: Record<BrowserState['phase'], string> = {
+const phaseTexts: Record<BrowserState['phase'], string> = {
   live: 'Браузер · эфир',
   connecting: 'Подключаем…',
   reconnecting: 'Переподключаем…',
@@ -13,9 +13,9 @@ const texts: Record<BrowserState['phase'], string> = {
   idle: 'Браузер выключен',
 };
 
-/** What the browser does now, as a text to translate. */
+/** Returns the state of the browser as a translation key. */
 export const browserPhaseText = ({
   phase,
   waitingReason,
 }: Pick<BrowserState, 'phase' | 'waitingReason'>): string =>
-  phase === 'waiting' && waitingReason === 'busy' ? 'Браузер занят другим окном' : texts[phase];
+  phase === 'waiting' && waitingReason === 'busy' ? 'Браузер занят другим окном' : phaseTexts[phase];

@@ -1,50 +1,50 @@
 import { asList, asRecord, type RawRecord } from '../../engine/records/coerce';
 import type { Size } from '../../shell/kit/zoomView';
-import { safePageUrl, tabIdPattern } from './addresses';
-import type { Stop } from './liveStream';
-import { cleanNotice } from './notice';
-import type { BrowserDownload, BrowserState, BrowserTab } from './types';
-import { noControl } from './types';
+import { safePageUrl, tabIdPattern } from './browserUrls';
+import type { StopMode } from './liveStream';
+import { cleanNotice } from './browserNotice';
+import type { BrowserDownload, BrowserState, BrowserTab } from './browserState';
+import { noControl } from './browserState';
 
 export const itemIdPattern = /^[\w-]{1,64}$/;
 
-const LONGEST_PICTURE = 4_200_000;
+const MAX_FRAME_LENGTH = 4_200_000;
 const base64 = /^[a-z\d+/]+=*$/i;
 
-export interface Reduced {
+export interface ReducedEvent {
   state: BrowserState;
-  /** The picture that is to be confirmed. */
+  /** The sequence number of a frame that has to be acknowledged. */
   ack?: number;
-  stop?: Stop;
+  stop?: StopMode;
 }
 
 export const clipText = (value: unknown, length = 512): string =>
   typeof value === 'string' ? value.slice(0, length) : '';
 
-const numberIn = (value: unknown): number =>
+const toNumber = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : 0;
 
-function readSize(width: unknown, height: unknown): Size | null {
-  const size = { width: Math.round(numberIn(width)), height: Math.round(numberIn(height)) };
+function parseSize(width: unknown, height: unknown): Size | null {
+  const size = { width: Math.round(toNumber(width)), height: Math.round(toNumber(height)) };
   return size.width > 0 && size.height > 0 ? size : null;
 }
 
-const readId = (data: RawRecord): string | null => {
+const parseId = (data: RawRecord): string | null => {
   const id = clipText(data.id, 64);
   return itemIdPattern.test(id) ? id : null;
 };
 
-function readTab(value: unknown): BrowserTab[] {
+function parseTab(value: unknown): BrowserTab[] {
   const { tabId, title, url, active } = asRecord(value);
   const id = clipText(tabId, 16);
   if (!tabIdPattern.test(id)) return [];
   return [{ tabId: id, title: clipText(title), url: safePageUrl(url), active: active === true }];
 }
 
-function showFrame(state: BrowserState, data: RawRecord): Reduced {
+function showFrame(state: BrowserState, data: RawRecord): ReducedEvent {
   const ack = Number.isSafeInteger(data.seq) && Number(data.seq) > 0 ? Number(data.seq) : undefined;
   const picture = data.data;
-  if (typeof picture !== 'string' || picture.length > LONGEST_PICTURE || !base64.test(picture)) {
+  if (typeof picture !== 'string' || picture.length > MAX_FRAME_LENGTH || !base64.test(picture)) {
     return { state, ack };
   }
   const { deviceWidth, deviceHeight } = asRecord(data.metadata);
@@ -57,12 +57,12 @@ function showFrame(state: BrowserState, data: RawRecord): Reduced {
       frame: `data:image/${format};base64,${picture}`,
       frameSeq: ack ?? state.frameSeq + 1,
       waitingReason: null,
-      viewport: state.viewport ?? readSize(deviceWidth, deviceHeight),
+      viewport: state.viewport ?? parseSize(deviceWidth, deviceHeight),
     },
   };
 }
 
-function readDialog(value: unknown) {
+function parseDialog(value: unknown) {
   const { type, message, defaultValue } = asRecord(value);
   if (typeof type !== 'string' || typeof message !== 'string') return null;
   return {
@@ -72,7 +72,7 @@ function readDialog(value: unknown) {
   };
 }
 
-function endWithError(state: BrowserState, data: RawRecord): Reduced {
+function endWithError(state: BrowserState, data: RawRecord): ReducedEvent {
   const ended = { ...state, viewerId: null, control: noControl };
   if (data.asleep === true) {
     return {
@@ -87,22 +87,22 @@ function endWithError(state: BrowserState, data: RawRecord): Reduced {
 }
 
 function addDownload(state: BrowserState, data: RawRecord): BrowserDownload[] {
-  const id = readId(data);
+  const id = parseId(data);
   if (id === null) return state.downloads;
   const fileName = clipText(data.fileName, 255).replace(/[\\/]/g, '_') || 'download';
-  const download = { id, fileName, sizeBytes: Math.max(0, numberIn(data.sizeBytes)) };
+  const download = { id, fileName, sizeBytes: Math.max(0, toNumber(data.sizeBytes)) };
   return [download, ...state.downloads.filter((one) => one.id !== id)].slice(0, 8);
 }
 
-const readOption = (value: unknown) => {
+const parseOption = (value: unknown) => {
   if (typeof value === 'string') return { label: value.slice(0, 200), disabled: false };
   const { label, text, disabled } = asRecord(value);
   return { label: clipText(label ?? text, 200), disabled: disabled === true };
 };
 
-type Change = (state: BrowserState, data: RawRecord) => Partial<BrowserState> | null;
+type EventReducer = (state: BrowserState, data: RawRecord) => Partial<BrowserState> | null;
 
-const changes: Record<string, Change> = {
+const eventReducers: Record<string, EventReducer> = {
   ready(state, data) {
     const viewerId = clipText(data.viewerId, 128);
     if (!viewerId) return null;
@@ -111,19 +111,19 @@ const changes: Record<string, Change> = {
     const waitingReason = isShown ? null : 'starting';
     return { viewerId, phase, waitingReason, notice: null, retryable: false };
   },
-  tabs: (_, data) => ({ tabs: asList(data.tabs).slice(0, 100).flatMap(readTab) }),
+  tabs: (_, data) => ({ tabs: asList(data.tabs).slice(0, 100).flatMap(parseTab) }),
   url: (_, data) => ({ url: safePageUrl(data.url) }),
   status: (state, data) => ({
     connected: data.connected === true,
     screencasting: data.screencasting === true,
-    viewport: readSize(data.viewportWidth, data.viewportHeight) ?? state.viewport,
+    viewport: parseSize(data.viewportWidth, data.viewportHeight) ?? state.viewport,
   }),
   control(state, { held, owned, controlling, dialog }) {
     const control = {
       held: held === true,
       owned: owned === true,
       controlling: controlling === true,
-      dialog: readDialog(dialog),
+      dialog: parseDialog(dialog),
     };
     const isNew = control.controlling && !state.control.controlling;
     return { control, inputHalted: !isNew && state.inputHalted };
@@ -133,7 +133,7 @@ const changes: Record<string, Change> = {
     waitingReason: clipText(data.reason, 32) || 'starting',
   }),
   fileChooser(_, data) {
-    const id = readId(data);
+    const id = parseId(data);
     if (id === null) return null;
     return { fileChooser: { id, multiple: data.multiple === true, accept: clipText(data.accept) } };
   },
@@ -141,9 +141,9 @@ const changes: Record<string, Change> = {
     fileChooser: fileChooser?.id === clipText(data.id, 64) ? null : fileChooser,
   }),
   selectPopup(_, data) {
-    const id = readId(data);
+    const id = parseId(data);
     if (id === null) return null;
-    const options = asList(data.options).slice(0, 500).map(readOption);
+    const options = asList(data.options).slice(0, 500).map(parseOption);
     const selectedIndex = Number.isInteger(data.selectedIndex) ? Number(data.selectedIndex) : -1;
     return { selectPopup: { id, options, selectedIndex } };
   },
@@ -152,11 +152,11 @@ const changes: Record<string, Change> = {
   download: (state, data) => ({ downloads: addDownload(state, data) }),
 };
 
-/** What an event of the stream changes. One that is damaged or unknown changes nothing. */
+/** Applies an event of the stream to the state. Ignores invalid and unknown events. */
 export function reduceBrowserEvent(
   state: BrowserState,
   { event, data }: { event: string; data: string },
-): Reduced {
+): ReducedEvent {
   let record: RawRecord;
   try {
     record = asRecord(JSON.parse(data));
@@ -165,6 +165,6 @@ export function reduceBrowserEvent(
   }
   if (event === 'frame') return showFrame(state, record);
   if (event === 'error') return endWithError(state, record);
-  const change = Object.hasOwn(changes, event) ? changes[event]?.(state, record) : null;
+  const change = Object.hasOwn(eventReducers, event) ? eventReducers[event]?.(state, record) : null;
   return { state: change ? { ...state, ...change } : state };
 }

@@ -3,33 +3,33 @@ import { createStore, type Store } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
 import type { Size } from '../../shell/kit/zoomView';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { stepOnScreen } from '../panel/screenMessages';
-import { type BrowserDriver, createBrowserDriver } from './driver';
-import { followPage, lookAgain } from './followPage';
-import { type BrowserState, initialBrowserState } from './types';
+import { findScreenStep } from '../panel/screenMessages';
+import { type BrowserDriver, createBrowserDriver } from './browserDriver';
+import { pauseWhenHidden, pollForBrowser } from './pauseWhenHidden';
+import { type BrowserState, initialBrowserState } from './browserState';
 
 export interface BrowserStream {
-  /** Pictures come thirty times a second: read it with `useStore`, and only what you need. */
+  /** Changes up to 30 times a second. Select only the needed fields with `useStore`. */
   state: Store<BrowserState>;
   driver: BrowserDriver | null;
-  /** Begins anew with the same bot and thread. */
+  /** Reconnects to the same bot and thread. */
   restart: () => void;
 }
 
-/** As wide as the panel shows the page, for views that do not measure their own place. */
-export function panelSize(): Size {
+/** The size of the page in the side panel, for views that do not measure their own stage. */
+export function getPanelSize(): Size {
   const panel = document.querySelector('[data-side577]');
   const width = Math.max(240, Math.round((panel?.clientWidth ?? window.innerWidth) - 24));
   return { width, height: Math.round(width * 0.625) };
 }
 
 /**
- * Who steers the browser in one tab of the panel and opens another goes on steering there: its
- * driver takes this viewer over.
+ * The viewer that was in control when its view was closed. If another tab of the panel opens the
+ * same browser, its driver continues as this viewer, so that the user stays in control.
  */
-let lastInControl: { place: string; viewerId: string | null } | null = null;
+let lastControlledViewer: { place: string; viewerId: string | null } | null = null;
 
-/** Watches the browser of a bot for as long as the component lives. */
+/** Connects to the browser of a bot while the component is mounted. */
 export function useBrowserStream(
   botId: string,
   threadId: string,
@@ -38,42 +38,42 @@ export function useBrowserStream(
   const { engine } = useWorkspace();
   const [state] = useState(() => createStore(initialBrowserState));
   const [driver, setDriver] = useState<BrowserDriver | null>(null);
-  const [round, setRound] = useState(0);
+  const [restartCount, setRestartCount] = useState(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new round takes a new driver
   useEffect(() => {
     if (!isEnabled || !botId || !threadId) return;
-    const place = `${botId} ${threadId}`;
-    const resume = lastInControl?.place === place ? lastInControl.viewerId : null;
-    lastInControl = null;
+    const threadKey = `${botId} ${threadId}`;
+    const resume = lastControlledViewer?.place === threadKey ? lastControlledViewer.viewerId : null;
+    lastControlledViewer = null;
     let isCurrent = true;
     const created = createBrowserDriver({
-      ...{ botId, threadId, size: panelSize(), resume },
+      ...{ botId, threadId, size: getPanelSize(), resume },
       onState: (next) => isCurrent && state.set(next),
     });
     setDriver(created);
-    const leavePage = followPage(created);
+    const stopPausing = pauseWhenHidden(created);
     return () => {
       const { viewerId, control } = created.state();
-      if (control.owned) lastInControl = { place, viewerId };
+      if (control.owned) lastControlledViewer = { place: threadKey, viewerId };
       isCurrent = false;
-      leavePage();
+      stopPausing();
       created.stop();
       setDriver(null);
       state.set(initialBrowserState);
     };
-  }, [botId, threadId, isEnabled, round]);
+  }, [botId, threadId, isEnabled, restartCount]);
 
   const phase = useStore(state, (now) => now.phase);
-  const isAtWork = useStore(
+  const isUsingScreen = useStore(
     engine,
-    ({ selectedToolSteps }) => stepOnScreen(selectedToolSteps) !== undefined,
+    ({ selectedToolSteps }) => findScreenStep(selectedToolSteps) !== undefined,
   );
-  // Whoever looks wakes a browser that sleeps: only the bot's own work is a reason for that.
-  const mayAppear = phase === 'none' || (phase === 'asleep' && isAtWork);
+  // Checking a sleeping browser wakes it, so this only happens while the bot uses a screen.
+  const mayOpen = phase === 'none' || (phase === 'asleep' && isUsingScreen);
   useEffect(() => {
-    if (driver && mayAppear) return lookAgain(driver, isAtWork);
-  }, [driver, mayAppear, isAtWork]);
+    if (driver && mayOpen) return pollForBrowser(driver, isUsingScreen);
+  }, [driver, mayOpen, isUsingScreen]);
 
-  return { state, driver, restart: () => setRound((count) => count + 1) };
+  return { state, driver, restart: () => setRestartCount((count) => count + 1) };
 }

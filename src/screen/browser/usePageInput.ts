@@ -9,34 +9,36 @@ import {
 } from 'react';
 import { translate } from '../../i18n/translate';
 import type { Zoom } from '../zoom/useZoomPan';
-import { createPageGestures, type TouchUse } from './pageGestures';
+import { createPageGestures, type TouchMode } from './pageGestures';
 import {
   clientToPagePoint,
   frameSize,
   keyEventToInput,
-  middleOfPage,
+  getPageCenter,
   modifierBits,
-  pageStepOf,
+  getHistoryShortcut,
   wheelInput,
 } from './pageInput';
 import type { BrowserStream } from './useBrowserStream';
 
 interface PageInputOptions {
   stream: BrowserStream;
-  /** What hears the pointer, the wheel and the keys. */
+  /** The element that receives pointer, wheel and keyboard events. */
   stage: RefObject<HTMLElement | null>;
   picture: RefObject<HTMLImageElement | null>;
-  /** Clicks and keys of this window reach the page. */
+  /** Whether clicks and keys in this window reach the page. */
   isSteering: boolean;
-  touch?: TouchUse;
-  /** Sees every pointer first: what it claims never reaches the page. */
+  touch?: TouchMode;
+  /** Receives pointer events first. Events that it handles do not reach the page. */
   zoom?: Zoom;
 }
 
-/** In the page all keys belong to the page; this one leads out of it. */
-const leaveKey = 'F6';
+/** All other keys go to the page while it has the focus. */
+const exitKey = 'F6';
 
-/** What a stage needs so that the user can act in the page that it shows. */
+/**
+ * Returns the event handlers and attributes with which the user can control the page in a stage.
+ */
 export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElement> {
   const { stream, stage, picture, isSteering, touch = 'drag', zoom } = options;
   const { driver, state } = stream;
@@ -51,10 +53,10 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
       const size = frameSize(state.get().viewport, image);
       return clientToPagePoint(pointer, image.getBoundingClientRect(), size);
     },
-    middle: () => middleOfPage(state.get().viewport),
+    middle: () => getPageCenter(state.get().viewport),
   };
 
-  const turnWheel = useEffectEvent((event: WheelEvent) => {
+  const handleWheel = useEffectEvent((event: WheelEvent) => {
     const point = page.pointAt({ x: event.clientX, y: event.clientY });
     if (!point) return;
     event.preventDefault();
@@ -63,13 +65,14 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
   useEffect(() => {
     const element = stage.current;
     if (!element || !isSteering) return;
-    const onWheel = (event: WheelEvent) => turnWheel(event);
-    // React listens passively, and then the panel would scroll along.
+    const onWheel = (event: WheelEvent) => handleWheel(event);
+    // React registers wheel listeners as passive, so `preventDefault` could not keep the panel
+    // from scrolling.
     element.addEventListener('wheel', onWheel, { passive: false });
     return () => element.removeEventListener('wheel', onWheel);
   }, [stage, isSteering]);
 
-  function press(event: PointerEvent<HTMLElement>): void {
+  function handlePointerDown(event: PointerEvent<HTMLElement>): void {
     const isMouse = event.pointerType === 'mouse';
     const isPanned = zoom && picture.current && !(isMouse && isSteering);
     if (isPanned || isSteering) event.currentTarget.setPointerCapture(event.pointerId);
@@ -77,21 +80,21 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
       event.preventDefault();
       gestures.cancel(page);
     } else if (isSteering) {
-      // A finger leaves the focus, and with it the phone's keyboard, where it is.
+      // A touch does not move the focus, because that would close the on-screen keyboard.
       event.preventDefault();
       if (event.pointerType !== 'touch') event.currentTarget.focus({ preventScroll: true });
       gestures.down(event, page);
     }
   }
 
-  function pressKey(direction: 'down' | 'up', event: KeyboardEvent<HTMLElement>): void {
+  function handleKey(direction: 'down' | 'up', event: KeyboardEvent<HTMLElement>): void {
     if (!isSteering || event.nativeEvent.isComposing) return;
-    if (event.key === leaveKey) {
+    if (event.key === exitKey) {
       event.preventDefault();
       event.currentTarget.blur();
       return;
     }
-    const step = pageStepOf(event);
+    const step = getHistoryShortcut(event);
     if (step) {
       if (direction === 'down') void driver?.toolbar({ type: step });
       event.preventDefault();
@@ -106,11 +109,11 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
   }
 
   return {
-    // Screen readers leave the keys to the page as well.
+    // The "application" role makes screen readers pass the keys to the page.
     ...(isSteering && { role: 'application', 'aria-label': translate('Экран браузера бота') }),
-    // Code may give it the focus before the engine has confirmed control.
+    // With -1 the stage can be focused from code before the engine has confirmed control.
     tabIndex: isSteering ? 0 : -1,
-    onPointerDown: press,
+    onPointerDown: handlePointerDown,
     onPointerMove(event) {
       if (zoom?.move(event)) gestures.cancel(page);
       else if (isSteering) gestures.move(event, page);
@@ -123,8 +126,8 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
       zoom?.cancel(event);
       gestures.cancel(page);
     },
-    onKeyDown: (event) => pressKey('down', event),
-    onKeyUp: (event) => pressKey('up', event),
+    onKeyDown: (event) => handleKey('down', event),
+    onKeyUp: (event) => handleKey('up', event),
     onContextMenu: (event) => isSteering && event.preventDefault(),
   };
 }

@@ -1,17 +1,17 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import type { BrowserState } from './types';
+import type { BrowserState } from './browserState';
 import type { BrowserStream } from './useBrowserStream';
 
 type TextField = NonNullable<BrowserState['textField']>;
 
-/** Hears when the user presses a field for a text in the page. */
+/** Calls `onPress` when the user presses a text field on the page. */
 export function usePressedField(stream: BrowserStream, onPress: (field: TextField) => void): void {
   const field = useStore(stream.state, (state) => state.textField);
-  const known = useRef(field);
-  const press = useEffectEvent(onPress);
+  const previous = useRef(field);
+  const handlePress = useEffectEvent(onPress);
   useEffect(() => {
-    if (field && field !== known.current) press(field);
-    known.current = field;
+    if (field && field !== previous.current) handlePress(field);
+    previous.current = field;
   }, [field]);
 }

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect } from 'react';
 import type { BrowserStream } from './useBrowserStream';
 
-const SMALLEST = { width: 200, height: 150 };
+const MIN_SIZE = { width: 200, height: 150 };
 
-/** Lets the page be as large as the place where it is shown, unless it is shown larger elsewhere. */
+/** Resizes the page to the size of its stage, unless a full-screen view covers it. */
 export function useStageSize(
   stage: RefObject<HTMLElement | null>,
   { driver }: BrowserStream,
@@ -15,7 +15,7 @@ export function useStageSize(
     const sizes = new ResizeObserver(([entry]) => {
       const width = Math.round(entry?.contentRect.width ?? 0);
       const height = Math.round(entry?.contentRect.height ?? 0);
-      if (width >= SMALLEST.width && height >= SMALLEST.height) driver.resize({ width, height });
+      if (width >= MIN_SIZE.width && height >= MIN_SIZE.height) driver.resize({ width, height });
     });
     sizes.observe(element);
     return () => sizes.disconnect();

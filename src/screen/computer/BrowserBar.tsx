@@ -1,29 +1,29 @@
 import { Maximize2, Minimize2 } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
-import { PageWay } from '../browser/PageWay';
+import { PageNavigation } from '../browser/PageNavigation';
 import { TabStrip } from '../browser/TabStrip';
 import type { BrowserStream } from '../browser/useBrowserStream';
 
 interface BrowserBarProps {
   stream: BrowserStream;
-  isWhole: boolean;
-  onWhole: (isWhole: boolean) => void;
+  isMaximized: boolean;
+  onMaximize: (isWhole: boolean) => void;
 }
 
-/** The bar of a browser: its tabs, the way back, and the address. */
-export function BrowserBar({ stream, isWhole, onWhole }: BrowserBarProps) {
+/** The tabs, navigation buttons and address field of the browser. */
+export function BrowserBar({ stream, isMaximized, onMaximize }: BrowserBarProps) {
   const { t } = useI18n();
   return (
     <div className="comp589-bar">
-      <TabStrip stream={stream} isFull />
+      <TabStrip stream={stream} canEdit />
       <div>
-        <PageWay stream={stream} />
+        <PageNavigation stream={stream} />
         <IconButton
-          label={isWhole ? t('Свернуть') : t('Во весь экран')}
-          onClick={() => onWhole(!isWhole)}
+          label={isMaximized ? t('Свернуть') : t('Во весь экран')}
+          onClick={() => onMaximize(!isMaximized)}
         >
-          {isWhole ? <Minimize2 aria-hidden="true" /> : <Maximize2 aria-hidden="true" />}
+          {isMaximized ? <Minimize2 aria-hidden="true" /> : <Maximize2 aria-hidden="true" />}
         </IconButton>
       </div>
     </div>

@@ -5,11 +5,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { BlankPageForm } from '../browser/BlankPageForm';
 import { isBlankBrowserPage } from '../browser/blankPage';
-import { LeaveHint } from '../browser/LeaveHint';
+import { KeyboardExitHint } from '../browser/KeyboardExitHint';
 import { LivePicture } from '../browser/LivePicture';
-import { botDisplayName } from '../browser/notice';
-import { PhaseNote, StageWords } from '../browser/PhaseNote';
-import { canInput, hasFrame } from '../browser/types';
+import { botDisplayName } from '../browser/browserNotice';
+import { PhaseNote, StageMessage } from '../browser/PhaseNote';
+import { canInput, hasFrame } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { usePageInput } from '../browser/usePageInput';
 import { useStageSize } from '../browser/useStageSize';
@@ -20,7 +20,7 @@ interface BrowserStageProps {
   stage: RefObject<HTMLDivElement | null>;
   stream: BrowserStream;
   steering: Steering;
-  /** The comfortable view stands over it. */
+  /** Whether the full-screen view covers the stage. */
   isCovered: boolean;
 }
 
@@ -40,20 +40,20 @@ export function BrowserStage({ bot, stage, stream, steering, isCovered }: Browse
     if (!isAllowed) {
       const title = t('Браузер выключен для {value0}', { value0: botDisplayName(bot.name) });
       return (
-        <StageWords icon={<Lock aria-hidden="true" />} title={title}>
+        <StageMessage icon={<Lock aria-hidden="true" />} title={title}>
           <p>{t('Включите переключатель выше, чтобы бот мог открывать сайты.')}</p>
-        </StageWords>
+        </StageMessage>
       );
     }
     if (phase === 'denied') {
       return (
-        <StageWords icon={<Lock aria-hidden="true" />} title={t('Доступ к браузеру закрыт')}>
+        <StageMessage icon={<Lock aria-hidden="true" />} title={t('Доступ к браузеру закрыт')}>
           <p>
             {t(
               'Сессия не подтверждена. Войдите в Tolva снова — эфир остановлен, повторных попыток нет.',
             )}
           </p>
-        </StageWords>
+        </StageMessage>
       );
     }
     if (isBlank) {
@@ -76,7 +76,7 @@ export function BrowserStage({ bot, stage, stream, steering, isCovered }: Browse
       >
         {content()}
       </div>
-      {isSteering && <LeaveHint />}
+      {isSteering && <KeyboardExitHint />}
     </>
   );
 }

@@ -4,15 +4,15 @@ import type { Bot } from '../../engine/records/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { playBrowser } from '../browser/testing/playedBrowser';
+import { simulateBrowser } from '../browser/testing/simulatedBrowser';
 import { ComputerTab } from './ComputerTab';
 
 const bot = { id: 'b', name: 'Mira', threadId: 't', tasks: [], busy: false } as unknown as Bot;
 
-let browser: ReturnType<typeof playBrowser>;
+let browser: ReturnType<typeof simulateBrowser>;
 
 beforeEach(() => {
-  browser = playBrowser();
+  browser = simulateBrowser();
   vi.stubGlobal('fetch', browser.fetch);
   vi.stubGlobal(
     'ResizeObserver',
@@ -27,7 +27,7 @@ afterEach(() => {
   window.innerWidth = 1024;
 });
 
-const say = (event: string, data: object) => act(async () => browser.line().say(event, data));
+const say = (event: string, data: object) => act(async () => browser.line().sendEvent(event, data));
 
 async function show(): Promise<void> {
   sidePanel.setSidePanelComputerView('browser');
@@ -66,12 +66,12 @@ it('explains an address that is none, and leaves it to the engine to explain a s
   await say('control', { held: true, owned: true, controlling: true });
   await go('two words');
   expect(hint()).not.toBeNull();
-  browser.answer = () => ({ status: 422, body: { error: 'There is no site of this name.' } });
+  browser.respond = () => ({ status: 422, body: { error: 'There is no site of this name.' } });
   await go('nowhere.example');
   await screen.findByText('There is no site of this name.');
   expect(hint()).toBeNull();
   expect(field.getAttribute('aria-invalid')).toBe('true');
-  browser.answer = () => ({ status: 500 });
+  browser.respond = () => ({ status: 500 });
   await go('nowhere.example');
   await waitFor(() => expect(hint()).not.toBeNull());
   fireEvent.blur(field);

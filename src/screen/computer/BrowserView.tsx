@@ -7,11 +7,11 @@ import { useStore } from '../../shell/kit/useStore';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { Notices } from '../browser/Notices';
 import { PageRequests } from '../browser/requests/PageRequests';
-import { TypeForm } from '../browser/TypeForm';
-import { canInput, controlMode, hasFrame, hasViewer } from '../browser/types';
+import { TypeTextForm } from '../browser/TypeTextForm';
+import { canInput, controlMode, hasFrame, hasViewer } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
-import { AllowSwitch } from './AllowSwitch';
+import { AllowBrowserSwitch } from './AllowBrowserSwitch';
 import { BrowserBar } from './BrowserBar';
 import { BrowserStage } from './BrowserStage';
 import { ControlPill } from './ControlPill';
@@ -21,61 +21,64 @@ import './BrowserView.css';
 
 const isNarrowScreen = () => window.innerWidth <= 760;
 
-/** While it fills the window, Escape leaves it; while the user steers, Escape belongs to the page. */
-function useLeaveWhole(isActive: boolean, onLeave: () => void): void {
-  const leave = useEffectEvent(onLeave);
+/**
+ * Restores the maximized browser with Escape. Inactive while the user is in control, because
+ * Escape goes to the page then.
+ */
+function useExitOnEscape(isActive: boolean, onLeave: () => void): void {
+  const exit = useEffectEvent(onLeave);
   useEffect(() => {
     if (!isActive) return;
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
       event.preventDefault();
       event.stopPropagation();
-      leave();
+      exit();
     };
     window.addEventListener('keydown', onKeyDown, true);
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, [isActive]);
 }
 
-/** The bot's browser with everything that one can do in it. */
+/** The bot's browser with all its controls. */
 export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }) {
   const { t } = useI18n();
   const { driver, state } = stream;
   const stage = useRef<HTMLDivElement>(null);
   const steering = useSteering(driver, stage);
-  const [isWhole, setIsWhole] = useState(false);
-  const [isComfortable, setIsComfortable] = useState(isNarrowScreen);
-  const [seenPasskey, setSeenPasskey] = useState('');
+  const [isMaximized, setIsMaximized] = useState(false);
+  const [isFullscreen, setIsFullscreen] = useState(isNarrowScreen);
+  const [dismissedPasskeyUrl, setDismissedPasskeyUrl] = useState('');
 
   const phase = useStore(state, (now) => now.phase);
   const mode = useStore(state, controlMode);
   const isShown = useStore(state, hasFrame);
-  const isKnown = useStore(state, hasViewer);
+  const isConnected = useStore(state, hasViewer);
   const url = useStore(state, (now) => now.url);
   const isSteering = useStore(state, canInput);
   const isOpen = bot.browser !== false && phase !== 'denied';
-  useLeaveWhole(isWhole && mode !== 'controlling', () => setIsWhole(false));
-  useBack(isWhole ? () => setIsWhole(false) : null);
+  useExitOnEscape(isMaximized && mode !== 'controlling', () => setIsMaximized(false));
+  useBack(isMaximized ? () => setIsMaximized(false) : null);
 
   return (
     <div
       className="comp589-browser"
-      // The panel below it no longer hears Escape.
-      {...(isWhole && { role: 'dialog', 'aria-modal': true, 'aria-label': t('Браузер') })}
+      // As a modal dialog it keeps Escape from also closing the side panel.
+      {...(isMaximized && { role: 'dialog', 'aria-modal': true, 'aria-label': t('Браузер') })}
       data-comp589-mode={mode}
       data-comp589-phase={phase}
-      data-comp589-full={isWhole ? '1' : '0'}
+      data-comp589-full={isMaximized ? '1' : '0'}
     >
-      <AllowSwitch bot={bot} />
-      <BrowserStage {...{ bot, stage, stream, steering }} isCovered={isComfortable} />
+      <AllowBrowserSwitch bot={bot} />
+      <BrowserStage {...{ bot, stage, stream, steering }} isCovered={isFullscreen} />
       {isOpen && isShown && <ControlPill stream={stream} steering={steering} />}
       {isShown && <Notices stream={stream} error={steering.error} />}
-      {passkeyChallengeKind(url) && url !== seenPasskey && (
-        <PasskeyUnavailableNote onClose={() => setSeenPasskey(url)} />
+      {passkeyChallengeKind(url) && url !== dismissedPasskeyUrl && (
+        <PasskeyUnavailableNote onClose={() => setDismissedPasskeyUrl(url)} />
       )}
       <PageRequests stream={stream} stage={stage} />
-      {isSteering && <TypeForm stream={stream} />}
-      <BrowserBar stream={stream} isWhole={isWhole} onWhole={setIsWhole} />
+      {isSteering && <TypeTextForm stream={stream} />}
+      <BrowserBar stream={stream} isMaximized={isMaximized} onMaximize={setIsMaximized} />
       <footer className="comp589-foot">
         {mode !== 'controlling' && isShown && (
           <p>{t('Возьмите управление, чтобы кликать и печатать.')}</p>
@@ -84,16 +87,16 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
           size="sm"
           disabled={!isOpen}
           title={t('Экран для телефона: прокрутка, клавиатура и код 2FA')}
-          onClick={() => setIsComfortable(true)}
+          onClick={() => setIsFullscreen(true)}
         >
           📱 {t('Удобный режим')}
         </Button>
-        <Button size="sm" disabled={!isKnown} onClick={() => driver?.toolbar({ type: 'restart' })}>
+        <Button size="sm" disabled={!isConnected} onClick={() => driver?.toolbar({ type: 'restart' })}>
           {t('Перезапустить браузер')}
         </Button>
       </footer>
-      {isComfortable && isOpen && (
-        <FullscreenBrowser stream={stream} onExit={() => setIsComfortable(false)} />
+      {isFullscreen && isOpen && (
+        <FullscreenBrowser stream={stream} onExit={() => setIsFullscreen(false)} />
       )}
     </div>
   );

@@ -10,14 +10,14 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { LivePicture } from '../browser/LivePicture';
-import { botDisplayName } from '../browser/notice';
+import { botDisplayName } from '../browser/browserNotice';
 import { browserPhaseText } from '../browser/phaseText';
-import { hasFrame } from '../browser/types';
+import { hasFrame } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { lastScreenMessage } from '../panel/screenMessages';
 import { ComputerTiles } from './ComputerTiles';
 
-const FRESH_FOR = 60_000;
+const STALE_AFTER_MS = 60_000;
 
 const openBrowser = () => sidePanel.setSidePanelComputerView('browser');
 
@@ -33,13 +33,13 @@ export function ComputerOverview({ bot, threadId, stream }: ComputerOverviewProp
 
   useEffect(() => {
     const { surfaceStatus } = engine.get();
-    const isFresh = surfaceStatus && Date.now() - surfaceStatus.checkedAt <= FRESH_FOR;
+    const isFresh = surfaceStatus && Date.now() - surfaceStatus.checkedAt <= STALE_AFTER_MS;
     if (!isFresh) void engine.refreshSurfaceStatus();
   }, [engine]);
 
   return (
     <>
-      <Preview bot={bot} threadId={threadId} stream={stream} />
+      <ScreenPreview bot={bot} threadId={threadId} stream={stream} />
       <ComputerTiles bot={bot} threadId={threadId} />
       <nav className="comp589-links">
         <Button onClick={openBrowser}>
@@ -55,17 +55,17 @@ export function ComputerOverview({ bot, threadId, stream }: ComputerOverviewProp
   );
 }
 
-/** The bot's screen in small; a press makes it large. */
-function Preview({ bot, threadId, stream }: ComputerOverviewProps) {
+/** A small picture of the bot's screen. A click opens the large view. */
+function ScreenPreview({ bot, threadId, stream }: ComputerOverviewProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const isShown = useStore(stream.state, hasFrame);
   const isLive = useStore(stream.state, ({ phase }) => phase === 'live');
   const phaseText = useStore(stream.state, browserPhaseText);
   const message = useStore(engine, ({ selectedMessages }) => lastScreenMessage(selectedMessages));
-  const [brokenShot, setBrokenShot] = useState<string>();
+  const [brokenScreenshot, setBrokenScreenshot] = useState<string>();
   const address = message && screenMessageImageUrl(threadId, message.id);
-  const shot = address === brokenShot ? undefined : address;
+  const screenshot = address === brokenScreenshot ? undefined : address;
 
   const open = () => {
     const isBrowser = isShown || effectiveSurface(bot) === 'browser';
@@ -75,7 +75,7 @@ function Preview({ bot, threadId, stream }: ComputerOverviewProps) {
 
   let chip = 'Не в эфире';
   if (isShown) chip = phaseText;
-  else if (shot) chip = 'Последний снимок';
+  else if (screenshot) chip = 'Последний снимок';
 
   return (
     <button
@@ -86,8 +86,8 @@ function Preview({ bot, threadId, stream }: ComputerOverviewProps) {
     >
       {isShown ? (
         <LivePicture stream={stream} />
-      ) : shot ? (
-        <img src={shot} alt={t('Снимок экрана бота')} onError={() => setBrokenShot(shot)} />
+      ) : screenshot ? (
+        <img src={screenshot} alt={t('Снимок экрана бота')} onError={() => setBrokenScreenshot(screenshot)} />
       ) : (
         <span className="comp589-empty">
           <Monitor aria-hidden="true" />

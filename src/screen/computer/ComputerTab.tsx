@@ -6,13 +6,13 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
-import { botDisplayName } from '../browser/notice';
+import { botDisplayName } from '../browser/browserNotice';
 import { useBrowserStream } from '../browser/useBrowserStream';
 import { BrowserView } from './BrowserView';
 import { ComputerOverview } from './ComputerOverview';
 import './ComputerTab.css';
 
-/** What is on the screen of the selected bot, and where it works. */
+/** Shows the screen of the selected bot and the places where it can work. */
 export function ComputerTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -20,14 +20,15 @@ export function ComputerTab() {
   const selected = useStore(engine, (state) => state.selection?.threadId);
   if (!bot) return <EmptyState icon={<Laptop />} title={t('Выберите бота')} />;
   const threadId = selected || bot.mainThreadId || bot.threadId || '';
-  // What was begun for one bot never ends in the view of another.
+  // The key resets all state, so that an action for one bot cannot continue in the view of
+  // another.
   return <BotComputer key={`${bot.id} ${threadId}`} bot={bot} threadId={threadId} />;
 }
 
 function BotComputer({ bot, threadId }: { bot: Bot; threadId: string }) {
   const { t } = useI18n();
   const view = useStore(sidePanel.state, (state) => state.computerView);
-  // Both views show one stream, so that changing between them keeps the picture.
+  // Both views share one stream, so that the picture stays when the user switches between them.
   const stream = useBrowserStream(bot.id, threadId, bot.browser !== false);
   const isBrowser = view === 'browser';
   return (

@@ -19,8 +19,8 @@ import { useListFocus } from '../../shell/kit/useListFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { type BestComputers, lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { botDisplayName } from '../browser/notice';
-import { listTiles, type Tile } from './tiles';
+import { botDisplayName } from '../browser/browserNotice';
+import { listTiles, type Tile } from './listTiles';
 
 const icons: Record<Surface, LucideIcon> = {
   auto: Sparkles,
@@ -31,47 +31,47 @@ const icons: Record<Surface, LucideIcon> = {
   chat: MessageSquare,
 };
 
-const installer = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
+const installerUrl = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
 
-/** Where a place is made ready that cannot be chosen yet. */
-const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go: () => void }> = {
+/** Where to set up a place that cannot be selected yet. */
+const setupActions: Record<Exclude<Tile['action'], 'select'>, { hint: string; run: () => void }> = {
   setup: {
     hint: 'Подключить',
-    go: () => emitPageEvent('tolva:open-settings', { tab: 'computers' }),
+    run: () => emitPageEvent('tolva:open-settings', { tab: 'computers' }),
   },
   'computer-setup': {
     hint: 'Настроить',
-    go: () => emitPageEvent('tolva:open-computer-setup', { autoConnect: false }),
+    run: () => emitPageEvent('tolva:open-computer-setup', { autoConnect: false }),
   },
   'desktop-app': {
     hint: 'Скачать / открыть Tolva на Mac',
-    go: () => void window.open(installer, '_blank', 'noopener,noreferrer'),
+    run: () => void window.open(installerUrl, '_blank', 'noopener,noreferrer'),
   },
 };
 
-const wayOf = ({ action }: Tile) => (action === 'select' ? undefined : ways[action]);
+const getSetupAction = ({ action }: Tile) => (action === 'select' ? undefined : setupActions[action]);
 
-/** What stands below the name of a place. */
+/** The text below the name of a place. */
 function describeTile(tile: Tile, isChosen: boolean, isSaving: boolean): string {
   if (isSaving) return translate('Сохраняем…');
   if (isChosen) return `${translate('Выбрано')} · ${tile.status}`;
-  const way = wayOf(tile);
-  return way ? `${tile.status} · ${translate(way.hint)}` : tile.status;
+  const setupAction = getSetupAction(tile);
+  return setupAction ? `${tile.status} · ${translate(setupAction.hint)}` : tile.status;
 }
 
-/** The one place where the bot works, out of those that can be reached from here. */
+/** Selects the place where the bot works. */
 export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const titleId = useId();
   const instances = useStore(engine, (state) => state.instances);
   const surfaceStatus = useStore(engine, (state) => state.surfaceStatus);
-  const [known, setKnown] = useState<BestComputers>();
+  const [bestComputers, setBestComputers] = useState<BestComputers>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked at as often as the rest
   useEffect(() => {
     let isShown = true;
     lazyFunctions.computers.findBest(engine, bot.id).then(
-      (found) => isShown && setKnown(found),
+      (found) => isShown && setBestComputers(found),
       () => {},
     );
     return () => {
@@ -83,13 +83,13 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const group = useListFocus<HTMLDivElement>(saving !== null, 'button');
 
   const chosen = effectiveSurface(bot);
-  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, known);
+  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, bestComputers);
 
   async function choose(tile: Tile): Promise<void> {
     setNote(null);
     const { preset, reason } = tile;
-    const way = wayOf(tile);
-    if (way) return way.go();
+    const setupAction = getSetupAction(tile);
+    if (setupAction) return setupAction.run();
     if (reason) return setNote(reason);
     if (preset === chosen) return;
     setSaving(preset);

@@ -3,26 +3,26 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { DoneHandBackButton } from '../browser/DoneHandBackButton';
-import { controlMode, hasViewer } from '../browser/types';
+import { controlMode, hasViewer } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import type { Steering } from '../browser/useSteering';
 
-const texts = {
+const modeTexts = {
   controlling: 'Вы управляете',
   'held-elsewhere': 'Управляет человек в другом окне',
   watching: 'Наблюдаю',
 };
 
-/** Who steers the browser, and the way to change that. */
+/** Shows who controls the browser, with a button to take or release control. */
 export function ControlPill({ stream, steering }: { stream: BrowserStream; steering: Steering }) {
   const { t } = useI18n();
   const mode = useStore(stream.state, controlMode);
-  const isKnown = useStore(stream.state, hasViewer);
+  const isConnected = useStore(stream.state, hasViewer);
   const { running, take, release } = steering;
   return (
     <div className="comp589-pill" data-mode={mode}>
       <span className="screen-dot" />
-      <span>{t(texts[mode])}</span>
+      <span>{t(modeTexts[mode])}</span>
       {mode === 'controlling' && (
         <DoneHandBackButton
           size="sm"
@@ -32,7 +32,7 @@ export function ControlPill({ stream, steering }: { stream: BrowserStream; steer
         />
       )}
       {mode === 'watching' && (
-        <Button size="sm" variant="primary" disabled={running !== null || !isKnown} onClick={take}>
+        <Button size="sm" variant="primary" disabled={running !== null || !isConnected} onClick={take}>
           {running === 'take' && <Spinner />}
           {t('Взять управление')}
         </Button>

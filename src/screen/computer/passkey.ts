@@ -1,16 +1,19 @@
-import { parseAddress } from '../browser/addresses';
+import { parseUrl } from '../browser/browserUrls';
 
 const googleHost = 'accounts.google.com';
 const microsoftHosts = ['login.microsoftonline.com', 'login.live.com'];
 
-const googleStep = /^\/(?:v\d+\/)?signin\/(?:v\d+\/)?challenge\/(?:pk|sk)(?:\/|$)/;
-const microsoftStep = /^\/[\w.-]+\/(?:fido|passkey)\b/i;
+const googlePasskeyPath = /^\/(?:v\d+\/)?signin\/(?:v\d+\/)?challenge\/(?:pk|sk)(?:\/|$)/;
+const microsoftPasskeyPath = /^\/[\w.-]+\/(?:fido|passkey)\b/i;
 
-/** Whose sign-in page asks for a passkey: the bot's browser has none of the user's. */
+/**
+ * Detects a sign-in page that asks for a passkey. The bot's browser has no access to the user's
+ * passkeys.
+ */
 export function passkeyChallengeKind(address: string): 'google' | 'microsoft' | null {
-  const page = parseAddress(address);
-  if (page?.host === googleHost && googleStep.test(page.pathname)) return 'google';
-  if (page && microsoftHosts.includes(page.host) && microsoftStep.test(page.pathname)) {
+  const page = parseUrl(address);
+  if (page?.host === googleHost && googlePasskeyPath.test(page.pathname)) return 'google';
+  if (page && microsoftHosts.includes(page.host) && microsoftPasskeyPath.test(page.pathname)) {
     return 'microsoft';
   }
   return null;

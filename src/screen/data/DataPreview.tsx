@@ -5,9 +5,9 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { type BotData, DATA_PAGE_ROWS, type DataItem } from './useBotData';
-import { cellText, safeExportFileName, tableToCsv, tableToJson } from './writeTable';
+import { formatCell, safeExportFileName, tableToCsv, tableToJson } from './exportTable';
 
-const formats = [
+const exportFormats = [
   { name: 'csv', type: 'text/csv;charset=utf-8', write: tableToCsv },
   { name: 'json', type: 'application/json', write: tableToJson },
 ];
@@ -17,7 +17,7 @@ interface DataPreviewProps {
   item: DataItem;
 }
 
-/** One page of the open table, with the ways to take it along. */
+/** One page of the open table, with export buttons. */
 export function DataPreview({ data, item: { title } }: DataPreviewProps) {
   const { t } = useI18n();
   const { page, busy } = data;
@@ -36,16 +36,16 @@ export function DataPreview({ data, item: { title } }: DataPreviewProps) {
           </Pill>
         )}
       </header>
-      {isLoading ? <Spinner /> : page && <OpenPage data={data} page={page} title={title} />}
+      {isLoading ? <Spinner /> : page && <DataPageView data={data} page={page} title={title} />}
     </section>
   );
 }
 
-function OpenPage({ data, page, title }: { data: BotData; page: BotDataPage; title: string }) {
+function DataPageView({ data, page, title }: { data: BotData; page: BotDataPage; title: string }) {
   const { t } = useI18n();
   const { item, offset, busy, note } = data;
   const isBusy = busy !== null;
-  const turnTo = (from: number) => item && data.open(item, Math.max(0, from));
+  const openPage = (from: number) => item && data.open(item, Math.max(0, from));
   return (
     <>
       <DataTable page={page} />
@@ -53,18 +53,18 @@ function OpenPage({ data, page, title }: { data: BotData; page: BotDataPage; tit
         <Button
           size="sm"
           disabled={isBusy || offset === 0}
-          onClick={() => turnTo(offset - DATA_PAGE_ROWS)}
+          onClick={() => openPage(offset - DATA_PAGE_ROWS)}
         >
           {t('Предыдущая')}
         </Button>
         <Button
           size="sm"
           disabled={isBusy || offset + DATA_PAGE_ROWS >= page.rowCount}
-          onClick={() => turnTo(offset + DATA_PAGE_ROWS)}
+          onClick={() => openPage(offset + DATA_PAGE_ROWS)}
         >
           {t('Следующая')}
         </Button>
-        {formats.map(({ name, type, write }) => (
+        {exportFormats.map(({ name, type, write }) => (
           <Button
             key={name}
             size="sm"
@@ -95,14 +95,14 @@ function OpenPage({ data, page, title }: { data: BotData; page: BotDataPage; tit
 
 function DataTable({ page: { columns, rows, offset } }: { page: BotDataPage }) {
   const { t } = useI18n();
-  // Names may repeat; places do not.
-  const fields = columns.map((column, place) => ({
+  // Column names may repeat, so the keys contain the column index.
+  const fields = columns.map((column, index) => ({
     ...column,
-    key: `${place} ${column.name}`,
-    place,
-    isNumber: rows.some((row) => typeof row[place] === 'number') || undefined,
+    key: `${index} ${column.name}`,
+    place: index,
+    isNumber: rows.some((row) => typeof row[index] === 'number') || undefined,
   }));
-  const lines = rows.map((cells, place) => ({ cells, key: offset + place }));
+  const lines = rows.map((cells, index) => ({ cells, key: offset + index }));
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
     <section className="data-r12-table" tabIndex={0} aria-label={t('Таблица результатов')}>
@@ -119,8 +119,8 @@ function DataTable({ page: { columns, rows, offset } }: { page: BotDataPage }) {
         <tbody>
           {lines.map(({ key: line, cells }) => (
             <tr key={line}>
-              {fields.map(({ key, place }) => (
-                <DataCell key={key} value={cells[place]} />
+              {fields.map(({ key, place: index }) => (
+                <DataCell key={key} value={cells[index]} />
               ))}
             </tr>
           ))}
@@ -131,7 +131,7 @@ function DataTable({ page: { columns, rows, offset } }: { page: BotDataPage }) {
 }
 
 function DataCell({ value }: { value: unknown }) {
-  const text = value === null || value === undefined ? '∅' : cellText(value);
+  const text = value === null || value === undefined ? '∅' : formatCell(value);
   return (
     <td title={text} data-is-number={typeof value === 'number' || undefined}>
       {text}

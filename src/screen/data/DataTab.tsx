@@ -11,12 +11,12 @@ import { DataPreview } from './DataPreview';
 import { type BotData, useBotData } from './useBotData';
 import './DataTab.css';
 
-/** The tables that the open bot keeps, and the results that it has saved. */
+/** The tables and saved results of the selected bot. */
 export function DataTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
-  if (botId) return <DataOfBot key={botId} botId={botId} />;
+  if (botId) return <BotDataView key={botId} botId={botId} />;
   return (
     <div className="data-r12 data-r12--none" data-data-r12="no-bot">
       <Database aria-hidden="true" />
@@ -25,7 +25,7 @@ export function DataTab() {
   );
 }
 
-function DataOfBot({ botId }: { botId: string }) {
+function BotDataView({ botId }: { botId: string }) {
   const { t } = useI18n();
   const data = useBotData(botId);
   const { overview, busy, error } = data;
@@ -48,7 +48,7 @@ function DataOfBot({ botId }: { botId: string }) {
   );
 }
 
-function cardNote({ kind, status, rowCount = 0 }: ResultCard): string {
+function formatCardNote({ kind, status, rowCount = 0 }: ResultCard): string {
   if (status === 'running') return translate('выполняется…');
   if (status === 'failed') return translate('ошибка');
   if (kind === 'chart') return translate('диаграмма');
@@ -107,7 +107,7 @@ function DataLists({ data: { item, open }, overview: { tables, cards } }: DataLi
                 title: card.error,
               }}
               title={card.title}
-              end={<small>{cardNote(card)}</small>}
+              end={<small>{formatCardNote(card)}</small>}
             />
           );
         })}

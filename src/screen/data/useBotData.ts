@@ -14,21 +14,21 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 export const DATA_PAGE_ROWS = 50;
 
-/** A table or a saved result, as it is called on the screen. */
+/** A table or a saved result, with its title. */
 export interface DataItem {
   title: string;
   target: DataTarget;
 }
 
-const nothing: BotDataOverview = { tables: [], cards: [] };
+const emptyOverview: BotDataOverview = { tables: [], cards: [] };
 
-function overviewError({ status, error }: ApiFailure): string {
+function formatOverviewError({ status, error }: ApiFailure): string {
   if (status === 0) return translate('Нет связи с Tolva.');
   if (status === 404) return translate('Данные недоступны в этой версии движка.');
   return translate('Данные не загрузились: {value0}', { value0: error.slice(0, 160) });
 }
 
-/** What a bot keeps, and the page of it that is open. */
+/** Loads the tables and results of a bot, and one page of the open item. */
 export function useBotData(botId: string) {
   const { engine } = useWorkspace();
   const [overview, setOverview] = useState<BotDataOverview | null>(null);
@@ -40,48 +40,48 @@ export function useBotData(botId: string) {
   const [note, setNote] = useState<string | null>(null);
   const latest = useRef({ overview: 0, page: 0, export: 0 });
 
-  /** What the last request of its kind brings counts; an earlier one may answer later. */
-  async function ask<Value>(
+  /** Returns null if a newer request of the same kind has started meanwhile. */
+  async function runRequest<Value>(
     name: NonNullable<typeof busy>,
     call: Promise<ApiResult<Value>>,
   ): Promise<ApiResult<Value> | null> {
-    const round = ++latest.current[name];
+    const request = ++latest.current[name];
     setBusy(name);
     setError(null);
-    const answer = await offlineAsFailure(call);
-    if (round !== latest.current[name]) return null;
+    const response = await offlineAsFailure(call);
+    if (request !== latest.current[name]) return null;
     setBusy((now) => (now === name ? null : now));
-    return answer;
+    return response;
   }
 
   async function refresh(): Promise<void> {
-    const answer = await ask('overview', getBotData(engine.api, botId));
-    if (!answer) return;
-    setOverview(answer.ok ? answer.value : nothing);
-    if (!answer.ok) setError(overviewError(answer));
+    const response = await runRequest('overview', getBotData(engine.api, botId));
+    if (!response) return;
+    setOverview(response.ok ? response.value : emptyOverview);
+    if (!response.ok) setError(formatOverviewError(response));
   }
 
-  async function open(wanted: DataItem, from = 0): Promise<void> {
-    if (wanted !== item) setPage(null);
-    setItem(wanted);
+  async function open(selected: DataItem, from = 0): Promise<void> {
+    if (selected !== item) setPage(null);
+    setItem(selected);
     setOffset(from);
     setNote(null);
-    const call = getBotDataPage(engine.api, botId, wanted.target, from, DATA_PAGE_ROWS);
-    const answer = await ask('page', call);
-    if (!answer) return;
-    setPage(answer.ok ? answer.value : null);
-    if (!answer.ok) {
-      setError(translate('Не открылось: {value0}', { value0: answer.error.slice(0, 160) }));
+    const call = getBotDataPage(engine.api, botId, selected.target, from, DATA_PAGE_ROWS);
+    const response = await runRequest('page', call);
+    if (!response) return;
+    setPage(response.ok ? response.value : null);
+    if (!response.ok) {
+      setError(translate('Не открылось: {value0}', { value0: response.error.slice(0, 160) }));
     }
   }
 
   async function exportAll(): Promise<void> {
     if (!item) return;
     setNote(null);
-    const answer = await ask('export', exportBotData(engine.api, botId, item.target));
-    if (!answer) return;
-    if (answer.ok) {
-      const { path, rowCount } = answer.value;
+    const response = await runRequest('export', exportBotData(engine.api, botId, item.target));
+    if (!response) return;
+    if (response.ok) {
+      const { path, rowCount } = response.value;
       const value0 = path.split('/').slice(-2).join('/');
       setNote(
         translate('Parquet сохранён в папке бота: {value0} · строк: {value1}', {
@@ -90,7 +90,7 @@ export function useBotData(botId: string) {
         }),
       );
     } else {
-      setError(translate('Экспорт не удался: {value0}', { value0: answer.error.slice(0, 160) }));
+      setError(translate('Экспорт не удался: {value0}', { value0: response.error.slice(0, 160) }));
     }
   }
 

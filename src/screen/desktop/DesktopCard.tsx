@@ -8,7 +8,7 @@ import { DesktopForm } from './DesktopForm';
 import '../../settings/frame/settings.css';
 import './DesktopCard.css';
 
-/** The screen of another computer, named where computers are added and watched in its own window. */
+/** Connects the screen of another computer and opens it in a dialog. */
 export function DesktopCard({ onWatch }: { onWatch?: () => void }) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();

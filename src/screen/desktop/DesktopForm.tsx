@@ -14,7 +14,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-function explain(failure: unknown): string {
+function formatDesktopError(failure: unknown): string {
   switch (failure instanceof EngineError && failure.code) {
     case 'desktop_bad_address':
       return translate('Адрес пишется так: имя или IP, двоеточие, порт.');
@@ -34,19 +34,19 @@ function explain(failure: unknown): string {
   }
 }
 
-/** Names the computer whose screen is to be watched here. */
+/** Saves the address and password of a VNC desktop. */
 export function DesktopForm({ onDone }: { onDone: () => void }) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
-  const { running, run, error } = useAction(explain);
+  const { running, run, error } = useAction(formatDesktopError);
   const [address, setAddress] = useState('');
-  const [known, setKnown] = useState<string | null>(null);
+  const [savedAddress, setSavedAddress] = useState<string | null>(null);
   const password = useRef<HTMLInputElement>(null);
 
   useEffect(() => {
     getDesktopAddress(api).then(
       (found) => {
-        setKnown(found);
+        setSavedAddress(found);
         setAddress((typed) => typed || (found ?? ''));
       },
       () => {},
@@ -58,7 +58,7 @@ export function DesktopForm({ onDone }: { onDone: () => void }) {
     const fields = { address: address.trim(), password: password.current?.value ?? '' };
     if (await run('save', () => saveDesktop(api, fields))) onDone();
   };
-  const forget = async () => {
+  const remove = async () => {
     if (await run('forget', () => deleteDesktop(api))) onDone();
   };
 
@@ -92,8 +92,8 @@ export function DesktopForm({ onDone }: { onDone: () => void }) {
         </p>
       )}
       <footer className="dialog-actions">
-        {known && (
-          <Button variant="ghost" disabled={running !== null} onClick={forget}>
+        {savedAddress && (
+          <Button variant="ghost" disabled={running !== null} onClick={remove}>
             {t('Убрать')}
           </Button>
         )}

@@ -15,7 +15,7 @@ interface LiveScreenModalProps {
   onClose: () => void;
 }
 
-/** Whoever closes the window while steering gives control back to the bots. */
+/** The live screen of a remote desktop. Closing the dialog returns control to the bots. */
 export function LiveScreenModal({ sessionId, onClose }: LiveScreenModalProps) {
   const { t } = useI18n();
   const [gateway] = useState(() => createLiveScreenGateway());
@@ -24,7 +24,7 @@ export function LiveScreenModal({ sessionId, onClose }: LiveScreenModalProps) {
   const canChoose = useStore(screen, ({ phase, canHandBack }) => {
     return !canHandBack && (phase === 'watching' || phase === 'blocked') && !onCloudHost();
   });
-  // The words in the place of its own screen offer the same.
+  // The message for a local screen already has this button.
   const isLocal = useStore(screen, ({ stopReason }) => stopReason === 'local');
   const close = () => {
     const { canHandBack, phase } = screen.get();

@@ -10,16 +10,16 @@ import { useStore } from '../../shell/kit/useStore';
 import { KeyboardInput } from '../vnc/KeyboardInput';
 import { ZoomToolbar } from '../zoom/ZoomToolbar';
 import { clampZoom, nextZoomStep } from '../zoom/zoom';
-import type { LiveScreenController, LiveScreenState } from './controller';
+import type { LiveScreenController, LiveScreenState } from './liveScreenController';
 import { ScreenCover } from './ScreenCover';
-import { formatLeaseTtl, liveScreenStatusText } from './statusText';
+import { formatLeaseTtl, liveScreenStatusText } from './liveScreenStatusText';
 import './LiveScreen.css';
 
 interface LiveScreenViewProps {
   screen: LiveScreenController;
   targetRef: (element: HTMLElement | null) => void;
   onClose: () => void;
-  /** Names another desktop. */
+  /** Connects another desktop. */
   onChoose?: (() => void) | undefined;
 }
 
@@ -52,7 +52,7 @@ function StatusLine({ state }: { state: LiveScreenState }) {
   );
 }
 
-function Problem({ state: { errorCode, phase } }: { state: LiveScreenState }) {
+function LeaseError({ state: { errorCode, phase } }: { state: LiveScreenState }) {
   const { t } = useI18n();
   if (!errorCode || (phase === 'blocked' && errorCode !== 'lease_held')) return null;
   return (
@@ -66,7 +66,7 @@ function Problem({ state: { errorCode, phase } }: { state: LiveScreenState }) {
 
 const busyPhases = ['acquiring', 'handing-back', 'connecting'];
 
-function Actions({ screen, state }: { screen: LiveScreenController; state: LiveScreenState }) {
+function LiveScreenActions({ screen, state }: { screen: LiveScreenController; state: LiveScreenState }) {
   const { t } = useI18n();
   const { phase, stopReason } = state;
   const isBusy = busyPhases.includes(phase);
@@ -97,7 +97,7 @@ function Actions({ screen, state }: { screen: LiveScreenController; state: LiveS
   );
 }
 
-/** A remote desktop with everything to watch it, to steer it and to give it back. */
+/** A remote desktop with its status, zoom, keyboard and control buttons. */
 export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScreenViewProps) {
   const { t } = useI18n();
   const state = useStore(screen, (now) => now);
@@ -109,9 +109,9 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
 
   useEffect(() => {
     const element = viewport.current;
-    const follow = (event: Event) => setZoom((event as CustomEvent<{ z: number }>).detail.z);
-    element?.addEventListener('seq61zoom', follow);
-    return () => element?.removeEventListener('seq61zoom', follow);
+    const updateZoom = (event: Event) => setZoom((event as CustomEvent<{ z: number }>).detail.z);
+    element?.addEventListener('seq61zoom', updateZoom);
+    return () => element?.removeEventListener('seq61zoom', updateZoom);
   }, []);
   const isControlled = phase === 'controlled';
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of both is another line, not enlarged yet
@@ -134,7 +134,7 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
       data-transport-ready={transportReady}
     >
       <StatusLine state={state} />
-      <Problem state={state} />
+      <LeaseError state={state} />
       <div
         ref={viewport}
         className={`live-screen__viewport ${isCovered ? 'is-covered' : ''}`.trim()}
@@ -182,7 +182,7 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
               )
             : t('Управляет только один человек · экран и ввод не записываются')}
         </small>
-        <Actions screen={screen} state={state} />
+        <LiveScreenActions screen={screen} state={state} />
       </footer>
     </div>
   );

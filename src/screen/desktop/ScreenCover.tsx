@@ -5,15 +5,15 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { sidePanel } from '../../shell/stores/sidePanel';
-import type { LiveScreenState } from './controller';
-import { liveScreenStatusText } from './statusText';
+import type { LiveScreenState } from './liveScreenController';
+import { liveScreenStatusText } from './liveScreenStatusText';
 
-interface Ways {
+interface CoverActions {
   onClose: () => void;
   onChoose: (() => void) | undefined;
 }
 
-function LocalCover({ onClose, onChoose }: Ways) {
+function LocalCover({ onClose, onChoose }: CoverActions) {
   const { t } = useI18n();
   const openSettings = () => {
     onClose();
@@ -52,10 +52,10 @@ function LocalCover({ onClose, onChoose }: Ways) {
   );
 }
 
-/** Stands over the desktop whenever it must not be seen, and says why. */
-export function ScreenCover({ state, ...ways }: Ways & { state: LiveScreenState }) {
+/** Covers the desktop while it must not be visible, and explains why. */
+export function ScreenCover({ state, ...actions }: CoverActions & { state: LiveScreenState }) {
   const { t } = useI18n();
-  if (state.stopReason === 'local') return <LocalCover {...ways} />;
+  if (state.stopReason === 'local') return <LocalCover {...actions} />;
   const isBlocked = state.phase === 'blocked';
   const isNetwork = state.stopReason === 'offline' || state.stopReason === 'disconnect';
   const Icon = isNetwork ? WifiOff : isBlocked ? Ban : Monitor;

@@ -1,13 +1,16 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { LiveScreenGateway } from '../../engine/endpoints/liveScreen';
 import { isLocalDesktopHost } from '../../engine/localHost';
-import { openVncTransport } from '../vnc/transport';
-import { createLiveScreen } from './controller';
+import { openVncTransport } from '../vnc/vncTransport';
+import { createLiveScreen } from './liveScreenController';
 
-const LOOK_EVERY = 250;
-const BEAT_EVERY = 15_000;
+const LEASE_CHECK_INTERVAL_MS = 250;
+const HEARTBEAT_INTERVAL_MS = 15_000;
 
-/** A desktop that lives as long as its view. Whatever takes the page out of sight stops it. */
+/**
+ * Creates the controller of a remote desktop. The screen stops when the page is hidden, closed or
+ * offline.
+ */
 export function useLiveScreen(session: string, gateway: LiveScreenGateway) {
   const [screen] = useState(() =>
     createLiveScreen({
@@ -18,25 +21,25 @@ export function useLiveScreen(session: string, gateway: LiveScreenGateway) {
     }),
   );
   useEffect(() => {
-    const end = new AbortController();
-    const { signal } = end;
+    const listenersController = new AbortController();
+    const { signal } = listenersController;
     const hide = () => screen.failClosed('hidden');
     const onVisibility = () => document.hidden && hide();
     document.addEventListener('visibilitychange', onVisibility, { signal });
     document.addEventListener('freeze', hide, { signal });
     window.addEventListener('pagehide', () => screen.failClosed('pagehide'), { signal });
     window.addEventListener('offline', () => screen.failClosed('offline'), { signal });
-    const look = setInterval(screen.tick, LOOK_EVERY);
-    const beat = setInterval(screen.heartbeat, BEAT_EVERY);
+    const leaseTimer = setInterval(screen.tick, LEASE_CHECK_INTERVAL_MS);
+    const heartbeatTimer = setInterval(screen.heartbeat, HEARTBEAT_INTERVAL_MS);
     return () => {
-      end.abort();
-      clearInterval(look);
-      clearInterval(beat);
+      listenersController.abort();
+      clearInterval(leaseTimer);
+      clearInterval(heartbeatTimer);
       screen.destroy();
     };
   }, [screen]);
 
-  /** For the element in which the desktop is drawn. */
+  /** The ref of the element in which the desktop is rendered. */
   const targetRef = useCallback(
     (element: HTMLElement | null) => {
       screen.setTarget(element);

@@ -8,11 +8,14 @@ import { type FileTreeNode, previewKindOf } from './fileTree';
 
 export type FileAction = 'preview' | 'download';
 
-/** How the rows of the tab open folders and files. */
-export interface FileList {
+/** The state and actions that all rows of the tab share. */
+export interface FileRowsState {
   expanded: ReadonlySet<string>;
   toggle: (key: string) => void;
-  /** The file that was given to the user under the same path, if it was. */
+  /**
+   * Returns the file with the same path that the bot has sent in the chat, if there is one. Only
+   * such files can be opened.
+   */
   findShared: (file: LibraryItem) => LibraryItem | undefined;
   open: (action: FileAction, file: LibraryItem) => void;
   pending: { action: FileAction; file: LibraryItem } | null;
@@ -24,7 +27,7 @@ interface FileRowProps {
   file: LibraryItem;
   name?: string;
   depth?: number;
-  list: FileList;
+  list: FileRowsState;
 }
 
 export function FileRow({ file, name = file.name, depth = 0, list }: FileRowProps) {
@@ -33,7 +36,7 @@ export function FileRow({ file, name = file.name, depth = 0, list }: FileRowProp
   const kind = previewKindOf(file.name, file.mime);
   const Icon = kind === 'image' ? Image : File;
   const shared = list.findShared(file);
-  const button = (action: FileAction, icon: ReactNode, label: string) =>
+  const renderButton = (action: FileAction, icon: ReactNode, label: string) =>
     shared && (
       <IconButton
         {...{ [`data-files590-${action}`]: '' }}
@@ -51,8 +54,8 @@ export function FileRow({ file, name = file.name, depth = 0, list }: FileRowProp
       {shared ? (
         <>
           {kind !== 'none' &&
-            button('preview', <Eye aria-hidden="true" />, t('Открыть {value0}', { value0: name }))}
-          {button(
+            renderButton('preview', <Eye aria-hidden="true" />, t('Открыть {value0}', { value0: name }))}
+          {renderButton(
             'download',
             <Download aria-hidden="true" />,
             t('Скачать {value0}', { value0: name }),
@@ -72,8 +75,8 @@ interface FolderRowProps {
   name: string;
   depth?: number;
   count?: number;
-  marks: Record<`data-${string}`, string>;
-  list: FileList;
+  dataAttributes: Record<`data-${string}`, string>;
+  list: FileRowsState;
   children: ReactNode;
 }
 
@@ -82,14 +85,14 @@ export function FolderRow({
   name,
   depth = 0,
   count,
-  marks,
+  dataAttributes,
   list,
   children,
 }: FolderRowProps) {
   const isOpen = list.expanded.has(openKey);
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (
-    <li {...marks}>
+    <li {...dataAttributes}>
       <button
         type="button"
         className="files590-row"
@@ -114,7 +117,7 @@ export function FileTree({
 }: {
   nodes: FileTreeNode[];
   depth: number;
-  list: FileList;
+  list: FileRowsState;
 }) {
   return nodes.map(({ name, path, file, children }) =>
     file ? (
@@ -125,7 +128,7 @@ export function FileTree({
         openKey={path}
         name={name}
         depth={depth}
-        marks={{ 'data-files590-dir': name }}
+        dataAttributes={{ 'data-files590-dir': name }}
         list={list}
       >
         <FileTree nodes={children} depth={depth + 1} list={list} />

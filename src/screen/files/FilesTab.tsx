@@ -10,18 +10,18 @@ import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type FileList, FileRow, FileTree, FolderRow } from './FileRows';
+import { type FileRowsState, FileRow, FileTree, FolderRow } from './FileRows';
 import { useBotFiles } from './useBotFiles';
-import { type ShownFile, useFileActions } from './useFileActions';
+import { type OpenFile, useFileActions } from './useFileActions';
 import './FilesTab.css';
 
-interface ShownFileViewProps {
-  shown: ShownFile;
+interface OpenFileViewProps {
+  shown: OpenFile;
   onDownload: () => void;
   onClose: () => void;
 }
 
-function ShownFileView({ shown: { file, url, text }, onDownload, onClose }: ShownFileViewProps) {
+function OpenFileView({ shown: { file, url, text }, onDownload, onClose }: OpenFileViewProps) {
   const { t } = useI18n();
   return (
     <section className="files590-shown" data-files590-previewing={file.name}>
@@ -39,7 +39,7 @@ function ShownFileView({ shown: { file, url, text }, onDownload, onClose }: Show
   );
 }
 
-/** What the open bot has sent in its chats, and what lies in its working folders. */
+/** The files that the selected bot has sent in its chats, and those in its working folders. */
 export function FilesTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -62,7 +62,7 @@ export function FilesTab() {
       (keys) => new Set(keys.has(key) ? [...keys].filter((one) => one !== key) : [...keys, key]),
     );
 
-  const list: FileList = {
+  const list: FileRowsState = {
     expanded,
     pending,
     open,
@@ -85,7 +85,7 @@ export function FilesTab() {
         </p>
       )}
       {shown && (
-        <ShownFileView
+        <OpenFileView
           shown={shown}
           onDownload={() => open('download', shown.file)}
           onClose={closeShown}
@@ -122,7 +122,7 @@ export function FilesTab() {
                     openKey={`thread:${threadId}`}
                     name={title}
                     count={count}
-                    marks={{ 'data-files590-thread': threadId }}
+                    dataAttributes={{ 'data-files590-thread': threadId }}
                     list={list}
                   >
                     <FileTree nodes={tree} depth={1} list={list} />

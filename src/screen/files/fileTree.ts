@@ -4,11 +4,11 @@ export interface FileTreeNode {
   name: string;
   path: string;
   children: FileTreeNode[];
-  /** Present for a file, absent for a folder. */
+  /** Set for files only. */
   file?: LibraryItem;
 }
 
-/** The longest folder path that all files share. */
+/** The longest folder path that all files have in common. */
 export function commonFolderPrefix(paths: string[]): string {
   const folders = paths.map((path) => path.split('/').slice(0, -1));
   const [first = []] = folders;
@@ -26,7 +26,10 @@ function sortTree(nodes: FileTreeNode[]): FileTreeNode[] {
   );
 }
 
-/** The files below a folder, folders first. A file and a folder may bear the same name. */
+/**
+ * Builds the tree of files below a folder, folders first. A file and a folder may have the same
+ * name.
+ */
 export function buildFileTree(files: LibraryItem[], root: string): FileTreeNode[] {
   const top: FileTreeNode = { name: '', path: root, children: [] };
   for (const file of files) {
@@ -47,14 +50,14 @@ export function buildFileTree(files: LibraryItem[], root: string): FileTreeNode[
   return sortTree(top.children);
 }
 
-const imageName = /\.(?:png|jpe?g|gif|webp|svg|avif)$/i;
-const textName = /\.(?:md|txt|json|[ct]sv|tsx?|m?js|css|html|xml|ya?ml|log|py|sh|sql)$/i;
-const textType = /^(?:text\/|application\/(?:json|xml))/;
+const imageNamePattern = /\.(?:png|jpe?g|gif|webp|svg|avif)$/i;
+const textNamePattern = /\.(?:md|txt|json|[ct]sv|tsx?|m?js|css|html|xml|ya?ml|log|py|sh|sql)$/i;
+const textTypePattern = /^(?:text\/|application\/(?:json|xml))/;
 
 export function previewKindOf(name: string, type = ''): 'image' | 'text' | 'none' {
-  if (type.startsWith('image/') || imageName.test(name)) return 'image';
-  return textType.test(type) || textName.test(name) ? 'text' : 'none';
+  if (type.startsWith('image/') || imageNamePattern.test(name)) return 'image';
+  return textTypePattern.test(type) || textNamePattern.test(name) ? 'text' : 'none';
 }
 
-/** A name that every system accepts. */
-export const plainFileName = (name: string): string => name.replace(/[\\/:*?"<>|]/g, '-');
+/** Replaces characters that some file systems do not allow. */
+export const sanitizeFileName = (name: string): string => name.replace(/[\\/:*?"<>|]/g, '-');

@@ -15,32 +15,32 @@ export interface ThreadFolder {
   count: number;
 }
 
-function titleOfThread(bot: Bot, threadId: string): string {
+function getThreadTitle(bot: Bot, threadId: string): string {
   const title = bot.tasks.find((task) => task.threadId === threadId)?.title;
   if (title) return title;
   return threadId === getMainThreadId(bot) ? translate('Основной чат') : translate('Диалог');
 }
 
-function foldersOf(bot: Bot, files: LibraryItem[]): ThreadFolder[] {
+function groupByThread(bot: Bot, files: LibraryItem[]): ThreadFolder[] {
   const byThread = new Map<string, LibraryItem[]>();
   for (const file of files) {
     const { threadId = '' } = file;
     byThread.set(threadId, [...(byThread.get(threadId) ?? []), file]);
   }
-  return [...byThread].map(([threadId, own]) => {
-    const root = commonFolderPrefix(own.map(({ path = '' }) => path));
-    const tree = buildFileTree(own, root);
-    return { threadId, title: titleOfThread(bot, threadId), tree, count: own.length };
+  return [...byThread].map(([threadId, threadFiles]) => {
+    const root = commonFolderPrefix(threadFiles.map(({ path = '' }) => path));
+    const tree = buildFileTree(threadFiles, root);
+    return { threadId, title: getThreadTitle(bot, threadId), tree, count: threadFiles.length };
   });
 }
 
-/** What the bot has given to the user, and what lies in the folders that it works in. */
+/** Loads the files that a bot has sent to the user, and those in its working folders. */
 export function useBotFiles(bot: Bot | null) {
   const { engine } = useWorkspace();
   const [library, setLibrary] = useState<LibraryListing | null>(null);
   const [isLoading, setIsLoading] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [round, setRound] = useState(0);
+  const [refreshCount, setRefreshCount] = useState(0);
   const botId = bot?.id;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new round reads anew
@@ -51,23 +51,23 @@ export function useBotFiles(bot: Bot | null) {
     setError(null);
     getLibrary(engine.api, botId)
       .then(
-        (answer) => isCurrent && setLibrary(answer),
+        (response) => isCurrent && setLibrary(response),
         (failure) => isCurrent && setError(engineErrorText(failure)),
       )
       .finally(() => isCurrent && setIsLoading(false));
     return () => {
       isCurrent = false;
     };
-  }, [engine, botId, round]);
+  }, [engine, botId, refreshCount]);
 
   const shared = useMemo(
     () => (library?.files ?? []).filter(({ threadId, messageId }) => threadId && messageId),
     [library],
   );
   const folders = useMemo(
-    () => (bot && library ? foldersOf(bot, library.folderFiles) : []),
+    () => (bot && library ? groupByThread(bot, library.folderFiles) : []),
     [bot, library],
   );
-  const refresh = () => setRound((count) => count + 1);
-  return { isReady: library !== null, isLoading, error, shared, folders, round, refresh };
+  const refresh = () => setRefreshCount((count) => count + 1);
+  return { isReady: library !== null, isLoading, error, shared, folders, round: refreshCount, refresh };
 }

@@ -5,24 +5,27 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { FileAction, FileList } from './FileRows';
-import { plainFileName, previewKindOf } from './fileTree';
+import type { FileAction, FileRowsState } from './FileRows';
+import { sanitizeFileName, previewKindOf } from './fileTree';
 
-const LONGEST_TEXT = 100_000;
+const MAX_TEXT_LENGTH = 100_000;
 
-/** What is shown of a file: the address of a picture, or a text. */
-export interface ShownFile {
+/** An open file with the blob URL of its image, or its text. */
+export interface OpenFile {
   file: LibraryItem;
   url: string;
   text: string;
 }
 
-/** Looks at files and saves them. What was opened from one list ends with it. */
-export function useFileActions(list: string) {
+/**
+ * Previews and downloads files. A change of `list` closes the open file and ignores pending
+ * results.
+ */
+export function useFileActions(listKey: string) {
   const { engine } = useWorkspace();
-  const openList = useRef<string | null>(null);
-  const [pending, setPending] = useState<FileList['pending']>(null);
-  const [shown, setShown] = useState<ShownFile | null>(null);
+  const currentListKey = useRef<string | null>(null);
+  const [pending, setPending] = useState<FileRowsState['pending']>(null);
+  const [shown, setShown] = useState<OpenFile | null>(null);
   const [error, setError] = useState<string | null>(null);
 
   const address = shown?.url;
@@ -31,26 +34,26 @@ export function useFileActions(list: string) {
   }, [address]);
 
   useEffect(() => {
-    openList.current = list;
+    currentListKey.current = listKey;
     return () => {
-      openList.current = null;
+      currentListKey.current = null;
       setPending(null);
       setShown(null);
       setError(null);
     };
-  }, [list]);
-  const isCurrent = () => openList.current === list;
+  }, [listKey]);
+  const isCurrent = () => currentListKey.current === listKey;
 
   async function run(action: FileAction, file: LibraryItem): Promise<void> {
     const { threadId, messageId, path = '', name } = file;
     if (!threadId || !messageId) return;
     const { blob, filename } = await downloadMessageFile(engine.api, threadId, messageId, path);
     if (action === 'download') {
-      saveBlob(blob, plainFileName(name || filename));
+      saveBlob(blob, sanitizeFileName(name || filename));
       return;
     }
     const kind = previewKindOf(file.name, blob.type);
-    const text = kind === 'text' ? (await blob.text()).slice(0, LONGEST_TEXT) : '';
+    const text = kind === 'text' ? (await blob.text()).slice(0, MAX_TEXT_LENGTH) : '';
     if (!isCurrent()) return;
     if (kind === 'none') setError(translate('Просмотр этого формата недоступен. Скачайте файл.'));
     else setShown({ file, url: kind === 'image' ? URL.createObjectURL(blob) : '', text });

@@ -3,10 +3,10 @@ import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { DoneHandBackButton } from '../browser/DoneHandBackButton';
-import { steerScreen } from './heldScreens';
+import { changeScreenControl } from './controlledScreens';
 import './HeldBrowserNote.css';
 
-/** In the chat, while a bot cannot go on because its user has the browser. */
+/** Shown in the chat while a bot waits because its user controls the browser. */
 export function HeldBrowserNote({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -19,7 +19,7 @@ export function HeldBrowserNote({ botId }: { botId: string }) {
       <DoneHandBackButton
         pending={running !== null}
         disabled={running !== null}
-        onClick={() => run('release', () => steerScreen(engine.api, botId, 'release'))}
+        onClick={() => run('release', () => changeScreenControl(engine.api, botId, 'release'))}
       />
       {error && <FormError>{error}</FormError>}
     </div>

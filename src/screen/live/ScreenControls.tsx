@@ -6,14 +6,14 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { DoneHandBackButton } from '../browser/DoneHandBackButton';
-import { controlMode, hasEnded, hasViewer } from '../browser/types';
+import { controlMode, hasEnded, hasViewer } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 
 interface ScreenControlsProps {
   stream: BrowserStream;
   isLive: boolean;
   isHolding: boolean;
-  /** What runs now. */
+  /** The name of the running action. */
   running: string | null;
   onSteer: (action: 'take' | 'release') => void;
   onRefresh: () => void;
@@ -27,7 +27,7 @@ export function ScreenControls(props: ScreenControlsProps) {
     stream.state,
     (state) => hasViewer(state) && controlMode(state) !== 'held-elsewhere',
   );
-  const isOver = useStore(stream.state, hasEnded);
+  const isStopped = useStore(stream.state, hasEnded);
   const isBusy = running !== null;
 
   return (
@@ -55,7 +55,7 @@ export function ScreenControls(props: ScreenControlsProps) {
           {t('Обновить снимок')}
         </Button>
       )}
-      {!isLive && isOver && <Button onClick={stream.restart}>{t('Проверить снова')}</Button>}
+      {!isLive && isStopped && <Button onClick={stream.restart}>{t('Проверить снова')}</Button>}
       <IconButton
         data-side577-full=""
         label={t('Открыть на весь экран')}

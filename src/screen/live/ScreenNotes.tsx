@@ -6,20 +6,20 @@ interface ScreenNotesProps {
   stream: BrowserStream;
   isHolding: boolean;
   isSteering: boolean;
-  /** Who steers the browser, or "screen" when a picture stands in its place. */
+  /** Who controls the browser, or "screen" if a screenshot is shown instead. */
   mode: string;
   error: string | null;
 }
 
-/** Who steers now, and what that means. */
+/** Explains who is in control, and shows errors. */
 export function ScreenNotes({ stream, isHolding, isSteering, mode, error }: ScreenNotesProps) {
   const { t } = useI18n();
-  const holding = isSteering
+  const controlText = isSteering
     ? 'Вы управляете: нажимайте, кликайте и прокручивайте прямо на экране. Бот ждёт, пока вы вернёте управление.'
     : 'Вы управляете. Бот ждёт, пока вы вернёте управление.';
   return (
     <div className="browser-notices">
-      {isHolding && <p role="status">{t(holding)}</p>}
+      {isHolding && <p role="status">{t(controlText)}</p>}
       {mode === 'held-elsewhere' && (
         <p role="status">{t('Управление уже у человека в другом окне.')}</p>
       )}

@@ -1,13 +1,13 @@
 import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { LeaveHint } from '../browser/LeaveHint';
+import { KeyboardExitHint } from '../browser/KeyboardExitHint';
 import { LivePicture } from '../browser/LivePicture';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { usePageInput } from '../browser/usePageInput';
 import type { Steering } from '../browser/useSteering';
 import { BrowserZoomToolbar } from '../zoom/BrowserZoomToolbar';
 import { useZoomPan } from '../zoom/useZoomPan';
-import { NoPicture } from './NoPicture';
+import { NoScreenPicture } from './NoScreenPicture';
 
 interface ScreenStageProps {
   stage: RefObject<HTMLDivElement | null>;
@@ -18,7 +18,7 @@ interface ScreenStageProps {
   shot: string | undefined;
 }
 
-/** The picture, which can be enlarged, and in which the user acts while steering. */
+/** The live browser or the latest screenshot, with zoom. The user can control the page in it. */
 export function ScreenStage(props: ScreenStageProps) {
   const { stage, stream, steering, isLive, isSteering, shot } = props;
   const { t } = useI18n();
@@ -28,9 +28,9 @@ export function ScreenStage(props: ScreenStageProps) {
   const zoom = useZoomPan({ picture, stage, mousePans: () => !isSteering, isOff: !hasPicture });
   const input = usePageInput({ stream, stage, picture, isSteering, zoom });
 
-  function draw(): ReactNode {
+  function renderPicture(): ReactNode {
     const view = { ref: picture, style: zoom.style, 'data-seq61-zoomed': zoom.isZoomed };
-    if (!hasPicture) return <NoPicture stream={stream} hasBrokenShot={shot !== undefined} />;
+    if (!hasPicture) return <NoScreenPicture stream={stream} hasBrokenShot={shot !== undefined} />;
     if (isLive) return <LivePicture {...view} stream={stream} data-side577-frame="" />;
     return (
       <img
@@ -53,9 +53,9 @@ export function ScreenStage(props: ScreenStageProps) {
         data-side577-stage=""
         data-seq61-zoom-stage="side577"
       >
-        {draw()}
+        {renderPicture()}
       </div>
-      {isSteering && <LeaveHint />}
+      {isSteering && <KeyboardExitHint />}
       {hasPicture && (
         <BrowserZoomToolbar compact testId="side577" {...{ zoom, stream, steering, isLive }} />
       )}

@@ -8,7 +8,7 @@ interface ScreenStatusProps {
   hasShot: boolean;
 }
 
-/** What the picture below is, and which page it shows. */
+/** The kind of the picture below, and the URL of the page. */
 export function ScreenStatus({ stream, isLive, hasShot }: ScreenStatusProps) {
   const { t } = useI18n();
   const phase = useStore(stream.state, (state) => state.phase);

@@ -4,15 +4,15 @@ import type { Message } from '../../engine/records/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
-import { playBrowser } from '../browser/testing/playedBrowser';
-import { heldScreens } from './heldScreens';
+import { simulateBrowser } from '../browser/testing/simulatedBrowser';
+import { controlledScreens } from './controlledScreens';
 import { ScreenTab } from './ScreenTab';
 
 const picture = (id: string) => ({ id, kind: 'screen' }) as Message;
 
-let browser: ReturnType<typeof playBrowser>;
+let browser: ReturnType<typeof simulateBrowser>;
 let engine: ReturnType<typeof fakeEngine>;
-/** What the calls to the bot's computer are answered. */
+/** Responds to the calls to the bot's computer. */
 let computer: (path: string, body: string) => Promise<Response>;
 
 const open = (botId: string) =>
@@ -25,7 +25,7 @@ const open = (botId: string) =>
   );
 
 beforeEach(() => {
-  browser = playBrowser();
+  browser = simulateBrowser();
   vi.stubGlobal('fetch', (path: string, init: RequestInit) =>
     path.includes('/browser/') ? browser.fetch(path, init) : computer(path, String(init.body)),
   );
@@ -41,7 +41,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
-  heldScreens.set({ a: false, b: false });
+  controlledScreens.set({ a: false, b: false });
   sidePanel.state.set({ screenMessageId: null });
 });
 
@@ -94,13 +94,13 @@ it('goes over to the browser as soon as its pictures come', async () => {
   open('a');
   render(inWorkspace(<ScreenTab />, { engine: engine.state }));
   await waitFor(() => expect(browser.lines).toHaveLength(1));
-  browser.line().say('ready', { viewerId: 'v' });
-  browser.line().say('frame', { data: 'AAAA' });
+  browser.line().sendEvent('ready', { viewerId: 'v' });
+  browser.line().sendEvent('frame', { data: 'AAAA' });
   await screen.findByAltText("Bot's browser screen");
 
   fireEvent.click(await button('Take control'));
   await waitFor(() => expect(browser.steps()).toContain('take'));
-  browser.line().say('control', { held: true, owned: true, controlling: true });
+  browser.line().sendEvent('control', { held: true, owned: true, controlling: true });
   fireEvent.change(await screen.findByLabelText('Type into the browser…'), {
     target: { value: 'x'.repeat(5000) },
   });
@@ -112,16 +112,16 @@ it('goes over to the browser as soon as its pictures come', async () => {
 });
 
 it('takes a browser that only starts, and believes the engine that nobody has it', async () => {
-  heldScreens.set({ a: true });
+  controlledScreens.set({ a: true });
   open('a');
   render(inWorkspace(<ScreenTab />, { engine: engine.state }));
   await button(/give back to bot/);
   await waitFor(() => expect(browser.lines).toHaveLength(1));
-  browser.line().say('ready', { viewerId: 'v' });
-  browser.line().say('control', { held: false });
+  browser.line().sendEvent('ready', { viewerId: 'v' });
+  browser.line().sendEvent('control', { held: false });
   fireEvent.click(await button('Take control'));
   await waitFor(() => expect(browser.steps()).toContain('take'));
-  expect(heldScreens.get()).toMatchObject({ a: false });
-  browser.line().say('error', { asleep: true });
+  expect(controlledScreens.get()).toMatchObject({ a: false });
+  browser.line().sendEvent('error', { asleep: true });
   await screen.findByText('Computer is asleep');
 });

@@ -5,37 +5,38 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
-import { PageWay } from '../browser/PageWay';
+import { PageNavigation } from '../browser/PageNavigation';
 import { PageRequests } from '../browser/requests/PageRequests';
-import { TypeForm } from '../browser/TypeForm';
-import { canInput, controlMode, hasLivePicture, hasViewer, isKnownFree } from '../browser/types';
-import { panelSize, useBrowserStream } from '../browser/useBrowserStream';
+import { TypeTextForm } from '../browser/TypeTextForm';
+import { canInput, controlMode, hasLivePicture, hasViewer, isControlFree } from '../browser/browserState';
+import { getPanelSize, useBrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
 import { lastScreenMessage } from '../panel/screenMessages';
-import { heldScreens, steerScreen } from './heldScreens';
+import { controlledScreens, changeScreenControl } from './controlledScreens';
 import { ScreenControls } from './ScreenControls';
 import { ScreenNotes } from './ScreenNotes';
 import { ScreenStage } from './ScreenStage';
 import { ScreenStatus } from './ScreenStatus';
 import './ScreenTab.css';
 
-/** What the bot of the open thread sees: its browser, live, or the last picture of its screen. */
+/** Shows the browser of the open thread's bot live, or the latest screenshot of its screen. */
 export function ScreenTab() {
   const { engine } = useWorkspace();
   const selection = useStore(engine, (state) => state.selection);
   const { botId = '', threadId = '' } = selection ?? {};
-  // What was begun for one bot never ends in the view of another.
+  // The key resets all state, so that an action for one bot cannot continue in the view of
+  // another.
   return <BotScreen key={`${botId} ${threadId}`} botId={botId} threadId={threadId} />;
 }
 
-/** The screen message that was asked for, else the newest one, as the address of its picture. */
-function useShot(threadId: string, version: number): string | undefined {
+/** Returns the image URL of the requested screen message, or of the newest one. */
+function useScreenshotUrl(threadId: string, version: number): string | undefined {
   const { engine } = useWorkspace();
-  const askedFor = useStore(sidePanel.state, (state) => state.screenMessageId);
+  const requestedId = useStore(sidePanel.state, (state) => state.screenMessageId);
   const message = useStore(
     engine,
     ({ selectedMessages }) =>
-      selectedMessages.find(({ id, kind }) => id === askedFor && kind === 'screen') ??
+      selectedMessages.find(({ id, kind }) => id === requestedId && kind === 'screen') ??
       lastScreenMessage(selectedMessages),
   );
   if (!message) return undefined;
@@ -51,36 +52,36 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
   const steering = useSteering(stream.driver, stage);
   const [version, setVersion] = useState(0);
   const [isFull, setIsFull] = useState(false);
-  const shot = useShot(threadId, version);
+  const shot = useScreenshotUrl(threadId, version);
 
   const isLive = useStore(stream.state, hasLivePicture);
   const phase = useStore(stream.state, (state) => state.phase);
   const isOwned = useStore(stream.state, (state) => state.control.owned);
   const isSteering = useStore(stream.state, canInput) && isLive;
-  const isScreenHeld = useStore(heldScreens, (held) => held[botId] === true);
-  // A browser that is only starting hears already who takes it.
-  const hasLine = useStore(stream.state, hasViewer);
-  const isHolding = isLive || hasLine ? isOwned : isScreenHeld;
-  const isFree = useStore(stream.state, isKnownFree);
+  const isScreenHeld = useStore(controlledScreens, (held) => held[botId] === true);
+  // The stream reports who is in control even while the browser is still starting.
+  const isConnected = useStore(stream.state, hasViewer);
+  const isInControl = isLive || isConnected ? isOwned : isScreenHeld;
+  const isFree = useStore(stream.state, isControlFree);
   useEffect(() => {
-    // The engine forgets who has control when it is started anew.
-    if (isFree) heldScreens.set({ [botId]: false });
+    // The engine loses the control state when it restarts.
+    if (isFree) controlledScreens.set({ [botId]: false });
   }, [isFree, botId]);
   const liveMode = useStore(stream.state, controlMode);
   const mode = isLive ? liveMode : 'screen';
 
   async function steer(action: 'take' | 'release'): Promise<void> {
-    if (!isLive && !hasLine) {
-      await steering.step(action, () => steerScreen(engine.api, botId, action));
-      // Whoever takes a screen that rests wakes it.
-      stream.driver?.lookAgain();
+    if (!isLive && !isConnected) {
+      await steering.step(action, () => changeScreenControl(engine.api, botId, action));
+      // Taking control wakes a sleeping screen, so its browser may be available now.
+      stream.driver?.checkForBrowser();
     } else if ((await steering[action]()) && action === 'release') {
-      heldScreens.set({ [botId]: false });
+      controlledScreens.set({ [botId]: false });
     }
   }
-  const leaveFull = () => {
+  const exitFullscreen = () => {
     setIsFull(false);
-    stream.driver?.resize(panelSize());
+    stream.driver?.resize(getPanelSize());
   };
   const refresh = async () => {
     const isTaken = await steering.step('shot', () => takeScreenshot(engine.api, botId, threadId));
@@ -95,25 +96,25 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
       data-side577-mode={mode}
     >
       <ScreenStatus stream={stream} isLive={isLive} hasShot={shot !== undefined} />
-      {isSteering && <PageWay stream={stream} />}
-      {/* Each picture begins whole. */}
+      {isSteering && <PageNavigation stream={stream} />}
+      {/* The key resets the zoom for each new picture. */}
       <ScreenStage
         key={String(isLive)}
         {...{ stage, stream, steering, isLive, isSteering, shot }}
       />
       {(isLive || shot) && (
         <ScreenControls
-          {...{ stream, isLive, isHolding }}
+          {...{ stream, isLive, isHolding: isInControl }}
           running={steering.running}
           onSteer={steer}
           onRefresh={refresh}
           onFull={() => setIsFull(true)}
         />
       )}
-      <ScreenNotes {...{ stream, isHolding, isSteering, mode }} error={steering.error} />
+      <ScreenNotes {...{ stream, isHolding: isInControl, isSteering, mode }} error={steering.error} />
       {isLive && <PageRequests stream={stream} stage={stage} />}
-      {isSteering && <TypeForm stream={stream} marks={{ 'data-side577-typeinput': '' }} />}
-      {isFull && <FullscreenBrowser stream={stream} onExit={leaveFull} />}
+      {isSteering && <TypeTextForm stream={stream} dataAttributes={{ 'data-side577-typeinput': '' }} />}
+      {isFull && <FullscreenBrowser stream={stream} onExit={exitFullscreen} />}
     </section>
   );
 }

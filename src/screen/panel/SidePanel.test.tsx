@@ -6,7 +6,7 @@ import { makeWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { SidePanel } from './SidePanel';
-import { placePanel } from './usePanelPlace';
+import { getPanelPosition } from './usePanelPosition';
 
 const workspace = makeWorkspace();
 const thread = { botId: 'b', threadId: 'b-main' };
@@ -73,5 +73,5 @@ it.each([
   ['two chats in the room of one', 992, 'split', 'instead'],
   ['a chat and the canvas in the room of one', 992, 'canvas', 'above'],
 ])('with %s: %i px, %s, it stands %s', (_case, width, mode, place) => {
-  expect(placePanel(width, mode)).toBe(place);
+  expect(getPanelPosition(width, mode)).toBe(place);
 });

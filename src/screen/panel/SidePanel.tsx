@@ -21,17 +21,17 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
 import { refreshActivityTab } from '../activity/refreshActivity';
-import { usePanelPlace } from './usePanelPlace';
+import { usePanelPosition } from './usePanelPosition';
 import './SidePanel.css';
 
-interface Tab {
+interface TabDefinition {
   id: SidePanelTab;
   label: string;
   icon: LucideIcon;
   screen: 'ScreenTab' | 'PreviewTab' | 'ActivityTab' | 'ComputerTab' | 'FilesTab' | 'DataTab';
 }
 
-const tabs: readonly Tab[] = [
+const tabs: readonly TabDefinition[] = [
   { id: 'live', label: 'Экран', icon: MonitorPlay, screen: 'ScreenTab' },
   { id: 'preview', label: 'Предпросмотр', icon: Eye, screen: 'PreviewTab' },
   { id: 'activity', label: 'Активность', icon: Activity, screen: 'ActivityTab' },
@@ -40,33 +40,35 @@ const tabs: readonly Tab[] = [
   { id: 'data', label: 'Данные', icon: Database, screen: 'DataTab' },
 ];
 
-/** The tabs scroll sideways. In the middle the open one shows its neighbours, which a mouse has no other
- * way to reach. Only they scroll: the panel still comes in, and the whole page would go along. */
-const reveal = (tab: HTMLElement | null) => {
+/**
+ * Centers the open tab, so that its neighbours are visible. A mouse cannot scroll the tabs
+ * otherwise. `scrollIntoView` would also scroll the page while the panel slides in.
+ */
+const scrollTabIntoView = (tab: HTMLElement | null) => {
   const list = tab?.parentElement;
   if (list) list.scrollLeft = tab.offsetLeft - (list.clientWidth - tab.offsetWidth) / 2;
 };
 
-const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
+const modalSelector = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
 
-/** Escape belongs to what stands above the panel, and to whoever has used it already. */
+/** Ignores Escape if a dialog is open above the panel or if another handler has used the key. */
 function useEscape(onEscape: () => void): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event)) return;
-      if (!document.querySelector(otherWindows)) onEscape();
+      if (!document.querySelector(modalSelector)) onEscape();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
   }, [onEscape]);
 }
 
-/** A second chat that is opened later takes its place back. */
-function useGivingWay(isInstead: boolean): void {
-  const wasInstead = useRef(isInstead);
+/** Hides the panel when it would have to replace a second chat that was opened after it. */
+function useHideForSecondChat(isInstead: boolean): void {
+  const wasReplacing = useRef(isInstead);
   useEffect(() => {
-    if (isInstead && !wasInstead.current) sidePanel.hide();
-    wasInstead.current = isInstead;
+    if (isInstead && !wasReplacing.current) sidePanel.hide();
+    wasReplacing.current = isInstead;
   }, [isInstead]);
 }
 
@@ -75,35 +77,39 @@ function isPreviewed(code: unknown): boolean {
   return tab === 'preview' && preview?.kind === 'html' && preview.payload.html === code;
 }
 
-/** Beside the chat: the bot's screen, its files and its steps, and what a message carries, large. */
+/**
+ * The panel beside the chat with the bot's screen, files and steps, and large previews of message
+ * content.
+ */
 export function SidePanel() {
   const { navigation } = useWorkspace();
   const isOpen = useStore(sidePanel.state, (state) => state.open);
-  // A phone shows the settings or the inbox in place of the chat and all that is beside it.
+  // On phones the settings or the inbox replace the chat together with this panel.
   const hasChat = useStore(navigation, (state) => state.pane === 'chat');
   const [isShown, setIsShown] = useState(isOpen);
   if (isOpen && !isShown) setIsShown(true);
-  // Only an opening moves, not what stands open already.
-  const [isStill, setIsStill] = useState(isOpen);
-  if (isStill && !isOpen) setIsStill(false);
+  // Animates only the opening. A panel that is already open when the page loads appears at once.
+  const [isStatic, setIsStatic] = useState(isOpen);
+  if (isStatic && !isOpen) setIsStatic(false);
   if (!isShown || !hasChat) return null;
-  return <OpenPanel isStill={isStill} isLeaving={!isOpen} onLeft={() => setIsShown(false)} />;
+  return <OpenPanel isStatic={isStatic} isClosing={!isOpen} onClosed={() => setIsShown(false)} />;
 }
 
 interface OpenPanelProps {
-  isStill: boolean;
-  isLeaving: boolean;
-  onLeft: () => void;
+  isStatic: boolean;
+  isClosing: boolean;
+  onClosed: () => void;
 }
 
-function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
+function OpenPanel({ isStatic, isClosing, onClosed }: OpenPanelProps) {
   const { t } = useI18n();
   const current = useStore(sidePanel.state, (state) => state.tab);
-  const place = usePanelPlace();
-  const isDocked = place !== 'above';
-  useGivingWay(place === 'instead');
+  const position = usePanelPosition();
+  const isDocked = position !== 'above';
+  useHideForSecondChat(position === 'instead');
   useEscape(sidePanel.closeSidePanel);
-  // A page that is opened large from here would lie below, or stand there twice.
+  // Hides the panel when one of its pages opens in the canvas. The page would be covered or shown
+  // twice otherwise.
   useEffect(
     () =>
       onPageEvent('tolva:canvas-open-seq70', (request) => {
@@ -111,10 +117,10 @@ function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
       }),
     [isDocked],
   );
-  useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
+  useBack(isDocked || isClosing ? null : sidePanel.closeSidePanel);
   const open = tabs.find(({ id }) => id === current);
-  const placeClass = { beside: '', instead: ' is-instead', above: ' is-over' }[place];
-  const state = `${placeClass}${isLeaving ? ' is-leaving' : ''}${isStill ? ' is-still' : ''}`;
+  const placeClass = { beside: '', instead: ' is-instead', above: ' is-over' }[position];
+  const state = `${placeClass}${isClosing ? ' is-leaving' : ''}${isStatic ? ' is-still' : ''}`;
   return (
     <>
       <button
@@ -130,7 +136,7 @@ function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
         data-side577-tab={current}
         aria-label={t('Боковая панель: экран и предпросмотр')}
         onAnimationEnd={({ target, currentTarget }) => {
-          if (isLeaving && target === currentTarget) onLeft();
+          if (isClosing && target === currentTarget) onClosed();
         }}
       >
         <header className="side577-head">
@@ -138,7 +144,7 @@ function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
             {tabs.map(({ id, label, icon: Icon }) => (
               <button
                 key={id}
-                ref={id === current ? reveal : undefined}
+                ref={id === current ? scrollTabIntoView : undefined}
                 type="button"
                 role="tab"
                 aria-selected={id === current}

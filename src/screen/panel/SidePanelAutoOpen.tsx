@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
-import { usePanelPlace } from './usePanelPlace';
+import { usePanelPosition } from './usePanelPosition';
 import { watchScreen } from './watchScreen';
 
-/** Opens the panel when the bot begins to use a screen. */
+/** Opens the side panel when the bot starts to use a screen. */
 export function SidePanelAutoOpen() {
   const { engine } = useWorkspace();
-  const isInTheWay = usePanelPlace() === 'instead';
-  useEffect(() => sidePanel.blockAutoOpen(isInTheWay), [isInTheWay]);
+  const replacesChat = usePanelPosition() === 'instead';
+  useEffect(() => sidePanel.blockAutoOpen(replacesChat), [replacesChat]);
   useEffect(() => watchScreen(engine, sidePanel.signalLiveScreen), [engine]);
   return null;
 }

@@ -32,7 +32,7 @@ it('tells of a picture that arrives while its thread is open', () => {
   markScreenMessageSeen('new');
   state.set({ selectedMessages: [picture('old'), picture('new')] });
   state.set({ selectedMessages: [picture('old'), picture('new'), { id: 'm' } as Message] });
-  // Loaded with the history, not sent just now.
+  // Loaded with the history, so it is not a new message.
   state.set({ selectedMessages: [picture('loaded')] });
   expect(signals).toEqual(['new']);
 

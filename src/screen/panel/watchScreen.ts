@@ -1,37 +1,40 @@
 import { isScreenMessageSeen } from '../../shell/engineState/screen/seenScreens';
 import type { EngineState } from '../../shell/engineState/types';
-import { lastScreenMessage, stepOnScreen } from './screenMessages';
-
-/** Nobody has watched yet: this loads after the chat, in which a bot may already work. */
-let isFirstLook = true;
+import { lastScreenMessage, findScreenStep } from './screenMessages';
 
 /**
- * Tells when something worth watching happens on the screen of the open thread's bot: a new picture
- * of it, or a step that uses it. What was there before the thread was opened counts as seen.
+ * The first check also reports messages that arrived before it. This module loads after the chat,
+ * so a bot may already be using a screen.
+ */
+let isFirstCheck = true;
+
+/**
+ * Calls `signal` when the bot of the open thread uses a screen: for each new screenshot and each
+ * new screen step. Messages from before the thread was opened are ignored.
  */
 export function watchScreen(
   engine: Pick<EngineState, 'get' | 'subscribe'>,
   signal: (messageId?: string) => void,
 ): () => void {
-  let known = { thread: '', id: '', isReady: false };
-  let knownStep = '';
+  let previous = { thread: '', id: '', isReady: false };
+  let previousStep = '';
 
-  function look(): void {
+  function check(): void {
     const { selection, selectedMessages, selectedToolSteps } = engine.get();
     const thread = selection?.threadId ?? '';
     const id = lastScreenMessage(selectedMessages)?.id ?? '';
-    const wasReady = known.thread === thread && known.isReady;
-    const isNew = (wasReady || isFirstLook) && id !== known.id;
-    isFirstLook = false;
-    known = { thread, id, isReady: wasReady || selectedMessages.length > 0 };
+    const wasReady = previous.thread === thread && previous.isReady;
+    const isNew = (wasReady || isFirstCheck) && id !== previous.id;
+    isFirstCheck = false;
+    previous = { thread, id, isReady: wasReady || selectedMessages.length > 0 };
     if (isNew && isScreenMessageSeen(id)) signal(id);
 
-    const step = stepOnScreen(selectedToolSteps)?.id ?? '';
-    const isNewStep = step !== '' && step !== knownStep;
-    knownStep = step;
+    const step = findScreenStep(selectedToolSteps)?.id ?? '';
+    const isNewStep = step !== '' && step !== previousStep;
+    previousStep = step;
     if (isNewStep) signal();
   }
 
-  look();
-  return engine.subscribe(look);
+  check();
+  return engine.subscribe(check);
 }

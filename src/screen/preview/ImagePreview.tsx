@@ -1,7 +1,7 @@
 import { Download, ImageOff, Maximize2, ZoomIn, ZoomOut } from 'lucide-react';
 import { useState } from 'react';
 import { openLightbox } from '../../chat/media/viewer/lightbox';
-import { pressLink } from '../../content/saveFile';
+import { clickDownloadLink } from '../../content/saveFile';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
@@ -9,9 +9,9 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { UnsupportedImage } from '../../shell/kit/UnsupportedImage';
 import type { SidePanelPreview } from '../../shell/stores/sidePanel';
 
-const SMALLEST = 0.5;
-const LARGEST = 3;
-const STEP = 0.25;
+const MIN_ZOOM = 0.5;
+const MAX_ZOOM = 3;
+const ZOOM_STEP = 0.25;
 
 interface ImagePreviewProps {
   preview: Extract<SidePanelPreview, { kind: 'image' }>;
@@ -20,9 +20,9 @@ interface ImagePreviewProps {
 export function ImagePreview({ preview }: ImagePreviewProps) {
   const { t } = useI18n();
   const [zoom, setZoom] = useState(1);
-  const [unseen, setUnseen] = useState<string | null>(null);
-  const { src, name, download = () => pressLink(src, name) } = preview;
-  if (unseen === src) {
+  const [failedSrc, setFailedSrc] = useState<string | null>(null);
+  const { src, name, download = () => clickDownloadLink(src, name) } = preview;
+  if (failedSrc === src) {
     return (
       <EmptyState
         icon={<ImageOff />}
@@ -41,16 +41,16 @@ export function ImagePreview({ preview }: ImagePreviewProps) {
       <div className="side577-tools">
         <IconButton
           label={t('Уменьшить')}
-          disabled={zoom <= SMALLEST}
-          onClick={() => setZoom(Math.max(SMALLEST, zoom - STEP))}
+          disabled={zoom <= MIN_ZOOM}
+          onClick={() => setZoom(Math.max(MIN_ZOOM, zoom - ZOOM_STEP))}
         >
           <ZoomOut aria-hidden="true" />
         </IconButton>
         <span data-side577-zoom="">{`${Math.round(zoom * 100)}%`}</span>
         <IconButton
           label={t('Увеличить')}
-          disabled={zoom >= LARGEST}
-          onClick={() => setZoom(Math.min(LARGEST, zoom + STEP))}
+          disabled={zoom >= MAX_ZOOM}
+          onClick={() => setZoom(Math.min(MAX_ZOOM, zoom + ZOOM_STEP))}
         >
           <ZoomIn aria-hidden="true" />
         </IconButton>
@@ -71,7 +71,7 @@ export function ImagePreview({ preview }: ImagePreviewProps) {
           src={src}
           alt={name}
           style={{ width: `${zoom * 100}%` }}
-          onError={() => setUnseen(src)}
+          onError={() => setFailedSrc(src)}
         />
       </div>
     </>

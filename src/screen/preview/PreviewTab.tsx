@@ -1,7 +1,7 @@
 import { Download, Eye } from 'lucide-react';
 import { useMemo } from 'react';
 import { InteractiveWidget } from '../../chat/cards/widgets/InteractiveWidget';
-import { PageChat } from '../../content/besideChat';
+import { PageChatContext } from '../../content/chatContexts';
 import { HtmlCard } from '../../content/sandbox/HtmlCard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -19,32 +19,35 @@ interface WidgetPreviewProps {
   preview: Extract<SidePanelPreview, { kind: 'widget' }>;
 }
 
-/** It may be answered here and in the chat, also while another thread is open. */
+/**
+ * Uses the latest version of the message, because the user may answer the widget here or in the
+ * chat, also while another thread is open.
+ */
 function WidgetPreview({ preview: { message, thread } }: WidgetPreviewProps) {
   const { engine } = useWorkspace();
   const latest = useStore(engine, ({ threadsSeq70 }) =>
     threadsSeq70[thread.threadId]?.find(({ id }) => id === message.id),
   );
-  return <InteractiveWidget message={latest ?? message} thread={thread} />;
+  return <InteractiveWidget message={latest ?? message} messageThread={thread} />;
 }
 
 interface PagePreviewProps {
   preview: Extract<SidePanelPreview, { kind: 'html' }>;
 }
 
-/** It goes on running while another chat is open, and belongs to its own. */
+/** The page keeps running while another chat is open, and stays connected to its own chat. */
 function PagePreview({ preview: { payload, thread } }: PagePreviewProps) {
   const { engine } = useWorkspace();
   const { threadId } = thread;
   const chat = useMemo(() => ({ threadId, engine }), [threadId, engine]);
   return (
-    <PageChat value={chat}>
+    <PageChatContext value={chat}>
       <HtmlCard payload={{ ...payload, height: PAGE_HEIGHT }} />
-    </PageChat>
+    </PageChatContext>
   );
 }
 
-/** One thing from the chat, large. */
+/** Shows one attachment, page or widget from the chat in a large view. */
 export function PreviewTab() {
   const { t } = useI18n();
   const preview = useStore(sidePanel.state, (state) => state.preview);
@@ -89,7 +92,8 @@ export function PreviewTab() {
       );
     case 'html':
       return (
-        // Another page begins still, whatever the user has let run before.
+        // The key resets the preview, so that a new page does not run scripts because the user
+        // has allowed them for the previous one.
         <PagePreview key={preview.thread.threadId + preview.payload.html} preview={preview} />
       );
     case 'widget':

@@ -20,7 +20,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-/** Whether the field itself would take the text. */
+/** Returns true if the field itself would insert the text. */
 function insert(data: string): boolean {
   const event = new InputEvent('beforeinput', { inputType: 'insertText', data, cancelable: true });
   const isTaken = field.dispatchEvent(event);

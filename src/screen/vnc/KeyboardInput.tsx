@@ -8,7 +8,7 @@ import {
 } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
-import { createTyping, type SendKey } from './typing';
+import { createVncKeyboard, type SendKey } from './vncKeyboard';
 import './KeyboardInput.css';
 
 interface KeyboardInputProps {
@@ -17,11 +17,14 @@ interface KeyboardInputProps {
   ref: Ref<{ focus(): void }>;
 }
 
-/** An unseen field: it raises the keyboard of a phone and passes on what is typed there. */
+/**
+ * An invisible text field that opens the on-screen keyboard and sends the typed keys to the
+ * remote desktop.
+ */
 export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
   const { t } = useI18n();
   const field = useRef<HTMLInputElement>(null);
-  const typing = useMemo(() => createTyping(sendKey), [sendKey]);
+  const vncKeyboard = useMemo(() => createVncKeyboard(sendKey), [sendKey]);
   useImperativeHandle(ref, () => ({
     focus: () => field.current?.focus({ preventScroll: true }),
   }));
@@ -34,27 +37,28 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
       input.value = '';
       return;
     }
-    // React has no event that comes before a text is inserted on every browser.
-    const insert = (event: InputEvent) => {
+    // React's `onBeforeInput` is not the native event, and does not fire before the insertion in
+    // every browser.
+    const handleBeforeInput = (event: InputEvent) => {
       const text = event.inputType === 'insertText' && event.data;
-      if (text && typing.write(text)) event.preventDefault();
+      if (text && vncKeyboard.typeText(text)) event.preventDefault();
     };
-    input.addEventListener('beforeinput', insert);
-    return () => input.removeEventListener('beforeinput', insert);
-  }, [isOn, typing]);
+    input.addEventListener('beforeinput', handleBeforeInput);
+    return () => input.removeEventListener('beforeinput', handleBeforeInput);
+  }, [isOn, vncKeyboard]);
 
-  const press = (event: KeyboardEvent) => {
-    // An input method has taken this key, and tells later what it makes of it.
-    return isOn && !isComposingKey(event.nativeEvent) && typing.press(event);
+  const handleKeyDown = (event: KeyboardEvent) => {
+    // The input method handles this key and delivers its text later.
+    return isOn && !isComposingKey(event.nativeEvent) && vncKeyboard.pressKey(event);
   };
-  const keep = (event: KeyboardEvent, isSent: boolean) => {
+  const consumeIfSent = (event: KeyboardEvent, isSent: boolean) => {
     if (!isSent) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  const empty = (input: HTMLInputElement) => {
+  const clear = (input: HTMLInputElement) => {
     input.value = '';
-    typing.releaseAll();
+    vncKeyboard.releaseAll();
   };
 
   return (
@@ -73,19 +77,19 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
       data-1p-ignore="true"
       data-bwignore="true"
       data-form-type="other"
-      onKeyDown={(event) => keep(event, press(event))}
-      onKeyUp={(event) => keep(event, typing.release(event))}
-      onBlur={typing.releaseAll}
+      onKeyDown={(event) => consumeIfSent(event, handleKeyDown(event))}
+      onKeyUp={(event) => consumeIfSent(event, vncKeyboard.release(event))}
+      onBlur={vncKeyboard.releaseAll}
       onPaste={(event) => event.preventDefault()}
-      onCompositionUpdate={(event) => typing.compose(event.data)}
+      onCompositionUpdate={(event) => vncKeyboard.compose(event.data)}
       onCompositionEnd={(event) => {
-        typing.compose(event.data);
-        typing.endWord();
-        empty(event.currentTarget);
+        vncKeyboard.compose(event.data);
+        vncKeyboard.endComposition();
+        clear(event.currentTarget);
       }}
-      // Emptied sooner, an input method would lose its word.
+      // Clearing the field during a composition would abort it.
       onInput={(event) => {
-        if (!(event.nativeEvent as InputEvent).isComposing) empty(event.currentTarget);
+        if (!(event.nativeEvent as InputEvent).isComposing) clear(event.currentTarget);
       }}
     />
   );

@@ -1,5 +1,5 @@
-/** The names of keys that write nothing, as the X window system numbers them. */
-const named: Record<string, number> = {
+/** The X11 keysyms of keys that do not type a character. */
+const keysymsByName: Record<string, number> = {
   Backspace: 0xff08,
   Tab: 0xff09,
   Enter: 0xff0d,
@@ -20,13 +20,13 @@ const named: Record<string, number> = {
   Meta: 0xffeb,
 };
 
-const F1 = 0xffbe;
+const F1_KEYSYM = 0xffbe;
 
-/** The number of a key or a character, or null for what a desktop does not know. */
+/** Returns the X11 keysym of a key or character, or null if there is none. */
 export function keysymFor(text: string): number | null {
-  if (Object.hasOwn(named, text)) return named[text] ?? null;
-  const [, order] = /^F([1-9]|1[0-2])$/.exec(text) ?? [];
-  if (order) return F1 + Number(order) - 1;
+  if (Object.hasOwn(keysymsByName, text)) return keysymsByName[text] ?? null;
+  const [, functionNumber] = /^F([1-9]|1[0-2])$/.exec(text) ?? [];
+  if (functionNumber) return F1_KEYSYM + Number(functionNumber) - 1;
   const [first, ...others] = text;
   const code = first?.codePointAt(0);
   if (code === undefined || others.length > 0) return null;

@@ -1,5 +1,5 @@
 declare module '@novnc/novnc' {
-  /** A VNC client on an element of the page, as far as it is used here. */
+  /** The part of the noVNC client that this project uses. */
   export default class RFB extends EventTarget {
     constructor(target: HTMLElement, channel: WebSocket, options?: { shared?: boolean });
     viewOnly: boolean;
@@ -15,7 +15,7 @@ declare module '@novnc/novnc' {
     blur(): void;
     sendKey(keysym: number, code: string | null, isDown: boolean): void;
 
-    // It offers no other way to the picture itself.
+    // Private fields. noVNC has no public access to the rendered picture.
     readonly _rfbConnectionState?: string;
     readonly _screen?: HTMLElement;
     readonly _canvas?: HTMLCanvasElement;

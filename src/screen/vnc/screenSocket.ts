@@ -3,7 +3,10 @@ import { screenSubprotocols } from '../../engine/endpoints/screenTicket';
 
 type PageLocation = Pick<Location, 'href' | 'origin' | 'protocol' | 'hostname'>;
 
-/** Only to the page's own engine, and in the open only within this machine. */
+/**
+ * Returns the WebSocket URL of a screen. Allows only the page's own origin, and unencrypted
+ * connections only on this computer.
+ */
 export function screenSocketUrl(path: string, page: PageLocation = window.location): string {
   const url = new URL(path, page.href);
   const { origin, username, password, search, hash } = url;

@@ -15,7 +15,10 @@ const frames: (() => void)[] = [];
 let resize = () => {};
 const observed: Element[] = [];
 
-/** A desktop of 1600 × 800 in a screen of 400 × 400 at the corner of the window. */
+/**
+ * A desktop of 1600 × 800 pixels in a screen element of 400 × 400 in the top left corner of the
+ * window.
+ */
 beforeEach(() => {
   vi.stubGlobal(
     'ResizeObserver',
@@ -106,7 +109,7 @@ it('keeps its zoom when the client fits the desktop anew', () => {
   expect(observed).toEqual([screen, client._canvas]);
   handle.set(2);
   resize();
-  // The smaller canvas has nothing left to scroll.
+  // The smaller canvas fits, so there is nothing to scroll.
   display.scale = 0.25;
   screen.scrollTo(0, 0);
   while (frames.length > 0) frames.shift()?.();

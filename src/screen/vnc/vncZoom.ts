@@ -1,18 +1,18 @@
 import type { Point } from '../../shell/kit/zoomView';
 import { clampZoom, fitScale, focalScroll, isZoomed, rubberBandZoom } from '../zoom/zoom';
-import { partsOf, pictureOf, type VncClient } from './vncClient';
+import { getVncElements, getVncPicture, type VncClient } from './vncClient';
 
-const boxOf = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({ width, height });
+const getClientSize = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({ width, height });
 
-/** Enlarges the screen around a point of the page, or its middle. Gives the zoom that came of it. */
+/** Zooms the screen around a point of the page, or around its center. Returns the applied zoom. */
 export function applyVncZoom(
   client: VncClient,
-  wanted: number,
+  requested: number,
   focus?: Point,
-  isStretching = false,
+  isPinching = false,
 ): number {
-  const zoom = isStretching ? rubberBandZoom(wanted) : clampZoom(wanted);
-  const picture = pictureOf(client);
+  const zoom = isPinching ? rubberBandZoom(requested) : clampZoom(requested);
+  const picture = getVncPicture(client);
   if (!picture) return zoom;
   const { screen, canvas, display, size } = picture;
   screen.dataset.seq61Zoom = zoom.toFixed(2);
@@ -23,14 +23,14 @@ export function applyVncZoom(
     return 1;
   }
   const corner = screen.getBoundingClientRect();
-  const box = boxOf(screen);
+  const box = getClientSize(screen);
   const x = focus ? focus.x - corner.left : box.width / 2;
   const y = focus ? focus.y - corner.top : box.height / 2;
   const before = canvas.getBoundingClientRect();
   const scale = fitScale(box, size) * zoom;
   if (client.scaleViewport) client.scaleViewport = false;
   display.scale = scale;
-  // It would take the scroll bars for another place, and fit the screen anew.
+  // noVNC would otherwise treat the scroll bars as a resize, and scale the screen to fit again.
   client._saveExpectedClientSize?.();
   screen.scrollTo(
     focalScroll(x, before.left - corner.left, before.width, size.width * scale),
@@ -41,23 +41,26 @@ export function applyVncZoom(
 
 interface Gesture extends Point {
   kind: string;
-  /** How far apart the fingers are. */
+  /** The distance between the fingers. */
   spread: number;
 }
 
-function readGesture(event: Event): Gesture | null {
+function parseGesture(event: Event): Gesture | null {
   const { detail } = event as CustomEvent;
   if (!detail) return null;
   const spread = Math.max(1, Math.hypot(detail.magnitudeX ?? 0, detail.magnitudeY ?? 0));
   return { kind: detail.type, x: detail.clientX, y: detail.clientY, spread };
 }
 
-const claim = (event: Event) => {
+const consumeEvent = (event: Event) => {
   event.stopImmediatePropagation();
   event.preventDefault();
 };
 
-/** Pinches, drags of the enlarged screen and the wheel with Ctrl; all else reaches the desktop. */
+/**
+ * Handles pinch gestures, drags of the zoomed screen and Ctrl+wheel. All other events go to the
+ * desktop.
+ */
 export function attachVncZoom(
   client: VncClient,
   element: HTMLElement,
@@ -67,37 +70,37 @@ export function attachVncZoom(
   let pinch: { zoom: number; spread: number } | null = null;
   let last: Point | null = null;
   let frame = 0;
-  /** How far the screen was scrolled before it changed its size. */
-  let place: Point | null = null;
-  const end = new AbortController();
-  const early = { capture: true, signal: end.signal };
+  /** The scroll position before a resize. */
+  let scrollPosition: Point | null = null;
+  const listenersController = new AbortController();
+  const listenerOptions = { capture: true, signal: listenersController.signal };
 
-  function set(wanted: number, focus?: Point, isStretching = false): void {
-    place = null;
-    zoom = applyVncZoom(client, wanted, focus, isStretching);
+  function set(requested: number, focus?: Point, isPinching = false): void {
+    scrollPosition = null;
+    zoom = applyVncZoom(client, requested, focus, isPinching);
     onZoom(zoom);
   }
 
-  function panBy(way: Point): void {
-    pictureOf(client)?.screen.scrollBy(-way.x, -way.y);
+  function panBy(delta: Point): void {
+    getVncPicture(client)?.screen.scrollBy(-delta.x, -delta.y);
   }
 
   function onGesture(event: Event): void {
-    const gesture = readGesture(event);
+    const gesture = parseGesture(event);
     if (!gesture) {
-      // Safari would enlarge the whole page.
+      // Keeps Safari from zooming the page.
       if (event.type === 'gesturechange') event.preventDefault();
       return;
     }
     const isEnd = event.type === 'gestureend';
     if (gesture.kind === 'pinch') {
-      claim(event);
+      consumeEvent(event);
       if (isEnd) set(zoom);
       else if (event.type === 'gesturestart' || !pinch) pinch = { zoom, spread: gesture.spread };
       else set((pinch.zoom * gesture.spread) / pinch.spread, gesture, true);
       if (isEnd) pinch = null;
     } else if (gesture.kind === 'drag' && isZoomed(zoom)) {
-      claim(event);
+      consumeEvent(event);
       if (last && event.type !== 'gesturestart') {
         panBy({ x: gesture.x - last.x, y: gesture.y - last.y });
       }
@@ -106,39 +109,43 @@ export function attachVncZoom(
   }
 
   for (const name of ['gesturestart', 'gesturemove', 'gestureend', 'gesturechange']) {
-    element.addEventListener(name, onGesture, early);
+    element.addEventListener(name, onGesture, listenerOptions);
   }
   element.addEventListener(
     'wheel',
     (event) => {
       if (!event.ctrlKey && !event.metaKey) return;
-      claim(event);
+      consumeEvent(event);
       set(zoom * Math.exp(-event.deltaY * 0.002), { x: event.clientX, y: event.clientY });
     },
-    { ...early, passive: false },
+    { ...listenerOptions, passive: false },
   );
 
-  /** The client fits the screen anew by itself when its place changes, and forgets the zoom. */
-  function refit(): void {
-    const before = place;
-    place = null;
-    const picture = pictureOf(client);
+  /**
+   * noVNC scales the screen to fit when its element is resized. This restores the zoom and the
+   * scroll position.
+   */
+  function restoreZoom(): void {
+    const before = scrollPosition;
+    scrollPosition = null;
+    const picture = getVncPicture(client);
     if (!picture || !before || !isZoomed(zoom)) return;
     const { screen, display, size } = picture;
-    if (Math.abs(display.scale - fitScale(boxOf(screen), size) * zoom) <= 0.001) return;
+    if (Math.abs(display.scale - fitScale(getClientSize(screen), size) * zoom) <= 0.001) return;
     set(zoom);
     screen.scrollTo(before.x, before.y);
   }
-  // Scroll bars alone make the screen smaller, and a desktop can change its own size.
+  // Observes the screen and the canvas, because scroll bars shrink the screen, and a desktop can
+  // change its own resolution.
   const sizes = new ResizeObserver(() => {
-    const screen = pictureOf(client)?.screen;
-    place ??= screen ? { x: screen.scrollLeft, y: screen.scrollTop } : null;
+    const screen = getVncPicture(client)?.screen;
+    scrollPosition ??= screen ? { x: screen.scrollLeft, y: screen.scrollTop } : null;
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(refit);
+      frame = requestAnimationFrame(restoreZoom);
     });
   });
-  for (const part of partsOf(client)) sizes.observe(part);
+  for (const part of getVncElements(client)) sizes.observe(part);
 
   return {
     set,
@@ -147,7 +154,7 @@ export function attachVncZoom(
     detach(): void {
       cancelAnimationFrame(frame);
       sizes.disconnect();
-      end.abort();
+      listenersController.abort();
     },
   };
 }

@@ -1,5 +1,5 @@
 import { useStore } from '../../shell/kit/useStore';
-import { controlMode, hasViewer } from '../browser/types';
+import { controlMode, hasViewer } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import type { Steering } from '../browser/useSteering';
 import { useViewportSwitch } from './useViewportSwitch';
@@ -10,7 +10,7 @@ interface BrowserZoomToolbarProps {
   zoom: Zoom;
   stream: BrowserStream;
   steering: Steering;
-  /** The picture is the page itself, whose layout can be changed. */
+  /** Whether the picture is the live page. Only then its layout can be changed. */
   isLive: boolean;
   testId: string;
   compact?: boolean;
@@ -19,7 +19,7 @@ interface BrowserZoomToolbarProps {
 export function BrowserZoomToolbar(props: BrowserZoomToolbarProps) {
   const { zoom, stream, steering, isLive, testId, compact } = props;
   const { driver, state } = stream;
-  const isKnown = useStore(state, hasViewer);
+  const isConnected = useStore(state, hasViewer);
   const isHeldElsewhere = useStore(state, (now) => controlMode(now) === 'held-elsewhere');
   const viewport = useViewportSwitch({
     driver,
@@ -34,7 +34,7 @@ export function BrowserZoomToolbar(props: BrowserZoomToolbarProps) {
       onIn={zoom.stepIn}
       onOut={zoom.stepOut}
       onReset={zoom.reset}
-      viewport={isLive && isKnown ? { ...viewport, busy } : undefined}
+      viewport={isLive && isConnected ? { ...viewport, busy } : undefined}
       {...{ testId, compact }}
     />
   );

@@ -3,7 +3,7 @@ import type { SyntheticEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { ViewportSwitch } from './useViewportSwitch';
-import { isLargest, isZoomed, zoomLabel } from './zoom';
+import { isMaxZoom, isZoomed, zoomLabel } from './zoom';
 import './ZoomToolbar.css';
 
 interface ZoomToolbarProps {
@@ -13,12 +13,12 @@ interface ZoomToolbarProps {
   onReset: () => void;
   compact?: boolean;
   testId?: string;
-  /** Also offers the page as a phone or a large window shows it. */
+  /** Adds buttons for the phone and desktop layouts of the page. */
   viewport?: Pick<ViewportSwitch, 'mode' | 'change' | 'busy' | 'note'>;
 }
 
-/** Also where it stands over the picture, its buttons press nothing in the page. */
-const keepHere = (event: SyntheticEvent) => event.stopPropagation();
+/** The toolbar may be above the picture, and its events must not reach the page. */
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
 const layouts = [
   { mode: 'phone', label: 'Мобильный вид', icon: Smartphone },
@@ -45,10 +45,10 @@ export function ZoomToolbar({
       aria-label={t('Масштаб экрана')}
       data-seq61-zoom={testId}
       data-seq61-zoom-level={zoom.toFixed(2)}
-      onPointerDown={keepHere}
-      onPointerMove={keepHere}
-      onPointerUp={keepHere}
-      onClick={keepHere}
+      onPointerDown={stopPropagation}
+      onPointerMove={stopPropagation}
+      onPointerUp={stopPropagation}
+      onClick={stopPropagation}
     >
       <IconButton
         data-seq61-zoom-out=""
@@ -71,7 +71,7 @@ export function ZoomToolbar({
       <IconButton
         data-seq61-zoom-in=""
         label={t('Увеличить · seq61')}
-        disabled={isLargest(zoom)}
+        disabled={isMaxZoom(zoom)}
         onClick={onIn}
       >
         <ZoomIn size={size} aria-hidden="true" />

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { translate } from '../../i18n/translate';
-import type { BrowserDriver, ViewportMode } from '../browser/driver';
-import { gainControl } from '../browser/gainControl';
+import type { BrowserDriver, ViewportMode } from '../browser/browserDriver';
+import { ensureControl } from '../browser/ensureControl';
 
-const NOTE_FOR = 2600;
+const NOTE_MS = 2600;
 
-interface SwitchOptions {
+interface ViewportSwitchOptions {
   driver: BrowserDriver | null;
   isHeldElsewhere: boolean;
   onTake: () => Promise<boolean>;
@@ -14,8 +14,11 @@ interface SwitchOptions {
 
 export type ViewportSwitch = ReturnType<typeof useViewportSwitch>;
 
-/** Shows the page of the bot's browser as a phone or a large window does, taking control for it. */
-export function useViewportSwitch({ driver, isHeldElsewhere, onTake, onAfter }: SwitchOptions) {
+/**
+ * Switches the page of the bot's browser between phone and desktop layout. Takes control if
+ * necessary.
+ */
+export function useViewportSwitch({ driver, isHeldElsewhere, onTake, onAfter }: ViewportSwitchOptions) {
   const [mode, setMode] = useState<ViewportMode>('fill');
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string | null>(null);
@@ -23,16 +26,16 @@ export function useViewportSwitch({ driver, isHeldElsewhere, onTake, onAfter }: 
   useEffect(() => setMode(driver?.viewportMode() ?? 'fill'), [driver]);
   useEffect(() => {
     if (!note) return;
-    const timer = setTimeout(() => setNote(null), NOTE_FOR);
+    const timer = setTimeout(() => setNote(null), NOTE_MS);
     return () => clearTimeout(timer);
   }, [note]);
 
   async function change(next: ViewportMode): Promise<void> {
     if (!driver || busy) return;
-    const heldNote = translate('Браузером управляют в другом окне');
-    if (isHeldElsewhere) return setNote(heldNote);
+    const heldElsewhereText = translate('Браузером управляют в другом окне');
+    if (isHeldElsewhere) return setNote(heldElsewhereText);
     setBusy(true);
-    if (!(await gainControl(driver, onTake))) setNote(heldNote);
+    if (!(await ensureControl(driver, onTake))) setNote(heldElsewhereText);
     else if (await driver.setViewport(next)) {
       setMode(next);
       onAfter?.();

@@ -9,25 +9,25 @@ import {
 import { useStore } from '../../shell/kit/useStore';
 import type { ZoomView } from '../../shell/kit/zoomView';
 import { elementSize, isZoomed, zoomTransform } from './zoom';
-import { createZoomPan, type Press, type ZoomPan } from './zoomPan';
+import { createZoomPan, type ZoomPointerEvent, type ZoomPan } from './zoomPan';
 
-const LINE = 16;
+const LINE_HEIGHT = 16;
 
-interface ZoomOptions {
-  /** What is enlarged. It may come and go. */
+interface UseZoomPanOptions {
+  /** The zoomed element. It may unmount and mount again. */
   picture: RefObject<HTMLElement | null>;
-  /** What hears the pointer and the wheel. It stays. */
+  /** The element that receives pointer and wheel events. It stays mounted. */
   stage: RefObject<HTMLElement | null>;
   mousePans: () => boolean;
   onChange?: (view: ZoomView) => void;
-  /** There is nothing to enlarge. */
+  /** Disables zooming. */
   isOff?: boolean;
 }
 
-/** What the wheel does over a live screen. */
-function turnWheel(pan: ZoomPan, event: WheelEvent): boolean {
+/** Zooms or scrolls the view. Returns whether the event was used. */
+function handleWheel(pan: ZoomPan, event: WheelEvent): boolean {
   const { clientX, clientY } = event;
-  // Firefox counts in pixels for those who read the way before its unit.
+  // Firefox reports deltas in pixels if they are read before `deltaMode`.
   const [x, y] = [event.deltaX, event.deltaY];
   const isInLines = event.deltaMode === WheelEvent.DOM_DELTA_LINE;
   if (event.ctrlKey || event.metaKey) {
@@ -35,17 +35,18 @@ function turnWheel(pan: ZoomPan, event: WheelEvent): boolean {
     pan.setZoomAt(pan.view.get().zoom * factor, { x: clientX, y: clientY });
     return true;
   }
-  const unit = isInLines ? LINE : 1;
+  const unit = isInLines ? LINE_HEIGHT : 1;
   return pan.scroll({ x: x * unit, y: y * unit });
 }
 
 const preventDefault = (event: Event) => event.preventDefault();
 
 /**
- * Enlarges and moves a live screen by finger, mouse, wheel and button. The owner hands the stage's
- * pointer events to `down`, `move` and `up` first, and keeps from the remote screen what they claim.
+ * Zooms and pans a live screen by touch, mouse, wheel and buttons. The component passes pointer
+ * events to `down`, `move` and `up` first. If they return true, the event must not reach the
+ * remote screen.
  */
-export function useZoomPan(options: ZoomOptions) {
+export function useZoomPan(options: UseZoomPanOptions) {
   const latest = useRef(options);
   useLayoutEffect(() => {
     latest.current = options;
@@ -53,11 +54,11 @@ export function useZoomPan(options: ZoomOptions) {
   const { stage, isOff = false } = options;
 
   const [pan] = useState(() => {
-    const measured = () => latest.current.picture.current ?? latest.current.stage.current;
+    const getMeasuredElement = () => latest.current.picture.current ?? latest.current.stage.current;
     return createZoomPan({
-      size: () => elementSize(measured()),
+      size: () => elementSize(getMeasuredElement()),
       corner() {
-        const box = measured()?.getBoundingClientRect();
+        const box = getMeasuredElement()?.getBoundingClientRect();
         return { x: box?.left ?? 0, y: box?.top ?? 0 };
       },
       mousePans: () => latest.current.mousePans(),
@@ -67,24 +68,25 @@ export function useZoomPan(options: ZoomOptions) {
   const view = useStore(pan.view, (now) => now);
 
   const onWheel = useEffectEvent((event: WheelEvent) => {
-    if (isOff || !turnWheel(pan, event)) return;
+    if (isOff || !handleWheel(pan, event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   });
   useEffect(() => {
     const element = stage.current;
     if (!element) return;
-    const end = new AbortController();
-    const { signal } = end;
-    // React listens passively, and then the page would scroll.
+    const listenersController = new AbortController();
+    const { signal } = listenersController;
+    // React registers wheel listeners as passive, so `preventDefault` could not keep the page
+    // from scrolling.
     element.addEventListener('wheel', (event) => onWheel(event), { passive: false, signal });
-    // Safari would enlarge the whole page.
+    // Keeps Safari from zooming the page.
     element.addEventListener('gesturestart', preventDefault, { signal });
     element.addEventListener('gesturechange', preventDefault, { signal });
     const sizes = new ResizeObserver(pan.refit);
     sizes.observe(element);
     return () => {
-      end.abort();
+      listenersController.abort();
       sizes.disconnect();
     };
   }, [stage, pan]);
@@ -93,12 +95,12 @@ export function useZoomPan(options: ZoomOptions) {
     ...pan,
     zoom: view.zoom,
     isZoomed: isZoomed(view.zoom),
-    /** For the picture. */
+    /** The style of the zoomed element. */
     style: { transform: zoomTransform(view), transformOrigin: '0 0' },
-    down: (event: Press) => !isOff && pan.down(event),
-    move: (event: Press) => !isOff && pan.move(event),
-    up: (event: Press) => !isOff && pan.up(event),
-    cancel: (event: Press) => void pan.up(event),
+    down: (event: ZoomPointerEvent) => !isOff && pan.down(event),
+    move: (event: ZoomPointerEvent) => !isOff && pan.move(event),
+    up: (event: ZoomPointerEvent) => !isOff && pan.up(event),
+    cancel: (event: ZoomPointerEvent) => void pan.up(event),
   };
 }
 

@@ -27,7 +27,7 @@ it('keeps the spot under the pointer, and the picture over its whole place', () 
 it('scrolls a growing canvas so that its focus stays', () => {
   expect(fitScale({ width: 640, height: 640 }, { width: 1280, height: 800 })).toBe(0.5);
   expect(fitScale({ width: 640, height: 0 }, { width: 1280, height: 800 })).toBe(1);
-  // A quarter into a canvas that stands 40 beside the edge and doubles.
+  // The focus is at a quarter of a canvas that starts at 40 and doubles its size.
   expect(focalScroll(140, 40, 400, 800)).toBe(60);
   expect(focalScroll(10, 40, 400, 800)).toBe(0);
 });

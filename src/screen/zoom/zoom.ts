@@ -6,22 +6,20 @@ import {
   zoomAroundPoint,
 } from '../../shell/kit/zoomView';
 
-/*
- * A live screen grows around its upper left corner, so that its place on the page always gives the
- * spot of the remote screen under the pointer.
- */
+/* The transform origin of a live screen is its top left corner, so that its bounding box maps the
+   pointer directly to a point on the remote screen. */
 
 const minZoom = 1;
 const maxZoom = 4;
 const zoomSteps = [1, 1.5, 2, 3, 4];
 
 export const isZoomed = (zoom: number): boolean => zoom > 1.001;
-export const isLargest = (zoom: number): boolean => zoom >= maxZoom - 0.001;
+export const isMaxZoom = (zoom: number): boolean => zoom >= maxZoom - 0.001;
 
 export const clampZoom = (zoom: number): number =>
   Number.isFinite(zoom) ? Math.min(maxZoom, Math.max(minZoom, zoom)) : 1;
 
-/** Two fingers may pull a little beyond the limits. */
+/** A pinch may exceed the limits a little. */
 export function rubberBandZoom(zoom: number): number {
   const nearest = clampZoom(zoom);
   return Number.isFinite(zoom) ? nearest + (zoom - nearest) * 0.25 : nearest;
@@ -32,26 +30,26 @@ export const nextZoomStep = (zoom: number, direction: 'in' | 'out'): number =>
     ? (zoomSteps.find((step) => step > zoom + 0.01) ?? maxZoom)
     : (zoomSteps.findLast((step) => step < zoom - 0.01) ?? minZoom);
 
-const limit = (offset: number, least: number): number => Math.min(0, Math.max(least, offset));
+const clampOffset = (offset: number, min: number): number => Math.min(0, Math.max(min, offset));
 
-/** The nearest view whose picture leaves nothing of its place empty. */
+/** Returns the nearest view in which the picture covers its whole area. */
 export function clampPan({ zoom, x, y }: ZoomView, { width, height }: Size): ZoomView {
   if (zoom <= 1 || !(width > 0 && height > 0)) return { zoom: Math.max(0, zoom), x: 0, y: 0 };
-  return { zoom, x: limit(x, width - width * zoom), y: limit(y, height - height * zoom) };
+  return { zoom, x: clampOffset(x, width - width * zoom), y: clampOffset(y, height - height * zoom) };
 }
 
 export const panBy = (view: ZoomView, { x, y }: Point, size: Size): ZoomView =>
   clampPan({ zoom: view.zoom, x: view.x + x, y: view.y + y }, size);
 
-/** The view at another zoom in which `point` still shows the same spot. */
+/** Changes the zoom so that `point` keeps showing the same part of the picture. */
 export const zoomAtPoint = (view: ZoomView, zoom: number, point: Point, size: Size): ZoomView =>
   clampPan(zoomAroundPoint(view, point, point, clampZoom(zoom)), size);
 
-export const isWhole = ({ zoom, x, y }: ZoomView): boolean =>
+export const isInitialView = ({ zoom, x, y }: ZoomView): boolean =>
   zoom === initialZoomView.zoom && x === 0 && y === 0;
 
 export const zoomTransform = (view: ZoomView): string =>
-  isWhole(view) ? 'none' : `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`;
+  isInitialView(view) ? 'none' : `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`;
 
 export const zoomLabel = (zoom: number): string => `${Math.round(zoom * 10) / 10}×`;
 
@@ -62,13 +60,16 @@ export function elementSize(element: HTMLElement | null): Size {
   };
 }
 
-/** How much a screen must shrink to stand whole in a box. */
+/** The scale at which a screen fits into a box. */
 export const fitScale = (box: Size, frame: Size): number =>
   Math.min(box.width, box.height, frame.width, frame.height) > 0
     ? Math.min(box.width / frame.width, box.height / frame.height)
     : 1;
 
-/** How far to scroll so that the spot under `focus` stays there when the canvas changes its size. */
+/**
+ * Returns the scroll offset at which the point under `focus` stays in place when the canvas is
+ * resized.
+ */
 export function focalScroll(focus: number, start: number, size: number, newSize: number): number {
   const part = size === 0 ? 0.5 : (focus - start) / size;
   return Math.max(0, Math.min(1, Math.max(0, part)) * newSize - focus);

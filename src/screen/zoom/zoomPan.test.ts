@@ -32,7 +32,10 @@ const at = (
 });
 const view = () => pan.view.get();
 
-/** Two fingers around the middle of the picture, first 100 apart, then `spread`. */
+/**
+ * Places two fingers around the center of the picture and moves them from a distance of 100 to
+ * `spread`.
+ */
 function pinch(spread: number): void {
   pan.down(at(1, 250, 200));
   expect(pan.down(at(2, 350, 200))).toBe(true);
@@ -52,7 +55,7 @@ it.each([
   expect(pan.up({ pointerId: 1 })).toBe(true);
   expect(view().zoom).toBe(kept);
   expect(settled).toHaveBeenCalledOnce();
-  // The finger that stays does nothing until it is lifted as well.
+  // The remaining finger does nothing until it is lifted too.
   const { x } = view();
   expect(pan.move(at(2, 0, 0))).toBe(true);
   expect(view().x).toBe(x);
@@ -62,7 +65,7 @@ it.each([
 
 it('keeps the spot between two fingers below them', () => {
   pinch(200);
-  // The middle of the picture, at the middle of its place.
+  // The picture stays centered.
   expect(view()).toEqual({ zoom: 2, x: -200, y: -150 });
 });
 

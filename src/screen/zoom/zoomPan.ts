@@ -11,7 +11,7 @@ import {
 import {
   clampPan,
   clampZoom,
-  isWhole,
+  isInitialView,
   isZoomed,
   nextZoomStep,
   panBy,
@@ -19,11 +19,11 @@ import {
   zoomAtPoint,
 } from './zoom';
 
-const WHOLE_AGAIN = 1.04;
-const PAN_AFTER = 8;
+const SNAP_BACK_ZOOM = 1.04;
+const PAN_THRESHOLD_PX = 8;
 
-/** The parts of a pointer event that count. */
-export interface Press {
+/** The used fields of a pointer event. */
+export interface ZoomPointerEvent {
   pointerId: number;
   pointerType: string;
   button: number;
@@ -31,13 +31,13 @@ export interface Press {
   clientY: number;
 }
 
-interface Options {
+interface ZoomPanOptions {
   size(): Size;
-  /** Where the picture stands on the page, moved as it is now. */
+  /** The current position of the picture in the window, including its pan. */
   corner(): Point;
-  /** Whether the left button of a mouse may move the picture; the middle one always does. */
+  /** Whether the left mouse button can pan the picture. The middle button always can. */
   mousePans(): boolean;
-  /** Told of every view that stays. */
+  /** Called when a view has settled, not during a gesture. */
   onChange?(view: ZoomView): void;
 }
 
@@ -47,19 +47,19 @@ interface Pinch {
   fingers: Point[];
 }
 
-const pointOf = ({ clientX, clientY }: Press): Point => ({ x: clientX, y: clientY });
-const minus = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y });
+const getPoint = ({ clientX, clientY }: ZoomPointerEvent): Point => ({ x: clientX, y: clientY });
+const subtract = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y });
 
 export type ZoomPan = ReturnType<typeof createZoomPan>;
 
 /**
- * What fingers, mouse and wheel do to the view of a live screen. `down`, `move` and `up` say whether
- * the event belongs to such a gesture and must not reach the remote screen.
+ * Handles the zoom and pan gestures of a live screen. `down`, `move` and `up` return whether the
+ * event is part of a gesture and must not reach the remote screen.
  */
-export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
+export function createZoomPan({ size, corner, mousePans, onChange }: ZoomPanOptions) {
   const view = createStore(initialZoomView);
   const pointers = new Map<number, { point: Point; isMouse: boolean }>();
-  /** After a pinch the fingers that stay down do nothing. */
+  /** "drain" ignores the remaining fingers after a pinch. */
   let mode: 'idle' | 'maybe' | 'pan' | 'pinch' | 'drain' = 'idle';
   let pressedAt: Point = { x: 0, y: 0 };
   let last = pressedAt;
@@ -67,48 +67,48 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
 
   const isBusy = () => mode === 'pan' || mode === 'pinch' || mode === 'drain';
 
-  function settle(next: ZoomView): void {
+  function applyView(next: ZoomView): void {
     view.set(next);
     onChange?.(next);
   }
 
-  /** Without a moving gesture the picture would stand here. */
-  const home = () => minus(corner(), view.get());
+  /** The position of the picture without its pan. */
+  const getOrigin = () => subtract(corner(), view.get());
 
-  function setZoomAt(wanted: number, place?: Point): void {
-    const zoom = clampZoom(wanted);
+  function setZoomAt(requested: number, point?: Point): void {
+    const zoom = clampZoom(requested);
     if (!isZoomed(zoom)) {
-      settle(initialZoomView);
+      applyView(initialZoomView);
       return;
     }
     const { width, height } = size();
-    const focus = place ? minus(place, home()) : { x: width / 2, y: height / 2 };
-    settle(zoomAtPoint(view.get(), zoom, focus, { width, height }));
+    const focus = point ? subtract(point, getOrigin()) : { x: width / 2, y: height / 2 };
+    applyView(zoomAtPoint(view.get(), zoom, focus, { width, height }));
   }
 
-  function spread({ view: start, corner: origin, fingers }: Pinch, now: Point[]): ZoomView {
+  function applyPinch({ view: start, corner: origin, fingers }: Pinch, now: Point[]): ZoomView {
     const { width, height } = size();
     const zoom = rubberBandZoom((start.zoom * getPinchDistance(now)) / getPinchDistance(fingers));
     if (zoom < 1) return { zoom, x: (width - width * zoom) / 2, y: (height - height * zoom) / 2 };
     const [from, to] = [getMidpoint(fingers), getMidpoint(now)];
-    return clampPan(zoomAroundPoint(start, minus(from, origin), minus(to, origin), zoom), size());
+    return clampPan(zoomAroundPoint(start, subtract(from, origin), subtract(to, origin), zoom), size());
   }
 
-  const findFingers = () =>
+  const getTouchPoints = () =>
     [...pointers.values()].filter(({ isMouse }) => !isMouse).map(({ point }) => point);
 
-  function end(pointerId: number): boolean {
-    const ended = mode;
+  function endPointer(pointerId: number): boolean {
+    const endedMode = mode;
     pointers.delete(pointerId);
     const isLast = pointers.size === 0;
-    mode = (ended === 'pinch' || ended === 'drain') && !isLast ? 'drain' : 'idle';
-    if (ended === 'pinch') {
+    mode = (endedMode === 'pinch' || endedMode === 'drain') && !isLast ? 'drain' : 'idle';
+    if (endedMode === 'pinch') {
       const now = view.get();
       const zoom = clampZoom(now.zoom);
-      settle(zoom <= WHOLE_AGAIN ? initialZoomView : clampPan({ ...now, zoom }, size()));
+      applyView(zoom <= SNAP_BACK_ZOOM ? initialZoomView : clampPan({ ...now, zoom }, size()));
     }
-    if (ended === 'pan') settle(view.get());
-    return ended === 'pinch' || ended === 'drain' || ended === 'pan';
+    if (endedMode === 'pan') applyView(view.get());
+    return endedMode === 'pinch' || endedMode === 'drain' || endedMode === 'pan';
   }
 
   return {
@@ -121,62 +121,65 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
     reset(): void {
       pointers.clear();
       mode = 'idle';
-      settle(initialZoomView);
+      applyView(initialZoomView);
     },
 
-    down(press: Press): boolean {
-      const { pointerId, pointerType, button } = press;
+    down(event: ZoomPointerEvent): boolean {
+      const { pointerId, pointerType, button } = event;
       const isMouse = pointerType === 'mouse';
-      pointers.set(pointerId, { point: pointOf(press), isMouse });
-      const fingers = findFingers();
+      pointers.set(pointerId, { point: getPoint(event), isMouse });
+      const fingers = getTouchPoints();
       if (fingers.length >= 2) {
         mode = 'pinch';
-        pinch = { view: view.get(), corner: home(), fingers: fingers.slice(0, 2) };
+        pinch = { view: view.get(), corner: getOrigin(), fingers: fingers.slice(0, 2) };
         return true;
       }
       if (mode === 'drain') return true;
       const canPan = isZoomed(view.get().zoom) && (!isMouse || button === 1 || mousePans());
       mode = canPan ? 'maybe' : 'idle';
-      pressedAt = pointOf(press);
+      pressedAt = getPoint(event);
       last = pressedAt;
       return canPan && isMouse && button === 1;
     },
 
-    move(press: Press): boolean {
-      const known = pointers.get(press.pointerId);
-      if (!known) return isBusy();
-      const point = pointOf(press);
-      known.point = point;
+    move(event: ZoomPointerEvent): boolean {
+      const pointer = pointers.get(event.pointerId);
+      if (!pointer) return isBusy();
+      const point = getPoint(event);
+      pointer.point = point;
       if (mode === 'pinch' && pinch) {
-        view.set(spread(pinch, findFingers().slice(0, 2)));
+        view.set(applyPinch(pinch, getTouchPoints().slice(0, 2)));
         return true;
       }
       if (mode === 'drain') return true;
-      const way = minus(point, pressedAt);
-      if (mode === 'maybe' && Math.hypot(way.x, way.y) >= PAN_AFTER) mode = 'pan';
-      if (mode === 'pan') view.set(panBy(view.get(), minus(point, last), size()));
+      const delta = subtract(point, pressedAt);
+      if (mode === 'maybe' && Math.hypot(delta.x, delta.y) >= PAN_THRESHOLD_PX) mode = 'pan';
+      if (mode === 'pan') view.set(panBy(view.get(), subtract(point, last), size()));
       last = point;
       return mode === 'pan';
     },
 
-    up: ({ pointerId }: Pick<Press, 'pointerId'>): boolean => end(pointerId),
+    up: ({ pointerId }: Pick<ZoomPointerEvent, 'pointerId'>): boolean => endPointer(pointerId),
 
-    /** Whether the wheel has moved the picture; at its edge the page behind scrolls on. */
-    scroll(way: Point): boolean {
+    /**
+     * Returns whether the wheel has panned the picture. At its edge the page behind it scrolls
+     * instead.
+     */
+    scroll(delta: Point): boolean {
       const before = view.get();
       if (!isZoomed(before.zoom)) return false;
-      const next = panBy(before, { x: -way.x, y: -way.y }, size());
+      const next = panBy(before, { x: -delta.x, y: -delta.y }, size());
       if (next.x === before.x && next.y === before.y) return false;
-      settle(next);
+      applyView(next);
       return true;
     },
 
-    /** The picture has another size now. */
+    /** Call this when the size of the picture has changed. */
     refit(): void {
       const before = view.get();
-      if (isWhole(before) || isBusy()) return;
+      if (isInitialView(before) || isBusy()) return;
       const next = clampPan(before, size());
-      if (next.x !== before.x || next.y !== before.y) settle(next);
+      if (next.x !== before.x || next.y !== before.y) applyView(next);
     },
   };
 }

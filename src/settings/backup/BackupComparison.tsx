@@ -4,23 +4,23 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import './BackupComparison.css';
 
-const NAMED = 6;
+const MAX_NAMES = 6;
 
-/** The first names, and how many more there are. */
-function nameBots({ bots, botNames }: BackupContents): string | null {
+/** Lists the first names and the number of further bots. */
+function formatBotNames({ bots, botNames }: BackupContents): string | null {
   if (bots === null) return null;
-  const named = botNames.slice(0, NAMED);
+  const named = botNames.slice(0, MAX_NAMES);
   const more = bots - named.length;
   return [...named, ...(more > 0 ? [`+${more}`] : [])].join(', ');
 }
 
-/** What a backup brings back, beside what it takes the place of. */
+/** Compares the content of a backup with the current workspace, which it would replace. */
 export function BackupComparison({ preview }: { preview: BackupPreview }) {
   const { t } = useI18n();
   const savedAt = formatDateTime(preview.savedAt);
   const count = (figure: number | null) => figure?.toLocaleString(uiLocale()) ?? null;
   const all: [string, (contents: BackupContents) => string | null][] = [
-    [t('Боты'), nameBots],
+    [t('Боты'), formatBotNames],
     [t('Чаты'), ({ threads }) => count(threads)],
     [t('Сообщения'), ({ messages }) => count(messages)],
     [t('Последнее сообщение'), ({ newestAt }) => formatDateTime(newestAt)],

@@ -6,14 +6,14 @@ import { CreateBackup } from './CreateBackup';
 import { RestoreBackup } from './RestoreBackup';
 import '../frame/settings.css';
 
-const shortestPassword = 12;
+const MIN_PASSWORD_LENGTH = 12;
 
-/** The whole workspace as one protected file, and back. */
+/** Creates and restores encrypted backups of the whole workspace. */
 export function BackupSettings() {
   const { t } = useI18n();
   const action = useAction();
   const [password, setPassword] = useState('');
-  const part = { action, password, isLongEnough: password.length >= shortestPassword };
+  const part = { action, password, isLongEnough: password.length >= MIN_PASSWORD_LENGTH };
   return (
     <section className="settings-card" data-backup-settings="">
       <header className="settings-card__head">

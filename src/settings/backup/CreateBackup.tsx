@@ -9,7 +9,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { readJob } from './readJob';
+import { loadBackupJob } from './loadBackupJob';
 
 interface CreateBackupProps {
   action: Action;
@@ -18,13 +18,13 @@ interface CreateBackupProps {
   onPassword: (password: string) => void;
 }
 
-/** The whole workspace as one protected file. */
+/** Exports the whole workspace as an encrypted file. */
 export function CreateBackup({ action, password, isLongEnough, onPassword }: CreateBackupProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = action;
   const isBusy = running !== null;
-  // Nobody can open an archive whose password has a slip in it.
+  // Users can show the password, because a typing error would make the archive unreadable.
   const [isReadable, setReadable] = useState(false);
   const [jobId, setJobId] = useState<string | null>(null);
   const [job, setJob] = useState<BackupJob | null>(null);
@@ -43,7 +43,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
   const check = (id: string) =>
     run(
       'check',
-      async () => setJob(await readJob(engine.api, id)),
+      async () => setJob(await loadBackupJob(engine.api, id)),
       t('Состояние архива обновлено.'),
     );
   const download = ({ id, filename }: BackupJob) =>

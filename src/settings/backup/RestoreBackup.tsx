@@ -16,10 +16,13 @@ import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { BackupComparison } from './BackupComparison';
 
-/** Long enough to read that it worked. */
-const readingMs = 1500;
+/** Gives the user time to read the success message. */
+const RELOAD_DELAY_MS = 1500;
 const archiveTypes = '.kvbbackup,.zip,.tolva,.backup,application/zip,application/octet-stream';
-/** What the user types before a workspace is replaced. The engine gets a word of its own. */
+/**
+ * The user must type this word before the workspace is replaced. The engine expects its own
+ * confirmation value.
+ */
 const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
 
 interface RestoreBackupProps {
@@ -29,30 +32,30 @@ interface RestoreBackupProps {
   onRestored: () => void;
 }
 
-/** A protected file, looked at before it takes the place of the workspace. */
+/** Restores the workspace from an encrypted backup, after a preview of its content. */
 export function RestoreBackup({ action, password, isLongEnough, onRestored }: RestoreBackupProps) {
   const { t, language } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = action;
   const isBusy = running !== null;
   const [uploadId, setUploadId] = useState<string | null>(null);
-  /** Null before the archive was checked. */
+  /** Null until the archive has been checked. */
   const [contents, setContents] = useState<BackupPreview | null>(null);
-  const [typed, setTyped] = useState('');
-  const word = confirmationWords[language];
-  const take = (id: string | null) => {
+  const [confirmationInput, setConfirmationInput] = useState('');
+  const confirmationWord = confirmationWords[language];
+  const selectUpload = (id: string | null) => {
     setUploadId(id);
     setContents(null);
-    setTyped('');
+    setConfirmationInput('');
   };
 
   const upload = (file: File) =>
     run(
       'upload',
       async () => {
-        // What stands there belongs to the file before.
-        take(null);
-        take((await uploadBackup(engine.api, file)).id);
+        // Clears the preview of the previous file.
+        selectUpload(null);
+        selectUpload((await uploadBackup(engine.api, file)).id);
       },
       t('Файл загружен. Введите пароль для проверки.'),
     );
@@ -69,12 +72,12 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
       async () => {
         await restoreBackup(engine.api, id);
         await engine.refreshAll();
-        // What this page has read belongs to the workspace that was replaced.
+        // Reloads the page, because its data belongs to the replaced workspace.
         setTimeout(() => {
           saveReloadNotice(success);
           window.location.reload();
-        }, readingMs);
-        take(null);
+        }, RELOAD_DELAY_MS);
+        selectUpload(null);
         onRestored();
       },
       success,
@@ -110,12 +113,12 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           <TextField
             autoComplete="off"
             label={t('Введите ВОССТАНОВИТЬ')}
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
+            value={confirmationInput}
+            onChange={(event) => setConfirmationInput(event.target.value)}
           />
           <Button
             variant="danger"
-            disabled={isBusy || typed !== word}
+            disabled={isBusy || confirmationInput !== confirmationWord}
             onClick={() => restore(uploadId)}
           >
             {running === 'restore' && <Spinner />}

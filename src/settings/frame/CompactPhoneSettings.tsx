@@ -16,12 +16,12 @@ import {
   mobileScreenForTab,
   type SettingsTarget,
   standaloneTabFor,
-} from './menu';
+} from './settingsMenu';
 import { PhoneScreen } from './PhoneScreen';
 import { SettingsBody } from './SettingsBody';
 import { SettingsPanel } from './SettingsPanel';
 
-const firstTabOf = ({ parts }: MobileSettingsScreen) =>
+const getFirstTab = ({ parts }: MobileSettingsScreen) =>
   parts.find((part) => part.kind === 'tab')?.tab;
 
 function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) {
@@ -55,8 +55,8 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
   );
 }
 
-/** The settings of the classic interface on a phone: five screens, and the way to all the rest. */
-export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement | null> }) {
+/** The phone settings of the classic interface: five screens, and a link to the full settings. */
+export function CompactPhoneSettings({ containerRef }: { containerRef: RefObject<HTMLElement | null> }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const { capabilities, setOverride } = useDeviceProfile();
@@ -65,7 +65,7 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
   const [deepTab, setDeepTab] = useState(() => standaloneTabFor(tab));
   const [isLegalOpen, setLegalOpen] = useState(false);
   const page = open?.id ?? deepTab;
-  usePageFocus(place, page ? [page] : [], '[data-settings-r13-back]');
+  usePageFocus(containerRef, page ? [page] : [], '[data-settings-r13-back]');
   const [lastTab, setLastTab] = useState(tab);
   if (tab !== lastTab) {
     setLastTab(tab);
@@ -79,7 +79,7 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
   };
 
   if (open) {
-    const firstTab = firstTabOf(open);
+    const firstTab = getFirstTab(open);
     return (
       <>
         <PhoneScreen
@@ -87,7 +87,7 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
           id={open.id}
           title={t(open.title)}
           onBack={onBack}
-          marks={{ 'data-mobile-settings-screen': open.id }}
+          dataAttributes={{ 'data-mobile-settings-screen': open.id }}
         >
           {(hasDetail) =>
             open.parts
@@ -115,14 +115,14 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
         id={deepTab}
         title={t(deepScreenTitle(deepTab))}
         onBack={onBack}
-        marks={{ 'data-mobile-settings-deep': deepTab }}
+        dataAttributes={{ 'data-mobile-settings-deep': deepTab }}
       >
         {() => <SettingsBody tab={deepTab} />}
       </PhoneScreen>
     );
   }
-  const show = (screen: MobileSettingsScreen) => {
-    const first = firstTabOf(screen);
+  const openScreen = (screen: MobileSettingsScreen) => {
+    const first = getFirstTab(screen);
     if (first) {
       navigation.setSettingsTab(first);
       setLastTab(first);
@@ -138,7 +138,7 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
             dataAttributes={{ 'data-mobile-settings-row': screen.id, 'data-entry': screen.id }}
             label={t(screen.title)}
             sub={t(screen.subtitle)}
-            onClick={() => show(screen)}
+            onClick={() => openScreen(screen)}
           />
         ))}
       </SettingsGroup>

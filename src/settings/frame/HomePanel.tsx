@@ -13,7 +13,7 @@ import { SettingsBody } from './SettingsBody';
 import { BotPermissions, TelegramPanels } from './SettingsPanel';
 import './HomePanel.css';
 
-function FaceStyles() {
+function MascotStyles() {
   const { t } = useI18n();
   const current = useMascotPack();
   return (
@@ -56,7 +56,7 @@ const readPermission = (): keyof typeof permissionTexts =>
 function SystemNotifications() {
   const { t } = useI18n();
   const [permission, setPermission] = useState(readPermission);
-  const ask = () => Notification.requestPermission().then(setPermission, () => {});
+  const requestPermission = () => Notification.requestPermission().then(setPermission, () => {});
   return (
     <SettingsGroup title={t('Этот браузер')} testId="browser-notify">
       <SettingsRow
@@ -65,7 +65,7 @@ function SystemNotifications() {
         sub={t(permissionTexts[permission])}
         trailing={
           permission === 'default' && (
-            <Button data-r18-notify-allow="" onClick={ask}>
+            <Button data-r18-notify-allow="" onClick={requestPermission}>
               {t('Разрешить')}
             </Button>
           )
@@ -106,14 +106,14 @@ const panels: Record<HomePanelId, () => ReactNode> = {
   ),
   appearance: () => (
     <>
-      <FaceStyles />
+      <MascotStyles />
       <SettingsBody tab="appearance" />
     </>
   ),
   help: () => <HelpPage />,
 };
 
-/** What the first page of the settings opens beside the pages themselves. */
+/** A panel that opens from the settings home page and is not a settings tab. */
 export function HomePanel({ panel, title }: { panel: HomePanelId; title: string }) {
   return (
     <div role="tabpanel" className="settings-panel" aria-label={title}>

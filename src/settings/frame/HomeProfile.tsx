@@ -7,11 +7,11 @@ import { HomeUsage } from './HomeUsage';
 
 interface HomeProfileProps {
   onOpen: () => void;
-  /** Missing while there is no page about the plan. */
+  /** Undefined if there is no page about the plan. */
   onManagePlan: (() => void) | undefined;
 }
 
-/** Who is signed in, with the way to the account. */
+/** Shows the signed-in user and opens the account settings. */
 export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -20,7 +20,7 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
   const signIn = { cloudSession, session };
   const owner = ownerName(signIn);
   const isKnown = session !== null || cloudSession !== null;
-  const place = isLocal ? t('Локальная сессия на этом компьютере') : t('Подключено');
+  const sessionText = isLocal ? t('Локальная сессия на этом компьютере') : t('Подключено');
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   return (
     <div className="settings-profile" data-r18-profile="">
@@ -31,7 +31,7 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
         <span className="settings-profile__name">
           <strong>{t('Владелец Tolva')}</strong>
           <small data-r18-profile-email={owner ? '' : undefined}>
-            {owner || (isKnown ? place : t('Не в сети'))}
+            {owner || (isKnown ? sessionText : t('Не в сети'))}
           </small>
         </span>
         {plan && <Pill tone="brass">{plan}</Pill>}

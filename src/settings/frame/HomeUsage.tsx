@@ -3,7 +3,7 @@ import { usedPercent } from '../../models/starter/status';
 import { useStarterAccess } from '../../models/starter/useStarterAccess';
 import { Button } from '../../shell/kit/Button';
 
-/** How much of the free messages is used, if anything is counted. */
+/** Shows the used share of the free messages, if the engine counts them. */
 export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undefined }) {
   const { t } = useI18n();
   const percent = usedPercent(useStarterAccess().status);

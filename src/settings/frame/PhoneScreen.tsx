@@ -9,20 +9,22 @@ interface PhoneScreenProps {
   id: string;
   title: string;
   onBack: () => void;
-  /** Data attributes. */
-  marks?: Record<`data-${string}`, string>;
-  /** Told whether one of its pages shows a detail, which wants to be alone. */
+  dataAttributes?: Record<`data-${string}`, string>;
+  /**
+   * `hasDetail` is true while a page on this screen shows a detail view. Only that page should be
+   * rendered then.
+   */
   children: (hasDetail: boolean) => ReactNode;
 }
 
-/** One screen of the phone's settings with its title and the way back. */
-export function PhoneScreen({ id, title, onBack, marks, children }: PhoneScreenProps) {
+/** A screen of the phone settings, with a title and a Back button. */
+export function PhoneScreen({ id, title, onBack, dataAttributes, children }: PhoneScreenProps) {
   const { t } = useI18n();
   const [override, setOverride] = useState<BackOverride | null>(null);
   useBack(onBack);
   useBack(override?.onBack ?? null);
   return (
-    <div className="phone-settings__screen" data-settings-r13-screen={id} {...marks}>
+    <div className="phone-settings__screen" data-settings-r13-screen={id} {...dataAttributes}>
       <header className="phone-settings__head" data-settings-r13-head="">
         <button type="button" data-settings-r13-back="" onClick={override?.onBack ?? onBack}>
           <ArrowLeft aria-hidden="true" />

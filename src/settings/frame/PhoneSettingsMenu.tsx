@@ -10,7 +10,7 @@ import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { menuRowForTab, SETTINGS_MENU, type SettingsMenuRow } from './menu';
+import { menuRowForTab, SETTINGS_MENU, type SettingsMenuRow } from './settingsMenu';
 import { PhoneScreen } from './PhoneScreen';
 import { SettingsBody } from './SettingsBody';
 import { SettingsPanel } from './SettingsPanel';
@@ -21,8 +21,10 @@ const isLegal = ({ target }: SettingsMenuRow) =>
   target.kind === 'panel' && target.panel === 'legal';
 const opensWindow = (row: SettingsMenuRow) => row.target.kind === 'event' || isLegal(row);
 
-/** The second line and the value of a row, where they tell of the workspace itself. */
-function useRowFacts(): (row: SettingsMenuRow) => { sub?: string; value?: string } {
+/**
+ * Returns the subtitle and the value of a row. Some rows show the current state of the workspace.
+ */
+function useRowTexts(): (row: SettingsMenuRow) => { sub?: string; value?: string } {
   const { t, language } = useI18n();
   const { engine, theme } = useWorkspace();
   const { cloudSession, session, devices, instances } = useStore(engine, (state) => state);
@@ -55,19 +57,19 @@ function useRowFacts(): (row: SettingsMenuRow) => { sub?: string; value?: string
   };
 }
 
-/** The settings in a narrow window: a list of rows, each with a screen of its own. */
-export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | null> }) {
+/** The settings in a narrow window. Each row opens its own screen. */
+export function PhoneSettingsMenu({ containerRef }: { containerRef: RefObject<HTMLElement | null> }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const tab = useStore(navigation, (state) => state.settingsTab);
-  const asked = useStore(navigation, (state) => state.settingsPaneKey);
-  const factsOf = useRowFacts();
+  const paneKey = useStore(navigation, (state) => state.settingsPaneKey);
+  const getRowTexts = useRowTexts();
   const [open, setOpen] = useState(() => menuRowForTab(tab) ?? null);
   const [isLegalOpen, setLegalOpen] = useState(false);
-  usePageFocus(place, open ? [open.id] : [], '[data-settings-r13-back]');
-  const [lastAsked, setLastAsked] = useState(asked);
-  if (asked !== lastAsked) {
-    setLastAsked(asked);
+  usePageFocus(containerRef, open ? [open.id] : [], '[data-settings-r13-back]');
+  const [lastPaneKey, setLastPaneKey] = useState(paneKey);
+  if (paneKey !== lastPaneKey) {
+    setLastPaneKey(paneKey);
     setOpen(menuRowForTab(tab) ?? open);
   }
 
@@ -91,7 +93,7 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
   }
 
   const closeLegal = () => setLegalOpen(false);
-  const press = (row: SettingsMenuRow) => {
+  const openRow = (row: SettingsMenuRow) => {
     const { target } = row;
     if (target.kind === 'event') return void emitPageEvent(target.event);
     if (isLegal(row)) return setLegalOpen(true);
@@ -105,7 +107,7 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
           <div key={group.id} data-settings-r13-group={group.id}>
             <SettingsGroup title={t(group.title)}>
               {group.rows.map((row) => {
-                const { sub, value } = factsOf(row);
+                const { sub, value } = getRowTexts(row);
                 return (
                   <SettingsRow
                     key={row.id}
@@ -115,7 +117,7 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
                     sub={sub && <span data-settings-r13-sub="">{sub}</span>}
                     value={value && <span data-settings-r13-value="">{value}</span>}
                     opensDialog={opensWindow(row)}
-                    onClick={() => press(row)}
+                    onClick={() => openRow(row)}
                   />
                 );
               })}

@@ -5,23 +5,23 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { Switch } from '../../shell/kit/Switch';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { findTabs } from './tabs';
+import { findTabs } from './settingsTabs';
 import './SectionList.css';
 
 interface SectionListProps {
-  /** The page that is on the screen. */
+  /** The open settings tab. */
   tab: string | null;
   isAdvanced: boolean;
   onAdvanced: (isAdvanced: boolean) => void;
   onTab: (tab: string) => void;
 }
 
-const isTyping = (target: EventTarget | null) =>
+const isTextField = (target: EventTarget | null) =>
   target instanceof Element &&
   target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !==
     null;
 
-/** Every page of the settings by name, with a search and the switch that shows the rest. */
+/** Lists all settings tabs, with a search field and a switch for the advanced ones. */
 export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -34,7 +34,7 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
   useEffect(() => {
     const focusSearch = (event: KeyboardEvent) => {
       if (event.key !== '/' || event.metaKey || event.ctrlKey || event.altKey) return;
-      if (isTyping(event.target)) return;
+      if (isTextField(event.target)) return;
       event.preventDefault();
       field.current?.focus();
     };

@@ -7,12 +7,12 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findTab } from '../pages';
 import { SettingsPage } from './SettingsPage';
-import { isAdvancedTab } from './tabs';
+import { isAdvancedTab } from './settingsTabs';
 
 export const useIsCompact = () =>
   useDeviceProfile().capabilities.settingsLayout === 'mobile-compact-5';
 
-/** Stands on phones in the place of a page that needs room, with the way to that page. */
+/** Replaces tabs that need a large screen on phones, and offers the desktop layout. */
 function DesktopOnlyNotice({ tab }: { tab: string }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
@@ -36,11 +36,11 @@ function DesktopOnlyNotice({ tab }: { tab: string }) {
 
 interface SettingsBodyProps {
   tab: string;
-  /** Everything is wanted, also on a page that has a short form. */
+  /** Shows the full tab, even if it has a shorter version. */
   advanced?: boolean;
 }
 
-/** A page of the settings as this device shows it. */
+/** Renders a settings tab in the form that fits the device. */
 export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
   const isCompact = useIsCompact();
   if (!isCompact || !findTab(tab)?.isForDesktop) {

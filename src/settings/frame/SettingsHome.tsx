@@ -21,34 +21,34 @@ import { HomeProfile } from './HomeProfile';
 import { findHomeRows, type HomePanelId, type HomeRow, PANELS } from './homeRows';
 import { SectionList } from './SectionList';
 import { SettingsBody } from './SettingsBody';
-import { settingsTabTitle } from './tabs';
+import { settingsTabTitle } from './settingsTabs';
 import './settings.css';
 import './SettingsHome.css';
 
 type Detail = {
-  title: string /** Where Back leads, unless to the first page. */;
+  title: string /** The page that Back returns to. Without it, Back returns to the home page. */;
   from?: Detail;
 } & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 
-function detailOfTab(id: string): Detail | null {
+function getTabDetail(id: string): Detail | null {
   const panel = PANELS.find((one) => one.id === id);
   if (panel) return { kind: 'panel', id: panel.id, title: panel.row.label };
   const title = settingsTabTitle(id);
   return title && id !== 'general' ? { kind: 'tab', id, title } : null;
 }
 
-/** The ways out of the settings; a row whose way leads nowhere is left out. */
-function useHomeWays(onClose: (() => void) | undefined) {
+/** Actions that leave the settings. Rows without an available action are hidden. */
+function useHomeActions(onClose: (() => void) | undefined) {
   const { callbacks } = useWorkspace();
-  const leaveFor = (open: (() => void) | undefined) => () => {
+  const closeAndOpen = (open: (() => void) | undefined) => () => {
     onClose?.();
     open?.();
   };
   return {
-    leaveForPlace: ({ open }: Place) => leaveFor(() => open(callbacks)),
+    openPlace: ({ open }: Place) => closeAndOpen(() => open(callbacks)),
     apps: callbacks.onOpenApps,
     updates: callbacks.onOpenUpdates,
-    memory: leaveFor(callbacks.onOpenMemory),
+    memory: closeAndOpen(callbacks.onOpenMemory),
   };
 }
 
@@ -107,29 +107,29 @@ interface HomePageProps extends PageProps {
 function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
   const { t } = useI18n();
   const isPhone = useMobileV4();
-  const ways = useHomeWays(onClose);
+  const actions = useHomeActions(onClose);
   const valueFor = useRowValue();
 
-  const detailOf = ({ label: title, to }: HomeRow): Detail | null => {
+  const getDetail = ({ label: title, to }: HomeRow): Detail | null => {
     if (to === 'all') return { kind: 'all', id: 'all', title };
     if (typeof to !== 'object' || 'place' in to) return null;
     return 'tab' in to
       ? { kind: 'tab', id: to.tab, title }
       : { kind: 'panel', id: to.panel, title };
   };
-  const wayOf = (row: HomeRow): (() => void) | undefined => {
+  const getRowAction = (row: HomeRow): (() => void) | undefined => {
     const { to } = row;
-    const detail = detailOf(row);
+    const detail = getDetail(row);
     if (detail) return () => onDetail(detail);
-    if (typeof to === 'object' && 'place' in to) return ways.leaveForPlace(to.place);
-    return typeof to === 'string' && to !== 'all' ? ways[to] : undefined;
+    if (typeof to === 'object' && 'place' in to) return actions.openPlace(to.place);
+    return typeof to === 'string' && to !== 'all' ? actions[to] : undefined;
   };
   const isSearching = query.trim() !== '';
   const groups = findHomeRows({
     query,
     translate: t,
     isOffered: (row) =>
-      (isPhone || isSearching || !row.isForPhones) && (!row.to || wayOf(row) !== undefined),
+      (isPhone || isSearching || !row.isForPhones) && (!row.to || getRowAction(row) !== undefined),
   });
   return (
     <div className="settings-home" data-settings-r18="">
@@ -149,7 +149,7 @@ function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
             <SettingsRow
               key={row.key}
               testId={row.testId}
-              dataAttributes={{ 'data-entry': entryOf(detailOf(row)) }}
+              dataAttributes={{ 'data-entry': getEntryId(getDetail(row)) }}
               icon={
                 <IconTile color={`var(--tile-${row.color})`}>
                   <row.Icon />
@@ -158,7 +158,7 @@ function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
               label={t(row.label)}
               sub={row.sub && t(row.sub)}
               value={valueFor(row)}
-              onClick={wayOf(row)}
+              onClick={getRowAction(row)}
               trailing={row.key === 'viewV4' && <ViewChoice />}
             />
           ))}
@@ -184,41 +184,42 @@ function CloseButton({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** The name by which the keyboard finds the way back to what has opened a page. */
-const entryOf = (detail: Pick<Detail, 'kind' | 'id'> | null) =>
+/** Identifies the row that opened a page, so that the focus can return to it. */
+const getEntryId = (detail: Pick<Detail, 'kind' | 'id'> | null) =>
   detail ? `${detail.kind} ${detail.id}` : '';
 
-const pathOf = (detail: Detail): string[] => [
-  ...(detail.from ? pathOf(detail.from) : []),
-  entryOf(detail),
+const getEntryPath = (detail: Detail): string[] => [
+  ...(detail.from ? getEntryPath(detail.from) : []),
+  getEntryId(detail),
 ];
 
-/** The settings: a short page that finds everything by name, and each thing one press away. */
+/** The settings home page: a searchable list that opens every tab and panel. */
 export function SettingsHome({ onClose }: { onClose?: () => void }) {
   const { navigation } = useWorkspace();
   const tab = useStore(navigation, (state) => state.settingsTab);
-  const asked = useStore(navigation, (state) => state.settingsPaneKey);
+  const paneKey = useStore(navigation, (state) => state.settingsPaneKey);
   const [isAdvanced, setAdvanced] = useState(false);
-  const [detail, setDetail] = useState(() => detailOfTab(tab));
-  // Whoever comes back finds what was found before, unless another way has led here since.
+  const [detail, setDetail] = useState(() => getTabDetail(tab));
+  // Kept while a detail page is open, so that the search results are still there afterwards. A
+  // new request to open the settings clears it.
   const [query, setQuery] = useState('');
-  const [lastAsked, setLastAsked] = useState(asked);
-  if (asked !== lastAsked) {
-    setLastAsked(asked);
-    setDetail(detailOfTab(tab));
+  const [lastPaneKey, setLastPaneKey] = useState(paneKey);
+  if (paneKey !== lastPaneKey) {
+    setLastPaneKey(paneKey);
+    setDetail(getTabDetail(tab));
     setQuery('');
   }
   const goBack = () => setDetail(detail?.from ?? null);
   useBack(detail && goBack);
-  const pages = detail ? pathOf(detail) : [];
-  const place = useRef<HTMLDivElement>(null);
-  usePageFocus(place, pages, '[data-r18-settings-back]', 'all all');
-  // What opens begins at its top, however far down its row stands.
+  const pages = detail ? getEntryPath(detail) : [];
+  const containerRef = useRef<HTMLDivElement>(null);
+  usePageFocus(containerRef, pages, '[data-r18-settings-back]', 'all all');
+  // Scrolls a newly opened page to its top.
   useLayoutEffect(() => {
-    if (detail) place.current?.scrollIntoView?.({ block: 'start' });
+    if (detail) containerRef.current?.scrollIntoView?.({ block: 'start' });
   }, [detail]);
   return (
-    <div ref={place}>
+    <div ref={containerRef}>
       {detail ? (
         <DetailPage
           key={detail.id}
@@ -246,30 +247,31 @@ interface DetailPageProps extends PageProps {
 function DetailPage(props: DetailPageProps) {
   const { detail, isAdvanced, onAdvanced, onClose, onBack, onDetail } = props;
   const { t } = useI18n();
-  // A page that shows one of its own details has the head meanwhile.
-  const [inner, setInner] = useState<BackOverride | null>(null);
-  useBack(inner?.onBack ?? null);
+  // Set while a page shows its own detail view, which then controls the title and the Back
+  // button.
+  const [backOverride, setBackOverride] = useState<BackOverride | null>(null);
+  useBack(backOverride?.onBack ?? null);
   const title = t(detail.title);
   return (
     <div className="settings-home" data-settings-r18-detail={detail.id}>
       <SheetTopBar
-        title={inner?.title ?? title}
+        title={backOverride?.title ?? title}
         left={
           <button
             type="button"
             className="settings-home__back"
             data-r18-settings-back=""
-            onClick={inner?.onBack ?? onBack}
+            onClick={backOverride?.onBack ?? onBack}
           >
             <ArrowLeft aria-hidden="true" />
-            {inner ? title : t(detail.from?.title ?? 'Настройки')}
+            {backOverride ? title : t(detail.from?.title ?? 'Настройки')}
           </button>
         }
         right={onClose && <CloseButton onClose={onClose} />}
       />
       {detail.kind === 'tab' && (
         <div className="settings-wave settings-r18-detail" data-settings-r18-body={detail.id}>
-          <SettingsBackContext value={setInner}>
+          <SettingsBackContext value={setBackOverride}>
             <SettingsBody tab={detail.id} advanced={Boolean(detail.from) && isAdvanced} />
           </SettingsBackContext>
         </div>

@@ -5,23 +5,23 @@ import { Skeleton } from '../../shell/kit/Skeleton';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { findTab } from '../pages';
 
-const loaded = new Map<string, ComponentType<SettingsPageProps>>();
+const pageComponents = new Map<string, ComponentType<SettingsPageProps>>();
 
-function pageOf(tab: string): ComponentType<SettingsPageProps> | undefined {
+function getPageComponent(tab: string): ComponentType<SettingsPageProps> | undefined {
   const load = findTab(tab)?.load;
-  if (load && !loaded.has(tab)) {
-    loaded.set(
+  if (load && !pageComponents.has(tab)) {
+    pageComponents.set(
       tab,
       lazy(async () => ({ default: await load() })),
     );
   }
-  return loaded.get(tab);
+  return pageComponents.get(tab);
 }
 
-/** One page of the settings, loaded when it is first shown; nothing for an unknown one. */
+/** Loads and renders a settings tab. Renders nothing for an unknown tab. */
 export function SettingsPage({ tab, advanced }: { tab: string } & SettingsPageProps) {
   const { t } = useI18n();
-  const Page = pageOf(tab);
+  const Page = getPageComponent(tab);
   if (!Page) return null;
   return (
     <RevealWhenLoaded key={tab}>

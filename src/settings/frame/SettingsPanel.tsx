@@ -4,10 +4,10 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { TelegramSettingsCard } from '../tabs/TelegramSettingsCard';
-import type { SettingsPanelId } from './menu';
+import type { SettingsPanelId } from './settingsMenu';
 
 interface BotPermissionsProps {
-  /** Without bots one line says so, and nothing more. */
+  /** Shortens the message for workspaces without bots to one line. */
   isBrief?: boolean;
 }
 
@@ -33,7 +33,7 @@ export function BotPermissions({ isBrief = false }: BotPermissionsProps) {
   );
 }
 
-const names: Record<SettingsPanelId, string> = {
+const panelTitles: Record<SettingsPanelId, string> = {
   telegram: 'Мессенджеры',
   permissions: 'Права и одобрения',
   passkeys: 'Passkey и 2FA',
@@ -47,11 +47,11 @@ export const TelegramPanels = () => (
   </>
 );
 
-/** What stands in the settings without being one of their pages. */
+/** A part of the settings that is not a settings tab. */
 export function SettingsPanel({ panel }: { panel: SettingsPanelId }) {
   const { t } = useI18n();
   return (
-    <div role="tabpanel" className="settings-panel" aria-label={t(names[panel])}>
+    <div role="tabpanel" className="settings-panel" aria-label={t(panelTitles[panel])}>
       {panel === 'telegram' && <TelegramPanels />}
       {panel === 'permissions' && <BotPermissions />}
       {panel === 'passkeys' && <Screen name="PasskeysPanel" props={{ signedIn: true }} />}

@@ -10,34 +10,35 @@ import { PhoneSettingsMenu } from './PhoneSettingsMenu';
 import { SectionList } from './SectionList';
 import { useIsCompact } from './SettingsBody';
 import { SettingsPage } from './SettingsPage';
-import { effectiveTab, isAdvancedTab } from './tabs';
+import { getVisibleTab, isAdvancedTab } from './settingsTabs';
 import './settings.css';
 import './SettingsShell.css';
 
-const phoneWidth = '(max-width: 760px)';
+const phoneQuery = '(max-width: 760px)';
 
 function watchWidth(notify: () => void): () => void {
-  const query = window.matchMedia?.(phoneWidth);
+  const query = window.matchMedia?.(phoneQuery);
   query?.addEventListener('change', notify);
   return () => query?.removeEventListener('change', notify);
 }
 
 export const usePhoneSettingsLayout = () =>
-  useSyncExternalStore(watchWidth, () => mediaMatches(phoneWidth));
+  useSyncExternalStore(watchWidth, () => mediaMatches(phoneQuery));
 
-/** All settings in one window: the list of sections beside the open page. */
+/** The settings in one window: a list of tabs beside the open one. */
 function DesktopSettings() {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
-  const asked = useStore(navigation, (state) => state.settingsTab);
-  // Whoever is led to one of the advanced pages sees them all for as long as the window is open.
-  const [isAdvanced, setAdvanced] = useState(() => isAdvancedTab(asked));
-  const [lastAsked, setLastAsked] = useState(asked);
-  if (asked !== lastAsked) {
-    setLastAsked(asked);
-    if (isAdvancedTab(asked)) setAdvanced(true);
+  const requestedTab = useStore(navigation, (state) => state.settingsTab);
+  // Opening an advanced tab through a link also shows the other advanced tabs while the window is
+  // open.
+  const [isAdvanced, setAdvanced] = useState(() => isAdvancedTab(requestedTab));
+  const [lastRequestedTab, setLastRequestedTab] = useState(requestedTab);
+  if (requestedTab !== lastRequestedTab) {
+    setLastRequestedTab(requestedTab);
+    if (isAdvancedTab(requestedTab)) setAdvanced(true);
   }
-  const tab = effectiveTab(asked, isAdvanced);
+  const tab = getVisibleTab(requestedTab, isAdvanced);
   const layout = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
   useLayoutEffect(() => {
@@ -72,20 +73,20 @@ function DesktopSettings() {
   );
 }
 
-/** The settings of the classic interface, and of a phone that shows the desktop layout. */
+/** The settings of the classic interface, and of phones that show the desktop layout. */
 export function SettingsShell() {
   const isNarrow = usePhoneSettingsLayout();
   const isCompact = useIsCompact();
-  const place = useRef<HTMLDivElement>(null);
+  const containerRef = useRef<HTMLDivElement>(null);
   if (!isNarrow && !isCompact) return <DesktopSettings />;
   return (
     <div
-      ref={place}
+      ref={containerRef}
       className="settings-wave settings-wave--r13"
       data-settings-phone-r13=""
       data-settings-compact-w1={isCompact || undefined}
     >
-      {isCompact ? <CompactPhoneSettings place={place} /> : <PhoneSettingsMenu place={place} />}
+      {isCompact ? <CompactPhoneSettings containerRef={containerRef} /> : <PhoneSettingsMenu containerRef={containerRef} />}
     </div>
   );
 }

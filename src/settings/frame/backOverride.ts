@@ -1,15 +1,18 @@
 import { createContext, useContext, useEffect } from 'react';
 
-/** What a page puts into the head of the phone's screen that it stands in. */
+/** The title and the Back action that a page sets for the surrounding settings screen. */
 export interface BackOverride {
   title: string;
   onBack: () => void;
 }
 
-/** Outside of a phone's settings nobody listens. */
+/** Does nothing outside the settings. */
 export const SettingsBackContext = createContext<(override: BackOverride | null) => void>(() => {});
 
-/** Lets a page that shows one of its details take over the screen's title and its way back. */
+/**
+ * Replaces the title and the Back action of the surrounding screen while a page shows a detail
+ * view.
+ */
 export function useSettingsBackOverride(override: BackOverride | null): void {
   const setOverride = useContext(SettingsBackContext);
   useEffect(() => {

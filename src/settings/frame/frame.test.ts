@@ -7,8 +7,8 @@ import {
   mobileScreenForTab,
   SETTINGS_MENU,
   standaloneTabFor,
-} from './menu';
-import { effectiveTab, findTabs } from './tabs';
+} from './settingsMenu';
+import { getVisibleTab, findTabs } from './settingsTabs';
 
 const same = (text: string) => text;
 const idsFor = (query: string, isAdvanced = false) =>
@@ -24,9 +24,9 @@ it('finds a page by its name in the language of the page, and by its id in any',
 it('keeps the pages of the advanced mode for those who want them', () => {
   expect(idsFor('voice')).toEqual([]);
   expect(idsFor('voice', true)).toEqual(['voice']);
-  expect(effectiveTab('voice', true)).toBe('voice');
-  expect(effectiveTab('voice', false)).toBe('ai');
-  expect(effectiveTab('vault', false)).toBe('vault');
+  expect(getVisibleTab('voice', true)).toBe('voice');
+  expect(getVisibleTab('voice', false)).toBe('ai');
+  expect(getVisibleTab('vault', false)).toBe('vault');
 });
 
 it('leads to each page by exactly one row of the narrow list', () => {
@@ -38,7 +38,7 @@ it('leads to each page by exactly one row of the narrow list', () => {
 });
 
 it.each([
-  // page, screen that holds it, page alone, its title alone
+  // Columns: tab, phone screen that contains it, standalone tab, title of the standalone tab.
   ['general', undefined, null, 'Настройки'],
   ['usage', 'account_plan', null, undefined],
   ['features', 'appearance_prefs', null, undefined],

@@ -17,7 +17,7 @@ import {
 } from 'lucide-react';
 import { findTab, SETTINGS_TABS } from '../pages';
 import { PLACES, type Place } from '../places';
-import { isFoundBy } from './tabs';
+import { matchesQuery } from './settingsTabs';
 
 export type HomePanelId =
   | 'permissions'
@@ -29,7 +29,10 @@ export type HomePanelId =
   | 'appearance'
   | 'help';
 
-/** What a row opens: a page, a panel, the list of all pages, or a screen beside the settings. */
+/**
+ * What a row opens: a settings tab, a panel, the list of all tabs, or a screen outside the
+ * settings.
+ */
 export type HomeTarget =
   | { tab: string }
   | { panel: HomePanelId }
@@ -44,12 +47,12 @@ export interface HomeRow {
   testId: string;
   label: string;
   sub?: string;
-  /** Further words by which the search finds the row; texts are translated as well. */
-  words?: string[];
+  /** More words for the search. Translation keys are translated first. */
+  keywords?: string[];
   to?: HomeTarget;
   Icon: LucideIcon;
   color: 'brass' | 'sage' | 'blue' | 'violet' | 'clay' | 'stone';
-  /** Listed only in the compact layout of phones; a search finds it everywhere. */
+  /** Listed only in the compact phone layout. The search finds it on all devices. */
   isForPhones?: true;
 }
 
@@ -59,20 +62,20 @@ export interface HomeGroup {
   rows: HomeRow[];
 }
 
-/** The row of a page, with what is said of it here only. */
-function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
+/** Creates the row of a settings tab. `overrides` replaces some of its texts on the home page. */
+function createTabRow(id: string, color: HomeRow['color'], overrides?: Partial<HomeRow>): HomeRow {
   const { label = id, Icon = LayoutGrid } = findTab(id) ?? {};
-  return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...own };
+  return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...overrides };
 }
 
-function place(id: Place['id'], color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
+function createPlaceRow(id: Place['id'], color: HomeRow['color'], overrides?: Partial<HomeRow>): HomeRow {
   const to = PLACES.find((one) => one.id === id) as Place;
-  const { label, hint, words, Icon } = to;
-  const texts = { label, ...(hint && { sub: hint }), words: [words] };
-  return { key: id, testId: id, ...texts, to: { place: to }, Icon, color, ...own };
+  const { label, hint, keywords, Icon } = to;
+  const texts = { label, ...(hint && { sub: hint }), keywords: [keywords] };
+  return { key: id, testId: id, ...texts, to: { place: to }, Icon, color, ...overrides };
 }
 
-/** The first page of the settings, in its order. */
+/** The rows of the settings home page, in display order. */
 export const HOME_GROUPS: readonly HomeGroup[] = [
   {
     id: 'apps',
@@ -91,13 +94,13 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'import-bots',
         label: 'mig86.menu',
         sub: 'mig86.menu_hint',
-        words: ['Kova', 'Grok', 'ChatGPT', 'Claude'],
+        keywords: ['Kova', 'Grok', 'ChatGPT', 'Claude'],
         to: { panel: 'importBots' },
         Icon: Download,
         color: 'violet',
       },
-      place('showcase', 'sage', { key: 'catalogV4', testId: 'catalog-v4', isForPhones: true }),
-      place('code', 'brass', { key: 'haveCodeV4', testId: 'have-code-v4', isForPhones: true }),
+      createPlaceRow('showcase', 'sage', { key: 'catalogV4', testId: 'catalog-v4', isForPhones: true }),
+      createPlaceRow('code', 'brass', { key: 'haveCodeV4', testId: 'have-code-v4', isForPhones: true }),
     ],
   },
   {
@@ -109,7 +112,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'memory-v4',
         label: 'mv4.memory_row',
         sub: 'mv4.memory_sub',
-        words: ['Memory'],
+        keywords: ['Memory'],
         to: 'memory',
         Icon: Sparkles,
         color: 'violet',
@@ -119,7 +122,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'permissions',
         testId: 'permissions',
         label: 'Разрешения',
-        words: [
+        keywords: [
           'allow always approve approval ask access rights',
           'разрешить всегда одобрение спрашивать доступ права',
         ],
@@ -140,20 +143,20 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'computers',
         label: 'Компьютер бота',
         sub: 'Подключённые компьютеры и Tolva Bridge',
-        words: ['Tolva Bridge', 'Mac'],
+        keywords: ['Tolva Bridge', 'Mac'],
         to: { panel: 'computers' },
         Icon: Monitor,
         color: 'blue',
       },
-      page('devices', 'blue', { sub: 'Телефоны, сессии и вход по QR', words: ['QR'] }),
-      page('import', 'clay', { label: 'Импорт памяти' }),
-      page('vault', 'brass', { words: ['Vault'] }),
+      createTabRow('devices', 'blue', { sub: 'Телефоны, сессии и вход по QR', keywords: ['QR'] }),
+      createTabRow('import', 'clay', { label: 'Импорт памяти' }),
+      createTabRow('vault', 'brass', { keywords: ['Vault'] }),
       {
         key: 'archive676',
         testId: 'archive676',
         label: 'Боты в архиве',
         sub: 'История, память и рутины ботов из архива сохраняются.',
-        words: [
+        keywords: [
           'Вернуть',
           'Archive',
           'archived deleted hidden chats bots архив удаленные скрытые чаты боты',
@@ -166,7 +169,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'passkeys',
         testId: 'passkeys',
         label: 'Passkey и 2FA',
-        words: ['Passkeys', '2FA'],
+        keywords: ['Passkeys', '2FA'],
         to: { panel: 'passkeys' },
         Icon: KeyRound,
         color: 'sage',
@@ -181,7 +184,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'notifications',
         testId: 'notifications',
         label: 'Уведомления',
-        words: ['Telegram', 'notifications alerts push уведомления оповещения'],
+        keywords: ['Telegram', 'notifications alerts push уведомления оповещения'],
         to: { panel: 'notifications' },
         Icon: Bell,
         color: 'clay',
@@ -190,16 +193,16 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'appearance',
         testId: 'appearance',
         label: 'Оформление · настройки',
-        words: ['Стиль мордочек'],
+        keywords: ['Стиль мордочек'],
         to: { panel: 'appearance' },
         Icon: Palette,
         color: 'violet',
       },
-      page('general', 'blue', {
+      createTabRow('general', 'blue', {
         key: 'language',
         testId: 'language',
         label: 'Язык',
-        words: ['Language'],
+        keywords: ['Language'],
       }),
       {
         key: 'updates',
@@ -213,7 +216,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'help',
         testId: 'help',
         label: 'Помощь',
-        words: [
+        keywords: [
           'О Tolva',
           'Сообщить об ошибке',
           'Сочетания клавиш',
@@ -228,7 +231,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'viewV4',
         testId: 'view-v4',
         label: 'mv4.view',
-        words: ['mv4.view_simple', 'mv4.view_advanced'],
+        keywords: ['mv4.view_simple', 'mv4.view_advanced'],
         Icon: Ruler,
         color: 'stone',
         isForPhones: true,
@@ -239,9 +242,9 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
     id: 'more',
     title: 'mv4.more',
     rows: [
-      page('ai', 'brass'),
-      page('usage', 'sage'),
-      page('storage', 'stone'),
+      createTabRow('ai', 'brass'),
+      createTabRow('usage', 'sage'),
+      createTabRow('storage', 'stone'),
       {
         key: 'all',
         testId: 'all',
@@ -255,7 +258,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
   },
 ];
 
-/** What opens from its row here only, because no page of the settings shows it. */
+/** Panels that only the home page can open, because no settings tab contains them. */
 export const PANELS = HOME_GROUPS.flatMap(({ rows }) =>
   rows.flatMap((row) => {
     const id = typeof row.to === 'object' && 'panel' in row.to && row.to.panel;
@@ -269,39 +272,39 @@ interface HomeFilter {
   isOffered: (row: HomeRow) => boolean;
 }
 
-/** The page that a row opens, or whose words find it. */
-const pageOf = ({ key, to }: HomeRow): string =>
+/** Returns the id of the settings tab whose keywords also find the row. */
+const getTabId = ({ key, to }: HomeRow): string =>
   typeof to === 'object' && 'tab' in to ? to.tab : key;
 
-/** A row is found by its own texts, by its further words and by those of its page. */
-const isWanted = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): boolean => {
-  const { label, sub = '', words = [] } = row;
-  return isOffered(row) && isFoundBy(query, [label, sub, ...words].map(translate), pageOf(row));
+/** Searches the texts and keywords of the row, and the keywords of its settings tab. */
+const matchesFilter = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): boolean => {
+  const { label, sub = '', keywords = [] } = row;
+  return isOffered(row) && matchesQuery(query, [label, sub, ...keywords].map(translate), getTabId(row));
 };
 
-/** What the first page does not list: a search finds it all the same. */
-function findOthers(filter: HomeFilter): HomeGroup {
-  const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
-  const pages = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
+/** Returns rows that the home page does not list, but the search finds. */
+function findOtherRows(filter: HomeFilter): HomeGroup {
+  const listedIds = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(getTabId)));
+  const pages = SETTINGS_TABS.filter(({ id }) => !listedIds.has(id)).map(({ id }) => createTabRow(id, 'stone'));
   const places = [
-    place('bookmarks', 'brass'),
-    place('files', 'blue'),
-    place('pages', 'clay'),
-    place('tools', 'violet'),
-    place('inbox', 'sage'),
-    place('bot', 'violet'),
-    place('share', 'blue'),
-    place('room', 'sage'),
+    createPlaceRow('bookmarks', 'brass'),
+    createPlaceRow('files', 'blue'),
+    createPlaceRow('pages', 'clay'),
+    createPlaceRow('tools', 'violet'),
+    createPlaceRow('inbox', 'sage'),
+    createPlaceRow('bot', 'violet'),
+    createPlaceRow('share', 'blue'),
+    createPlaceRow('room', 'sage'),
   ];
   const rows = filter.query.trim() ? [...places, ...pages] : [];
-  return { id: 'others', rows: rows.filter((row) => isWanted(filter, row)) };
+  return { id: 'others', rows: rows.filter((row) => matchesFilter(filter, row)) };
 }
 
-/** The groups that still have rows. */
+/** Returns the groups with matching rows. */
 export function findHomeRows(filter: HomeFilter): HomeGroup[] {
   const groups = HOME_GROUPS.map(({ rows, ...group }) => ({
     ...group,
-    rows: rows.filter((row) => isWanted(filter, row)),
+    rows: rows.filter((row) => matchesFilter(filter, row)),
   }));
-  return [...groups, findOthers(filter)].filter(({ rows }) => rows.length > 0);
+  return [...groups, findOtherRows(filter)].filter(({ rows }) => rows.length > 0);
 }

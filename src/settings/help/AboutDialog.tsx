@@ -18,7 +18,7 @@ const documents: [name: LegalDocumentName, button: string][] = [
   ['lgpl', 'LGPL-2.1'],
 ];
 
-/** What Tolva is, which version runs, and on whose work it stands. */
+/** Shows the version, the licence and the open-source notices. */
 export function AboutDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const [open, setOpen] = useState<LegalDocumentName | null>(null);

@@ -6,20 +6,20 @@ import { ReportForm } from './ReportForm';
 import type { PendingCrash } from './reportPayload';
 import { dismissCrash, fetchPendingCrashes } from './reports';
 
-/** Opens the form for a fault, and offers once to tell of a crash. */
+/** Opens the bug report form, and offers once per page to report a crash. */
 export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
   const [crash, setCrash] = useState<PendingCrash | null>(null);
-  const hasAsked = useRef(false);
+  const hasCheckedCrashes = useRef(false);
   useEffect(() => onPageEvent('tolva:report-bug', () => setIsOpen(true)), []);
 
   useEffect(() => {
-    if (!enabled || hasAsked.current) return;
+    if (!enabled || hasCheckedCrashes.current) return;
     let isCurrent = true;
     void fetchPendingCrashes().then(([newest]) => {
       if (!isCurrent) return;
-      hasAsked.current = true;
+      hasCheckedCrashes.current = true;
       if (newest) setCrash(newest);
     });
     return () => {
@@ -41,19 +41,19 @@ export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
     );
   }
   if (!crash) return null;
-  const drop = () => setCrash(null);
-  const refuse = () => {
+  const closeCrashForm = () => setCrash(null);
+  const dismiss = () => {
     void dismissCrash(crash.crashId);
-    drop();
+    closeCrashForm();
   };
   return (
     <AppModal
       title={t('Tolva неожиданно закрылся')}
       eyebrow={t('Поддержка')}
       className="decision460-modal report831-modal report831-modal--crash"
-      onClose={refuse}
+      onClose={dismiss}
     >
-      <ReportForm crash={crash} onClose={drop} />
+      <ReportForm crash={crash} onClose={closeCrashForm} />
     </AppModal>
   );
 }

@@ -11,7 +11,7 @@ const notes = [
   'Общие настройки: акцент чата цветом бота, отправка по ⌘↵ и выбор микрофона',
 ];
 
-/** What this release has brought. */
+/** Lists the changes of this release. */
 export function ChangelogModal({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   return (

@@ -9,16 +9,16 @@ import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import { useQuery } from '../../shell/kit/useQuery';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { hasReceiver } from './reports';
-import { useUnsent } from './useUnsent';
+import { canSendReports } from './reports';
+import { useDraft } from './useDraft';
 import './help.css';
 
 export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, done } = useAction();
-  const { text, type, forget } = useUnsent('feedback');
-  const { answer: isTaken } = useQuery('receiver', hasReceiver);
+  const { text, type, clearSent } = useDraft('feedback');
+  const { answer: isAvailable } = useQuery('receiver', canSendReports);
   const isBusy = running !== null;
   const typed = text.trim();
   const submit = (event: FormEvent) => {
@@ -28,7 +28,7 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
       'send',
       async () => {
         await sendFeedback(engine.api, typed);
-        forget(text);
+        clearSent(text);
       },
       t('Отзыв отправлен'),
     );
@@ -36,7 +36,7 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   return (
     <AppModal title={t('Отправить отзыв')} className="decision460-modal" onClose={onClose}>
       <form className="help-page" onSubmit={submit}>
-        {isTaken === false && (
+        {isAvailable === false && (
           <p role="alert">{t('Отсюда отзывы не отправляются: их некому получить.')}</p>
         )}
         <p>{t('Опишите идею или проблему. Не указывайте пароли, ключи, коды и личные данные.')}</p>

@@ -21,7 +21,7 @@ const topics = [
   },
 ];
 
-/** The first four things to know. */
+/** Explains the first steps with Tolva. */
 export function HelpCentre({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   return (

@@ -9,12 +9,15 @@ import { useHelpDialog } from './useHelpDialog';
 import './help.css';
 
 interface HelpMenuProps {
-  /** It was asked for elsewhere, maybe before it had loaded. */
+  /**
+   * Opens the menu from outside, for example with a shortcut that was pressed before the menu had
+   * loaded.
+   */
   isWanted?: boolean;
   onClose?: () => void;
 }
 
-/** The button in the sidebar behind which every kind of help stands. */
+/** The help button in the sidebar, with its menu. */
 export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
   const { t } = useI18n();
   const [isPressed, setIsPressed] = useState(false);

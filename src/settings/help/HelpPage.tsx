@@ -5,7 +5,7 @@ import { helpEntries } from './helpEntries';
 import { useHelpDialog } from './useHelpDialog';
 import { VersionCard } from './VersionCard';
 
-/** All help as a page of the settings: a phone has no menu for it. */
+/** The help menu as a settings page, because phones have no help button in the sidebar. */
 export function HelpPage() {
   const { t } = useI18n();
   const { dialog, open } = useHelpDialog();

@@ -11,8 +11,8 @@ import { useQuery } from '../../shell/kit/useQuery';
 import { ReportPreview } from './ReportPreview';
 import { ReportSent } from './ReportSent';
 import {
-  MOST_CONTACT,
-  MOST_DESCRIPTION,
+  MAX_CONTACT_LENGTH,
+  MAX_DESCRIPTION_LENGTH,
   type PendingCrash,
   type ReportInput,
   validReportContact,
@@ -24,11 +24,11 @@ import {
   reportErrorText,
   submitReport,
 } from './reports';
-import { useUnsent } from './useUnsent';
+import { useDraft } from './useDraft';
 import './reports.css';
 
 interface ReportFormProps {
-  /** The crash to tell of; null for a fault that the user describes. */
+  /** The crash to report, or null for a bug report. */
   crash: PendingCrash | null;
   onClose: () => void;
 }
@@ -54,11 +54,14 @@ function CrashHead({ crash }: { crash: PendingCrash }) {
   );
 }
 
-/** Tells the makers of Tolva of a fault. Nothing leaves before the user has seen it and said yes. */
+/**
+ * Sends a bug or crash report to the developers of Tolva. Nothing is sent before the user has
+ * seen the report and agreed.
+ */
 export function ReportForm({ crash, onClose }: ReportFormProps) {
   const { t } = useI18n();
   const kind = crash ? 'crash' : 'bug';
-  const { text: description, type, forget } = useUnsent(crash?.crashId ?? 'bug');
+  const { text: description, type, clearSent } = useDraft(crash?.crashId ?? 'bug');
   const [contact, setContact] = useState('');
   const [includeTechLogs, setIncludeTechLogs] = useState(true);
   const [isAllowed, setIsAllowed] = useState(false);
@@ -69,7 +72,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
     previewReport(input),
   );
 
-  // Nobody should write a report before hearing that it cannot leave.
+  // Shown at once, so that users do not write a report that cannot be sent.
   const isUnavailable = answer === 'not_available';
   const logs = isUnavailable ? null : answer;
   if (result?.ok) return <ReportSent result={result} onClose={onClose} />;
@@ -81,14 +84,14 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
     event.preventDefault();
     if (!canSend) return;
     setBusy('send');
-    // Logs that could not be shown stay here.
-    const shown = { ...input, includeTechLogs: includeTechLogs && logs !== null };
-    const sent = await submitReport(shown, isAllowed);
-    if (sent.ok) forget(description);
+    // Logs are not sent if their preview could not be loaded.
+    const visibleInput = { ...input, includeTechLogs: includeTechLogs && logs !== null };
+    const sent = await submitReport(visibleInput, isAllowed);
+    if (sent.ok) clearSent(description);
     setResult(sent);
     setBusy(null);
   };
-  const refuse = async () => {
+  const cancel = async () => {
     if (!crash) return onClose();
     setBusy('dismiss');
     await dismissCrash(crash.crashId);
@@ -107,9 +110,9 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
             : t('Шаги, чего вы ждали и что получилось. Без паролей, ключей и кодов.')
         }
         rows={crash ? 3 : 5}
-        maxLength={MOST_DESCRIPTION}
+        maxLength={MAX_DESCRIPTION_LENGTH}
         autoFocus={!crash}
-        hint={`${description.length}/${MOST_DESCRIPTION}`}
+        hint={`${description.length}/${MAX_DESCRIPTION_LENGTH}`}
         value={description}
         onChange={({ target }) => type(target.value)}
       />
@@ -118,7 +121,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
         label={t('Почта для ответа (необязательно)')}
         type="email"
         placeholder="anna@example.com"
-        maxLength={MOST_CONTACT}
+        maxLength={MAX_CONTACT_LENGTH}
         error={isContactValid ? undefined : reportErrorText('invalid_contact')}
         value={contact}
         onChange={({ target }) => setContact(target.value)}
@@ -139,7 +142,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
       </label>
       {result && <FormError>{reportErrorText(result.code)}</FormError>}
       <footer className="dialog-actions">
-        <Button variant="ghost" disabled={busy !== null} onClick={refuse}>
+        <Button variant="ghost" disabled={busy !== null} onClick={cancel}>
           {busy === 'dismiss' && <Spinner />}
           {crash ? t('Не отправлять') : t('Отмена')}
         </Button>

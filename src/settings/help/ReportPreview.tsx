@@ -5,12 +5,12 @@ import { readVersionInfo, versionLine } from './version';
 
 interface ReportPreviewProps {
   input: ReportInput;
-  /** Null until the engine has told what it would add. */
+  /** Null until the engine has returned the logs that it would add. */
   logs: ReportLogs | null;
   onLogs: (isOn: boolean) => void;
 }
 
-/** Shows the report to the last character, while it is written. */
+/** Shows the complete content of the report while it is being written. */
 export function ReportPreview({ input, logs, onLogs }: ReportPreviewProps) {
   const { t } = useI18n();
   const { includeTechLogs, ...payload } = buildReportPayload(input);

@@ -12,7 +12,7 @@ import './VersionCard.css';
 
 const COPIED_MS = 2400;
 
-/** What runs here, in one line, and the longer line that support asks for. */
+/** Shows the version, and copies the details that support asks for. */
 export function VersionCard({ variant = 'footer' }: { variant?: 'card' | 'footer' }) {
   const { t } = useI18n();
   const { reports } = useWorkspace();

@@ -22,11 +22,11 @@ interface HelpEntry {
   label: string;
   Icon: LucideIcon;
   keys?: string;
-  /** The window that it opens; one that others open too is asked for instead. */
+  /** The dialog of the entry. `ask` requests a dialog that other parts of the page open too. */
   opens: { Dialog: HelpDialog } | { ask: () => void };
 }
 
-/** Every kind of help, in the order in which it is listed. */
+/** The entries of the help menu, in display order. */
 export const helpEntries: HelpEntry[] = [
   { id: 'centre', label: 'Центр помощи', Icon: LifeBuoy, opens: { Dialog: HelpCentre } },
   { id: 'changelog', label: 'Что нового', Icon: Newspaper, opens: { Dialog: ChangelogModal } },

@@ -3,8 +3,8 @@ import { RELEASE } from '../../engine/release';
 import { scrubText } from '../../engine/scrubText';
 import { isDesktopShell } from '../../shell/device/probe';
 
-export const MOST_DESCRIPTION = 2000;
-export const MOST_CONTACT = 120;
+export const MAX_DESCRIPTION_LENGTH = 2000;
+export const MAX_CONTACT_LENGTH = 120;
 const WEB_SHELL_TAG = 'v8.4.4';
 
 export interface PendingCrash {
@@ -20,28 +20,28 @@ export interface PendingCrash {
 export interface ReportInput {
   kind: 'bug' | 'crash';
   description: string;
-  /** Where to answer; empty for nowhere. */
+  /** The mail address for replies, or an empty string. */
   contact: string;
   includeTechLogs: boolean;
   crash: PendingCrash | null;
 }
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what is taken out
-const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
+const controlCharacters = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
 
-export const cleanLines = (value: unknown, most: number): string =>
-  typeof value === 'string' ? value.replace(CONTROLS, '').slice(0, most) : '';
-export const cleanLine = (value: unknown, most: number): string =>
-  cleanLines(value, most)
+export const cleanText = (value: unknown, maxLength: number): string =>
+  typeof value === 'string' ? value.replace(controlCharacters, '').slice(0, maxLength) : '';
+export const cleanLine = (value: unknown, maxLength: number): string =>
+  cleanText(value, maxLength)
     .replace(/[\r\n\t]+/g, ' ')
     .trim();
 
-/** An empty address is none, and fine. */
+/** An empty address is valid, because it is optional. */
 export function validReportContact(value: string): boolean {
   const text = value.trim();
   if (text === '') return true;
   return (
-    text.length <= MOST_CONTACT &&
+    text.length <= MAX_CONTACT_LENGTH &&
     !/[\s<>()[\]\\,;:"]/.test(text) &&
     /^[^@]{1,64}@[^@]+\.[a-z]{2,}$/i.test(text)
   );
@@ -59,20 +59,20 @@ type Browser = Pick<Navigator, 'platform' | 'userAgent'>;
 
 export function reportPlatform(browser: Browser = navigator): string {
   const hints = asRecord((browser as { userAgentData?: unknown }).userAgentData);
-  const told = `${nonEmptyText(hints.platform) ?? browser.platform} ${browser.userAgent}`;
-  return platforms.find(([pattern]) => pattern.test(told))?.[1] ?? 'web';
+  const platformText = `${nonEmptyText(hints.platform) ?? browser.platform} ${browser.userAgent}`;
+  return platforms.find(([pattern]) => pattern.test(platformText))?.[1] ?? 'web';
 }
 
 export function reportArch({ platform, userAgent }: Browser = navigator): string {
-  const told = `${platform} ${userAgent}`;
-  if (/arm64|aarch64/i.test(told)) return 'arm64';
-  return /x86_64|x64|win64|wow64|amd64/i.test(told) ? 'x64' : 'unknown';
+  const platformText = `${platform} ${userAgent}`;
+  if (/arm64|aarch64/i.test(platformText)) return 'arm64';
+  return /x86_64|x64|win64|wow64|amd64/i.test(platformText) ? 'x64' : 'unknown';
 }
 
-/** A report as it leaves the page, without what is not to be seen by others. */
+/** Builds the request body of a report and removes personal data from its text. */
 export function buildReportPayload(input: ReportInput): RawRecord {
   const { kind, crash, includeTechLogs } = input;
-  const description = scrubText(cleanLines(input.description, MOST_DESCRIPTION).trim());
+  const description = scrubText(cleanText(input.description, MAX_DESCRIPTION_LENGTH).trim());
   const contact = input.contact.trim();
   const platform = reportPlatform();
   return {

@@ -6,7 +6,7 @@ import { translate } from '../../i18n/translate';
 import {
   buildReportPayload,
   cleanLine,
-  cleanLines,
+  cleanText,
   type PendingCrash,
   type ReportInput,
   validReportContact,
@@ -24,25 +24,28 @@ function parseCrash(value: unknown): PendingCrash | null {
     buildNumber: parseBuildNumber(raw.buildNumber),
     reasonCode: cleanLine(raw.reasonCode, 60) || null,
     summary: cleanLine(raw.summary, 300),
-    stackTrace: cleanLines(raw.stackTrace, 4000),
+    stackTrace: cleanText(raw.stackTrace, 4000),
   };
 }
 
-const ask = (path: string, body?: object, timeoutMs = 8000) =>
+const callReportApi = (path: string, body?: object, timeoutMs = 8000) =>
   fetchEngineJson(`/api/tolva-reports/${path}`, body ? jsonInit('POST', body) : {}, timeoutMs);
 
-/** The crashes that nobody has told of yet; none where reports go nowhere. */
+/**
+ * Returns the crashes that were not reported yet, or an empty list if the engine cannot send
+ * reports.
+ */
 export async function fetchPendingCrashes(): Promise<PendingCrash[]> {
-  const { ok, body } = await ask('pending-crashes');
-  const answer = asRecord(body);
-  return ok && answer.ok !== false ? collect(answer.crashes, parseCrash, 5) : [];
+  const { ok, body } = await callReportApi('pending-crashes');
+  const response = asRecord(body);
+  return ok && response.ok !== false ? collect(response.crashes, parseCrash, 5) : [];
 }
 
-/** Whether anybody takes what is written to the makers of Tolva here. */
-export const hasReceiver = async (): Promise<boolean> =>
-  (await ask('submit', { previewOnly: true })).status !== 404;
+/** Returns false if the engine cannot send reports. */
+export const canSendReports = async (): Promise<boolean> =>
+  (await callReportApi('submit', { previewOnly: true })).status !== 404;
 
-/** What the engine adds to a report: the end of its log, and where that comes from. */
+/** The end of the engine's log, which is added to a report, and its source files. */
 export interface ReportLogs {
   sources: string[];
   tail: string;
@@ -50,18 +53,21 @@ export interface ReportLogs {
 
 const isServerLog = (text: string) => /server\.log/i.test(text);
 
-/** Asks what would be added; "not_available" where nobody takes reports. */
+/**
+ * Loads the logs that would be added to a report. Returns "not_available" if the engine cannot
+ * send reports.
+ */
 export async function previewReport(
   input: ReportInput,
 ): Promise<ReportLogs | 'not_available' | null> {
-  const wanted = { previewOnly: true, ...buildReportPayload({ ...input, description: '' }) };
-  const { ok, status, body } = await ask('submit', wanted, 10_000);
-  const answer = asRecord(body);
+  const payload = { previewOnly: true, ...buildReportPayload({ ...input, description: '' }) };
+  const { ok, status, body } = await callReportApi('submit', payload, 10_000);
+  const response = asRecord(body);
   if (status === 404) return 'not_available';
-  if (!ok || answer.ok === false) return null;
-  const tail = cleanLines(asRecord(answer.payload).techLogTail, 6000);
+  if (!ok || response.ok === false) return null;
+  const tail = cleanText(asRecord(response.payload).techLogTail, 6000);
   return {
-    sources: collect(answer.sourcesRead, (source) =>
+    sources: collect(response.sourcesRead, (source) =>
       typeof source === 'string' && !isServerLog(source) ? cleanLine(source, 80) : null,
     ).slice(0, 6),
     tail: tail
@@ -81,7 +87,7 @@ export async function submitReport(input: ReportInput, optIn: boolean): Promise<
     return { ok: false, code: 'description_required' };
   }
   if (!validReportContact(input.contact)) return { ok: false, code: 'invalid_contact' };
-  const { ok, status, body } = await ask('submit', { optInConfirmed: true, ...payload }, 15_000);
+  const { ok, status, body } = await callReportApi('submit', { optInConfirmed: true, ...payload }, 15_000);
   const { reportId, deduplicated, code, ...answer } = asRecord(body);
   if (ok && answer.ok !== false) {
     const isId = typeof reportId === 'string' && /^[\w-]{4,64}$/.test(reportId);
@@ -92,9 +98,9 @@ export async function submitReport(input: ReportInput, optIn: boolean): Promise<
   return { ok: false, code: status === 404 ? 'not_available' : 'report_rejected' };
 }
 
-/** The user does not want to tell of this crash; it is not offered again. */
+/** Marks a crash as dismissed, so that its report is not offered again. */
 export async function dismissCrash(crashId: string): Promise<boolean> {
-  const { ok, body } = await ask(`dismiss/${encodeURIComponent(crashId)}`, {});
+  const { ok, body } = await callReportApi(`dismiss/${encodeURIComponent(crashId)}`, {});
   return ok && asRecord(body).ok !== false;
 }
 

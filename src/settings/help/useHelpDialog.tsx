@@ -2,16 +2,16 @@ import { type ReactNode, useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { helpEntries } from './helpEntries';
 
-/** The one window of help that is open, and the way to open one. */
+/** Holds the open help dialog and a function that opens one. */
 export function useHelpDialog(): { dialog: ReactNode; open: (id: string) => void } {
   const [openId, setOpenId] = useState<string | null>(null);
   const opens = helpEntries.find(({ id }) => id === openId)?.opens;
   const open = useCallback((id: string) => {
-    const wanted = helpEntries.find((entry) => entry.id === id)?.opens;
-    if (wanted && 'ask' in wanted) wanted.ask();
+    const target = helpEntries.find((entry) => entry.id === id)?.opens;
+    if (target && 'ask' in target) target.ask();
     else setOpenId(id);
   }, []);
-  // The sidebar around it may be hidden, and nothing inside would show.
+  // A portal, because the sidebar that contains the help button may be hidden.
   const dialog =
     opens && 'Dialog' in opens
       ? createPortal(<opens.Dialog onClose={() => setOpenId(null)} />, document.body)

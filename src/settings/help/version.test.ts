@@ -37,7 +37,7 @@ it('takes each field from where it is, and its own for what is missing', () => {
   const fields = versionFieldsOf({ build: { version: '9.1', number: '#50' }, engine: null });
   expect(fields).toEqual({ tolvaVersion: 'v9.1', buildNumber: 50, engineVersion: null });
   expect(versionLine(readVersionInfo(fields))).toBe('Tolva v9.1 · build #50');
-  // The first one that is there counts, also when it is wrong.
+  // The first field that exists is used, even if its value is invalid.
   expect(versionFieldsOf({ buildNumber: 'x', sequence: 7 }).buildNumber).toBeNull();
   expect(readVersionInfo()).toMatchObject({ source: 'fallback' });
   expect(versionDetailsLine({ engineVersion: '0.2' }, true)).toMatch(/· desktop · engine 0\.2\)$/);

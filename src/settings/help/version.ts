@@ -8,25 +8,25 @@ export interface VersionFields {
 }
 
 export interface VersionInfo {
-  /** With its "v". */
+  /** Starts with "v". */
   tolvaVersion: string;
   buildNumber: number;
   engineVersion: string;
   source: 'api' | 'fallback';
 }
 
-const VERSION = /^v?(\d{1,4}(?:\.\d{1,6}){0,3}[a-z]{0,2}(?:-[a-z\d][a-z\d.]{0,15})?)$/;
+const versionPattern = /^v?(\d{1,4}(?:\.\d{1,6}){0,3}[a-z]{0,2}(?:-[a-z\d][a-z\d.]{0,15})?)$/;
 
-/** A version without its "v"; null for anything that is none. */
+/** Returns the version without its "v", or null for an invalid value. */
 export function parseVersion(value: unknown): string | null {
   if (typeof value !== 'string' && typeof value !== 'number') return null;
   const text = String(value)
     .trim()
     .replace(/^tolva\s+/i, '')
     .replace(/^V/, 'v');
-  // Only what follows the hyphen may have capital letters.
+  // Only the part after the hyphen may contain capital letters.
   const [number = '', ...rest] = text.split('-');
-  const found = VERSION.exec([number, ...rest.map((part) => part.toLowerCase())].join('-'));
+  const found = versionPattern.exec([number, ...rest.map((part) => part.toLowerCase())].join('-'));
   return found ? text.replace(/^v/, '') : null;
 }
 
@@ -44,9 +44,9 @@ const firstPresent = (record: RawRecord, build: RawRecord, names: [string[], str
     (value) => value !== undefined && value !== null,
   );
 
-/** The versions as an answer of the engine tells them, each null where it tells none. */
-export function versionFieldsOf(answer: unknown) {
-  const record = asRecord(answer);
+/** Reads the versions from an engine response. Missing or invalid versions are null. */
+export function versionFieldsOf(response: unknown) {
+  const record = asRecord(response);
   const build = asRecord(record.build);
   const version = parseVersion(
     firstPresent(record, build, [['tolvaVersion'], ['tolvaVersion', 'version']]),
@@ -81,7 +81,7 @@ export function readVersionInfo(fields: VersionFields = {}): VersionInfo {
 export const versionLine = ({ tolvaVersion, buildNumber }: VersionInfo): string =>
   `Tolva ${tolvaVersion} · build #${buildNumber}`;
 
-/** For support: what runs, and nothing about who runs it. */
+/** Returns the version details for support requests. They contain no personal data. */
 export function versionDetailsLine(fields: VersionFields, isDesktop: boolean): string {
   const { tolvaVersion, buildNumber, engineVersion } = readVersionInfo(fields);
   const shell = isDesktop ? 'desktop' : 'web';

@@ -5,12 +5,12 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EngineList } from './EngineList';
-import { describeOrigin } from './rules';
+import { describeOrigin } from './teamStats';
 import { ToolsHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 import '../../shell/kit/SettingsRow.css';
 
-/** The pages that bots have made and that others can open. */
+/** Lists the pages that bots have published. */
 export function AppsView() {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();

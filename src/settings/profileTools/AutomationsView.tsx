@@ -3,11 +3,11 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { countAutomations, countOf } from './rules';
+import { countAutomations, formatCount } from './teamStats';
 import { ToolsHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 
-/** How much of the bots' work is planned, and the way to all of it. */
+/** Shows the number of automations and opens their list. */
 export function AutomationsView() {
   const { t } = useI18n();
   const { engine, workspaceStore, callbacks } = useWorkspace();
@@ -17,7 +17,7 @@ export function AutomationsView() {
   return (
     <>
       <ToolsHead eyebrow={t('Работа по расписанию')} title={t('Автоматизации')}>
-        <Pill tone={count > 0 ? 'brass' : 'neutral'}>{countOf('tasks', count)}</Pill>
+        <Pill tone={count > 0 ? 'brass' : 'neutral'}>{formatCount('tasks', count)}</Pill>
       </ToolsHead>
       <p>
         {t('Полный список и управление — в рабочем пространстве. Ниже видно, чем занята команда.')}

@@ -11,7 +11,7 @@ import { useProfileData } from './useProfileData';
 
 const fileName = 'tolva-team-backup.json';
 
-/** The team as a file, above the map of what it holds. */
+/** Exports the team as a file and shows its content. */
 export function CreateTeamView() {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -11,7 +11,7 @@ interface EngineListProps {
   children: ReactNode;
 }
 
-/** A list of the engine, or why there is none. */
+/** Shows a list from the engine, or its error, loading or empty state. */
 export function EngineList({ data, isEmpty, empty, children }: EngineListProps) {
   const { t } = useI18n();
   if (data.error) {

@@ -29,7 +29,7 @@ interface ProfileToolsModalProps {
   onClose: () => void;
 }
 
-/** What the bots do together and what they have made: a window with one view at a time. */
+/** A window with one of several views of the bot team and its work. */
 export function ProfileToolsModal({ view, onClose }: ProfileToolsModalProps) {
   const { t } = useI18n();
   const { title, View } = views[view] ?? team;

@@ -9,21 +9,21 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EngineList } from './EngineList';
-import { describeOrigin } from './rules';
+import { describeOrigin } from './teamStats';
 import { ToolsHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 
-/** What the bots have learned to do. */
+/** Lists the skills of all bots. */
 export function SkillsView() {
   const { t } = useI18n();
   const { engine, workspaceStore, navigation, callbacks } = useWorkspace();
   const data = useProfileData();
   const bot = useStore(engine, (state) => state.selectedBot);
   const bots = useStore(engine, (state) => state.bots);
-  const everybodys = useStore(workspaceStore, (state) => state.skillBurgers);
-  // What the selected bot can do stands first, and what only others can last.
-  const placeOf = ({ botId }: SkillBurger) => (botId === bot?.id ? 0 : botId ? 2 : 1);
-  const skills = everybodys.toSorted((one, other) => placeOf(one) - placeOf(other));
+  const allSkills = useStore(workspaceStore, (state) => state.skillBurgers);
+  // Sorts the skills of the selected bot first, then the shared skills, then those of other bots.
+  const getSortOrder = ({ botId }: SkillBurger) => (botId === bot?.id ? 0 : botId ? 2 : 1);
+  const skills = allSkills.toSorted((one, other) => getSortOrder(one) - getSortOrder(other));
   return (
     <>
       <ToolsHead

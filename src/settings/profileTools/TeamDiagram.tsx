@@ -5,47 +5,47 @@ import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { BotMark } from '../../shell/screens/BotMark';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { countOf, countThreads, placesAround } from './rules';
+import { formatCount, countThreads, getRingPositions } from './teamStats';
 import { useOpenThread } from './useOpenThread';
 import './TeamDiagram.css';
 
-/** More do not find room around the centre. */
-const mostShown = 12;
-const fewBots = 6;
+/** There is no room for more bots around the centre. */
+const MAX_BOTS = 12;
+const MAX_BOTS_WITH_RING = 6;
 
-/** The bots around the place where they live; a press opens a bot's main conversation. */
+/** Shows the bots around the workspace. A click opens the main thread of a bot. */
 export function TeamDiagram() {
   const { t } = useI18n();
   const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const openThread = useOpenThread();
-  const shown = bots.slice(0, mostShown);
-  const places = placesAround(shown.length);
+  const visibleBots = bots.slice(0, MAX_BOTS);
+  const positions = getRingPositions(visibleBots.length);
   return (
     <section
-      className={shown.length > fewBots ? 'team-diagram team-diagram--many' : 'team-diagram'}
+      className={visibleBots.length > MAX_BOTS_WITH_RING ? 'team-diagram team-diagram--many' : 'team-diagram'}
       aria-label={t('Схема команды')}
-      style={{ '--lowest': Math.max(0, ...places.map(({ y }) => y)) } as CSSProperties}
+      style={{ '--lowest': Math.max(0, ...positions.map(({ y }) => y)) } as CSSProperties}
     >
       <div className="team-diagram__centre">
         <LumiEye seed="tolva" size={54} />
         <strong>{t('Tolva Node')}</strong>
-        <small>{countOf('bots', bots.length)}</small>
+        <small>{formatCount('bots', bots.length)}</small>
       </div>
-      {shown.map((bot, index) => {
+      {visibleBots.map((bot, index) => {
         const threads = countThreads(bot);
         return (
           <button
             key={bot.id}
             type="button"
             title={bot.name}
-            style={{ '--x': places[index]?.x, '--y': places[index]?.y } as CSSProperties}
+            style={{ '--x': positions[index]?.x, '--y': positions[index]?.y } as CSSProperties}
             onClick={() => openThread(bot.id, getMainThreadId(bot))}
           >
             <ChatMascot bot={bot} size={36} />
             <strong>
               {bot.name} <BotMark bot={bot} />
             </strong>
-            <small>{threads > 0 ? countOf('threads', threads) : t('Основной диалог')}</small>
+            <small>{threads > 0 ? formatCount('threads', threads) : t('Основной диалог')}</small>
           </button>
         );
       })}

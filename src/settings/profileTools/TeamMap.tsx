@@ -7,7 +7,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { describeOrigin } from './rules';
+import { describeOrigin } from './teamStats';
 import { TeamDiagram } from './TeamDiagram';
 import { useOpenThread } from './useOpenThread';
 import type { ProfileData } from './useProfileData';
@@ -18,7 +18,7 @@ interface WorkListProps {
   entries: TeamMapEntry[];
 }
 
-/** Work with the bot that does it; a press opens its conversation. */
+/** Lists tasks with the bots that run them. A click opens the thread of a task. */
 function WorkList({ title, empty, entries }: WorkListProps) {
   const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const openThread = useOpenThread();
@@ -37,7 +37,7 @@ function WorkList({ title, empty, entries }: WorkListProps) {
   );
 }
 
-/** The bots, what they work on now, and what they have handed to each other. */
+/** Shows the bots, their running tasks, and the tasks that they have delegated to each other. */
 export function TeamMap({ data }: { data: ProfileData }) {
   const { t } = useI18n();
   const map = useStore(useWorkspace().workspaceStore, (state) => state.teamMap);

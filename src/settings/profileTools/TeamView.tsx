@@ -3,7 +3,6 @@ import { TeamHead } from './TeamHead';
 import { TeamMap } from './TeamMap';
 import { useProfileData } from './useProfileData';
 
-/** How the bots work, and what runs. */
 export function TeamView() {
   const { t } = useI18n();
   const data = useProfileData();

@@ -8,7 +8,7 @@ interface ToolsHeadProps {
   eyebrow?: string;
   title: string;
   children?: ReactNode;
-  /** The button that reads everything again, and its name. */
+  /** Adds a refresh button with this label. */
   refresh?: { label: string; data: ProfileData };
 }
 

@@ -1,6 +1,6 @@
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** Shows a conversation in the window's place. */
+/** Returns a function that closes the window and opens a thread in the chat. */
 export function useOpenThread() {
   const { engine, navigation } = useWorkspace();
   return (botId: string, threadId: string) => {

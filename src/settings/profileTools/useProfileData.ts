@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** Reads afresh what the engine lists whenever a view opens; until then the last lists stand. */
+/** Reloads the profile data when a view opens. The previous data stays visible meanwhile. */
 export function useProfileData() {
   const { workspaceStore } = useWorkspace();
   const error = useStore(workspaceStore, (state) => state.profileError);

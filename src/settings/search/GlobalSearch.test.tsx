@@ -5,7 +5,7 @@ import { EngineError } from '../../engine/errors';
 import type { SearchPage, SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { emptyEntry } from './entries';
+import { emptyEntry } from './searchEntries';
 import { GlobalSearchModal } from './GlobalSearch';
 
 const bots = [
@@ -141,9 +141,10 @@ it('opens each kind of row in its own way', async () => {
   await type('find in chat');
   fireEvent.click(screen.getByRole('option', { name: /Find in chat/ }));
   await wait(0);
-  // The window has gone before the command is sent.
+  // The window closes before the command event is sent.
   expect(heard.mock.calls).toEqual([[1]]);
-  // A room or the automations may have taken the place of the chat, which alone answers.
+  // Selecting the thread again brings the chat back if another page covers it. Only the chat
+  // handles this command.
   expect(engine.get().selection).not.toBe(before);
   expect(engine.get().selection?.threadId).toBe(before?.threadId);
   expect(onSelect).toHaveBeenCalledTimes(1);

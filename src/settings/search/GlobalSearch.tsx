@@ -4,63 +4,63 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { FormError } from '../../shell/kit/FormError';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { SearchEntry } from './entries';
-import { rowsOf } from './joinResults';
+import type { SearchEntry } from './searchEntries';
+import { getRows } from './joinResults';
 import { openEntry } from './openEntry';
-import { PutAwayNote } from './PutAwayNote';
+import { ArchivedChatNote } from './ArchivedChatNote';
 import { SearchEmpty } from './SearchEmpty';
 import { SearchField } from './SearchField';
 import { SearchFilters } from './SearchFilters';
-import { SearchFoot } from './SearchFoot';
+import { SearchFooter } from './SearchFooter';
 import { SearchResults } from './SearchResults';
-import { snippetOf } from './SearchRow';
+import { getSnippet } from './SearchRow';
 import { SearchStatus } from './SearchStatus';
 import { findKeyAction } from './searchKeys';
-import { useLook } from './useLook';
-import { type OpeningProps, useOpening } from './useOpening';
-import { useResults } from './useResults';
+import { useSearchCriteria } from './useSearchCriteria';
+import { type OpenEntryProps, useOpenEntry } from './useOpenEntry';
+import { useSearchResults } from './useSearchResults';
 import './GlobalSearch.css';
 
 const optionId = (index: number) => `tolva-search-option-${index}`;
 
-export function GlobalSearchModal(props: OpeningProps) {
+export function GlobalSearchModal(props: OpenEntryProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const [active, setActive] = useState(0);
-  const { openingId, openError, putAway, forget, ...opening } = useOpening(props);
-  const { look, input, ...ways } = useLook(engine, navigation.get().searchText, () => {
+  const { openingId, openError, archivedEntry, forget, ...opening } = useOpenEntry(props);
+  const { criteria, input, ...searchActions } = useSearchCriteria(engine, navigation.get().searchText, () => {
     setActive(0);
     forget();
   });
-  const { engineHits, sections, showMore } = useResults(engine, look);
-  // With the matches marked as they are shown: the chat looks for them.
+  const { engineHits, sections, showMore } = useSearchResults(engine, criteria);
+  // Marks the matches in the snippet, because the chat highlights them after it has opened.
   const open = (entry: SearchEntry) =>
-    void opening.open({ ...entry, snippet: snippetOf(entry, look.query) }, showMore);
-  const rows = rowsOf(sections);
+    void opening.open({ ...entry, snippet: getSnippet(entry, criteria.query) }, showMore);
+  const rows = getRows(sections);
   const activeIndex = Math.min(active, Math.max(0, rows.length - 1));
 
-  // In the same moment in which it appears, or the next letter would find no field.
+  // Focuses the field before the browser paints. A later focus could lose the next keystroke.
   useLayoutEffect(() => input.current?.focus(), [input]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins at its first row
   useEffect(() => {
     document.getElementById(optionId(activeIndex))?.scrollIntoView({ block: 'nearest' });
-  }, [activeIndex, look]);
+  }, [activeIndex, criteria]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposingKey(event.nativeEvent)) return;
     const action = findKeyAction(event, {
       sections,
       activeIndex,
-      query: look.query,
-      isScoped: look.scope !== null,
+      query: criteria.query,
+      isScoped: criteria.scope !== null,
       isInInput: (event.target as Element).matches('input, [role="listbox"]'),
     });
     if (!action) return;
     event.preventDefault();
     if (action.do === 'open') open(action.entry);
     else if (action.do === 'choose') setActive(action.index);
-    else if (action.do === 'enterBot') ways.enterBot(action.botId);
-    else ways.leaveBot();
+    else if (action.do === 'enterBot') searchActions.enterBot(action.botId);
+    else searchActions.leaveBot();
   };
 
   return (
@@ -71,31 +71,31 @@ export function GlobalSearchModal(props: OpeningProps) {
       onKeyDown={onKeyDown}
     >
       <SearchField
-        look={look}
+        criteria={criteria}
         input={input}
         activeId={rows.length > 0 ? optionId(activeIndex) : undefined}
-        onType={ways.type}
-        onLeaveBot={ways.leaveBot}
+        onType={searchActions.setQuery}
+        onLeaveBot={searchActions.leaveBot}
       />
-      <SearchFilters filter={look.filter} onFilter={ways.filterBy} />
-      <SearchStatus scope={look.scope} />
+      <SearchFilters filter={criteria.filter} onFilter={searchActions.filterBy} />
+      <SearchStatus scope={criteria.scope} />
       <SearchResults
-        {...{ sections, engineHits, look, activeIndex, openingId }}
+        {...{ sections, engineHits, criteria, activeIndex, openingId }}
         onOpen={open}
         onHover={setActive}
-        onScope={ways.enterBot}
+        onScope={searchActions.enterBot}
       />
       {rows.length === 0 && engineHits.state !== 'loading' && (
-        <SearchEmpty isScoped={look.scope !== null} onReset={ways.reset} />
+        <SearchEmpty isScoped={criteria.scope !== null} onReset={searchActions.reset} />
       )}
-      {putAway && <PutAwayNote isOpening={openingId !== null} onOpen={() => open(putAway)} />}
+      {archivedEntry && <ArchivedChatNote isOpening={openingId !== null} onOpen={() => open(archivedEntry)} />}
       {openError && <FormError>{openError}</FormError>}
-      <SearchFoot />
+      <SearchFooter />
     </AppModal>
   );
 }
 
-/** One box that finds bots, then threads, then words in messages and notes. */
+/** Searches bots, threads, messages, notes and settings. */
 export function GlobalSearch({ onClose }: { onClose: () => void }) {
   const { engine, callbacks } = useWorkspace();
   return (

@@ -1,23 +1,23 @@
 import { Search, X } from 'lucide-react';
 import { type RefObject, useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { Look } from './askEngine';
+import type { SearchCriteria } from './fetchEngineHits';
 
-/** As it is printed on keyboards of every language. */
+/** Not translated, because keyboards of all languages have this label. */
 const escapeKey = 'Esc';
 
 interface SearchFieldProps {
-  look: Look;
+  criteria: SearchCriteria;
   input: RefObject<HTMLInputElement | null>;
   activeId: string | undefined;
   onType: (query: string) => void;
   onLeaveBot: () => void;
 }
 
-export function SearchField({ look, input, activeId, onType, onLeaveBot }: SearchFieldProps) {
+export function SearchField({ criteria, input, activeId, onType, onLeaveBot }: SearchFieldProps) {
   const { t } = useI18n();
   const id = useId();
-  const { query, scope } = look;
+  const { query, scope } = criteria;
   return (
     <>
       <div className="tolva-search-input">

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
-import { SEARCH_FILTERS, type SearchFilter } from './entries';
+import { SEARCH_FILTERS, type SearchFilter } from './searchEntries';
 
 interface SearchFiltersProps {
   filter: SearchFilter;

@@ -3,17 +3,17 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { getDuplicateNameHints } from '../../shell/engineState/threads/duplicateBotNames';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { EngineHits, Look } from './askEngine';
-import { BotButtons } from './BotButtons';
+import type { EngineHits, SearchCriteria } from './fetchEngineHits';
+import { BotScopeButtons } from './BotScopeButtons';
 import { contentAside, contentNote, contentTitle, listNote } from './contentTexts';
-import type { SearchEntry } from './entries';
-import { type JoinedResults, rowsOf, type SearchSections } from './joinResults';
+import type { SearchEntry } from './searchEntries';
+import { type JoinedResults, getRows, type SearchSections } from './joinResults';
 import { SearchRow } from './SearchRow';
 
 interface SearchResultsProps {
   sections: JoinedResults;
   engineHits: EngineHits;
-  look: Look;
+  criteria: SearchCriteria;
   activeIndex: number;
   openingId: string | null;
   onOpen: (entry: SearchEntry) => void;
@@ -21,8 +21,8 @@ interface SearchResultsProps {
   onScope: (botId: string) => void;
 }
 
-/** A new text is another element, so that it can wait a moment before it shows. */
-const note = (text: string) =>
+/** The key creates a new element for each text, which restarts the delayed fade-in. */
+const renderNote = (text: string) =>
   text && (
     <p key={text} className="tolva-search-note">
       {text}
@@ -32,7 +32,7 @@ const note = (text: string) =>
 export function SearchResults({
   sections,
   engineHits,
-  look,
+  criteria,
   activeIndex,
   openingId,
   onOpen,
@@ -42,11 +42,11 @@ export function SearchResults({
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const allBots = useStore(engine, (state) => state.bots);
-  const { query, filter } = look;
+  const { query, filter } = criteria;
   const { bots, threads, content, settings, found } = sections;
-  const rows = rowsOf(sections);
+  const rows = getRows(sections);
 
-  const section = (
+  const renderSection = (
     name: keyof SearchSections,
     title: string,
     aside: string,
@@ -67,7 +67,7 @@ export function SearchResults({
             query={query}
             index={start + at}
             bot={allBots.find(({ id }) => id === entry.botId)}
-            mark={getDuplicateNameHints(allBots).get(entry.botId)}
+            nameHint={getDuplicateNameHints(allBots).get(entry.botId)}
             isActive={start + at === activeIndex}
             isOpening={openingId === entry.id}
             isLocked={openingId !== null}
@@ -89,34 +89,34 @@ export function SearchResults({
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
       <div
         id="tolva-search-results"
-        // A list of options without any would hold nothing but foreign texts.
+        // Without rows this is no `listbox`, because it would only contain headings and notes.
         role={hasRows ? 'listbox' : 'group'}
-        // A long list can be reached and walked through by itself.
+        // The keyboard can focus the list and scroll it.
         tabIndex={hasRows ? 0 : -1}
         aria-activedescendant={hasRows ? `tolva-search-option-${activeIndex}` : undefined}
         aria-label={t('Боты, затем диалоги, затем текст')}
       >
-        {bots.length > 0 && section('bots', t('Боты'), t('сразу · без ожидания индекса'), bots)}
+        {bots.length > 0 && renderSection('bots', t('Боты'), t('сразу · без ожидания индекса'), bots)}
         {threads.length > 0 &&
-          section(
+          renderSection(
             'threads',
             t('Диалоги / названия'),
             t('Основные и закреплённые первыми · без автозадач'),
             threads,
           )}
         {hasContent &&
-          section(
+          renderSection(
             'content',
-            contentTitle(look),
-            contentAside(look, engineHits, found),
+            contentTitle(criteria),
+            contentAside(criteria, engineHits, found),
             content,
-            note(contentNote(look, engineHits, found, bots.length + threads.length > 0)),
+            renderNote(contentNote(criteria, engineHits, found, bots.length + threads.length > 0)),
           )}
         {settings.length > 0 &&
-          section('settings', t('Настройки'), String(settings.length), settings)}
-        {note(listNote(look, engineHits))}
+          renderSection('settings', t('Настройки'), String(settings.length), settings)}
+        {renderNote(listNote(criteria, engineHits))}
       </div>
-      <BotButtons bots={bots} onScope={onScope} />
+      <BotScopeButtons bots={bots} onScope={onScope} />
     </div>
   );
 }

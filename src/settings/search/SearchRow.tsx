@@ -13,12 +13,12 @@ import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import type { Bot } from '../../engine/records/types';
 import { formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
+import { includesAllWords, highlightMatches, parseSearchQuery } from '../../i18n/highlightMatches';
 import { translate } from '../../i18n/translate';
 import { formatShortcut } from '../../shell/device/formatShortcut';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
-import type { SearchEntry } from './entries';
+import type { SearchEntry } from './searchEntries';
 import { SearchSnippet } from './SearchSnippet';
 import '../../shell/screens/BotMark.css';
 
@@ -52,25 +52,28 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
   return <Icon aria-hidden="true" />;
 }
 
-/** The engine sends the piece that was found. Of a message that is loaded here, all is known. */
-export function snippetOf({ type, source, snippet }: SearchEntry, query: string): string {
+/**
+ * The engine returns snippets with marked matches. For messages that are loaded in the page, the
+ * snippet is created here.
+ */
+export function getSnippet({ type, source, snippet }: SearchEntry, query: string): string {
   if (type !== 'message' || source === 'fts') return snippet;
-  const readings = readQuery(query);
-  return markMatches(snippet, readings.find((words) => findMatch(snippet, words)) ?? []);
+  const readings = parseSearchQuery(query);
+  return highlightMatches(snippet, readings.find((words) => includesAllWords(snippet, words)) ?? []);
 }
 
 interface SearchRowProps {
   entry: SearchEntry;
   query: string;
   index: number;
-  /** Missing when the bot is not among those in use. */
+  /** Undefined if the bot is archived or no longer exists. */
   bot: Bot | undefined;
-  /** What tells its bot from another one of the same name. */
-  mark: string | undefined;
+  /** Distinguishes bots with the same name. */
+  nameHint: string | undefined;
   isActive: boolean;
   isOpening: boolean;
   isLocked: boolean;
-  /** The number under which the keyboard opens this bot. */
+  /** The number key that opens this bot. */
   digit: number | undefined;
   onOpen: (entry: SearchEntry) => void;
   onHover: (index: number) => void;
@@ -81,7 +84,7 @@ export function SearchRow({
   query,
   index,
   bot,
-  mark,
+  nameHint,
   isActive,
   isOpening,
   isLocked,
@@ -96,13 +99,13 @@ export function SearchRow({
   const isMore = entry.type === 'more';
   const snippet = isSetting
     ? (entry.rawSnippet590 ?? formatShortcut(t(entry.snippet)))
-    : snippetOf(entry, query);
-  const describePlace = () => {
+    : getSnippet(entry, query);
+  const describeSource = () => {
     if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
     if (isBot) return t('Бот · Enter открыть · Tab искать внутри');
     return [entry.botName, resultTypeLabel(entry)].filter(Boolean).join(' · ');
   };
-  const place = isMore ? '' : describePlace();
+  const sourceText = isMore ? '' : describeSource();
   const day = !isBot && entry.updatedAt > 0 && formatDay(entry.updatedAt, Date.now());
   return (
     <div className={hasButton ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
@@ -128,14 +131,14 @@ export function SearchRow({
             <strong>
               {entry.rawTitle590 ?? (isSetting || isMore ? t(entry.title) : entry.title)}
             </strong>
-            {mark && <span className="bot-mark">{mark}</span>}
+            {nameHint && <span className="bot-mark">{nameHint}</span>}
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
             {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
             {day && <time>{day}</time>}
-            {place && (
-              <small className={entry.botName && !isBot ? 'is-source' : undefined}>{place}</small>
+            {sourceText && (
+              <small className={entry.botName && !isBot ? 'is-source' : undefined}>{sourceText}</small>
             )}
           </span>
           {snippet && (

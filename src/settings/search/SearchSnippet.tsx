@@ -1,4 +1,4 @@
-const references: [RegExp, string][] = [
+const entityReplacements: [RegExp, string][] = [
   [/&lt;/g, '<'],
   [/&gt;/g, '>'],
   [/&quot;/g, '"'],
@@ -8,14 +8,17 @@ const references: [RegExp, string][] = [
 const decodeNumber = (reference: string, digits: string) =>
   Number(digits) <= 0x10ffff ? String.fromCodePoint(Number(digits)) : reference;
 
-/** The ampersand comes last, so that nothing is decoded twice. */
+/** Decodes the ampersand last, so that no text is decoded twice. */
 export function decodeEntities(text: string): string {
   let decoded = text;
-  for (const [reference, sign] of references) decoded = decoded.replace(reference, sign);
+  for (const [reference, sign] of entityReplacements) decoded = decoded.replace(reference, sign);
   return decoded.replace(/&#(\d+);/g, decodeNumber).replace(/&amp;/g, '&');
 }
 
-/** A piece of text in which the engine has marked what was looked for. No other markup counts. */
+/**
+ * Renders a snippet in which the engine has marked the matches with `<mark>`. Other markup is
+ * shown as text.
+ */
 export function SearchSnippet({ snippet }: { snippet: string }) {
   let at = 0;
   return snippet.split(/(<mark>[\s\S]*?<\/mark>)/).map((piece) => {

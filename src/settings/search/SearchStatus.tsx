@@ -8,27 +8,27 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { BotScope } from './localResults';
 
-/** What the engine's index holds; null while it is not known, "error" when it cannot be told. */
+/** Loads the size of the engine's search index. Returns null while it loads. */
 function useIndexStats({ api }: EngineState): SearchStats | 'error' | null {
   const [stats, setStats] = useState<SearchStats | 'error' | null>(null);
   useEffect(() => {
-    const call = new AbortController();
-    tolvaSearchStats(api, call.signal).then(
-      (answer) => !call.signal.aborted && setStats(answer),
-      () => !call.signal.aborted && setStats('error'),
+    const controller = new AbortController();
+    tolvaSearchStats(api, controller.signal).then(
+      (result) => !controller.signal.aborted && setStats(result),
+      () => !controller.signal.aborted && setStats('error'),
     );
-    return () => call.abort();
+    return () => controller.abort();
   }, [api]);
   return stats;
 }
 
-/** How much there is to search in. */
+/** Shows how much the search covers. */
 export function SearchStatus({ scope }: { scope: BotScope | null }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const stats = useIndexStats(engine);
   const count = (value: number) => value.toLocaleString(uiLocale());
-  const tell = () => {
+  const formatStatus = () => {
     if (!stats) return t('Боты доступны сразу, пока обновляется индекс поиска.');
     if (stats === 'error') {
       return t('Поиск по тексту временно недоступен. Боты и загруженные диалоги доступны.');
@@ -44,7 +44,7 @@ export function SearchStatus({ scope }: { scope: BotScope | null }) {
   return (
     <p className="tolva-search-status" role="status">
       {!stats && <Spinner />}
-      {tell()}
+      {formatStatus()}
     </p>
   );
 }

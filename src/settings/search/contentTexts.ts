@@ -1,30 +1,30 @@
 import { translate, uiLocale } from '../../i18n/translate';
-import type { EngineHits, Look } from './askEngine';
+import type { EngineHits, SearchCriteria } from './fetchEngineHits';
 
-/** What stands over the hits inside texts. */
-export function contentTitle({ filter, scope }: Look): string {
+/** The heading above the matches in messages and notes. */
+export function contentTitle({ filter, scope }: SearchCriteria): string {
   if (filter === 'waiting') return translate('Ждут меня · загруженные карточки');
   if (scope) return translate('Поиск по тексту внутри: {value0}', { value0: scope.name });
   return translate('По тексту сообщений и памяти');
 }
 
-/** How many hits there are, and how long the engine took. */
+/** The number of matches and the duration of the search. */
 export function contentAside(
-  { query }: Look,
+  { query }: SearchCriteria,
   { state, tookMs, next }: EngineHits,
   count: number,
 ): string {
   if (state !== 'ready' || query === '') return '';
-  const known = next ? `${count}+` : String(count);
-  if (tookMs === null) return known;
+  const countText = next ? `${count}+` : String(count);
+  if (tookMs === null) return countText;
   const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
-  const took = tookMs.toLocaleString(uiLocale(), digits);
-  return `${known}${translate(' · {value0} мс', { value0: took })}`;
+  const duration = tookMs.toLocaleString(uiLocale(), digits);
+  return `${countText}${translate(' · {value0} мс', { value0: duration })}`;
 }
 
-/** How the search inside texts goes on. */
+/** The state of the search in messages and notes. */
 export function contentNote(
-  { query, filter, scope }: Look,
+  { query, filter, scope }: SearchCriteria,
   { state, error }: EngineHits,
   count: number,
   hasTitles: boolean,
@@ -45,8 +45,8 @@ export function contentNote(
     : translate('В тексте совпадений нет.');
 }
 
-/** How the search among titles goes on, and what a filter leaves out. */
-export function listNote({ query, filter }: Look, { state, error }: EngineHits): string {
+/** The state of the search in titles, or a description of the filter. */
+export function listNote({ query, filter }: SearchCriteria, { state, error }: EngineHits): string {
   if (filter === 'waiting') {
     return translate(
       'Показаны только открытые карточки уже загруженных диалогов. Занятость бота — не ожидание.',

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { emptyEntry, type SearchEntry } from './entries';
-import { joinResults, rowsOf, type SearchSections } from './joinResults';
+import { emptyEntry, type SearchEntry } from './searchEntries';
+import { joinResults, getRows, type SearchSections } from './joinResults';
 import { findKeyAction } from './searchKeys';
 
 const entry = (id: string, values: Partial<SearchEntry>): SearchEntry => ({
@@ -29,7 +29,7 @@ it('lists what the page and the engine both found once, as the page found it', (
     entry('thread:t1', { type: 'thread', threadId: 't1', ...fts }),
     entry('thread:t2', { type: 'thread', threadId: 't2', ...fts }),
     entry('message:m1', { messageId: 'm1', threadId: 't1', ...fts }),
-    // Another message of the same thread, and a note: neither is what is known already.
+    // Another message of the same thread and a note are no duplicates.
     entry('message:m2', { messageId: 'm2', threadId: 't1', ...fts }),
     entry('memory:a', { type: 'memory', memoryPath: 'a.md', botId: 'b', ...fts }),
   ];
@@ -56,7 +56,7 @@ it('keeps the list short, except for what waits', () => {
   const further = [...many(20, 'far', fts), ...many(20, 'thread', { type: 'thread', ...fts })];
   const sizes = (filter: Parameters<typeof joinResults>[2]) =>
     sizesOf(joinResults(local, further, filter));
-  // The last hit in a text is the way to the others.
+  // The last row shows more results.
   expect(sizes('all')).toEqual([8, 16, 19, 10]);
   expect(sizes('settings')).toEqual([8, 16, 19, 40]);
   expect(sizes('waiting')[2]).toBe(9);
@@ -79,13 +79,13 @@ it('shows the rest of what was found in texts on demand, also what the page knew
 
 const bots = many(2, 'bot', { type: 'bot', botId: 'b' });
 const sections = { bots, threads: [], content: many(1, 'near'), settings: [] };
-const rows = rowsOf(sections);
+const rows = getRows(sections);
 
 it.each([
   ['ArrowUp', {}, { do: 'choose', index: 2 }],
   ['ArrowDown', { activeIndex: 2 }, { do: 'choose', index: 0 }],
   ['Enter', { activeIndex: 2 }, { do: 'open', entry: rows[2] }],
-  // On a button, Enter presses it and Tab goes on.
+  // On a button, Enter and Tab keep their normal function.
   ['Enter', { isInInput: false }, null],
   ['Tab', { isInInput: false }, null],
   ['Tab', {}, { do: 'enterBot', botId: 'b' }],
@@ -94,7 +94,7 @@ it.each([
   ['2', { ctrlKey: true, isInInput: false }, { do: 'open', entry: rows[1] }],
   ['3', { metaKey: true }, null],
   ['2', {}, null],
-  // The first Escape leaves the bot; the next one is the window's own.
+  // The first Escape leaves the bot. The window handles the second one.
   ['Escape', { isScoped: true }, { do: 'leaveBot' }],
   ['Escape', {}, null],
   ['Backspace', { isScoped: true }, { do: 'leaveBot' }],

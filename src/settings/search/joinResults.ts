@@ -1,14 +1,14 @@
 import {
-  moreEntry,
+  showMoreEntry,
   type SearchEntry,
   type SearchFilter,
   searchResultKey,
   searchResultScore,
-} from './entries';
+} from './searchEntries';
 
-/** Of what the page knows itself, and of what the engine has found in texts. */
-const shownAtFirst = { near: 6, far: 12 };
-export const shownPerPress = 50;
+/** `near`: matches in data that is loaded in the page. `far`: matches that the engine has found. */
+const initialLimits = { near: 6, far: 12 };
+export const PAGE_SIZE = 50;
 
 export interface SearchSections {
   bots: SearchEntry[];
@@ -18,13 +18,13 @@ export interface SearchSections {
 }
 
 export interface JoinedResults extends SearchSections {
-  /** How many hits in texts are known, shown or not. */
+  /** The number of known matches in messages and notes, including hidden ones. */
   found: number;
-  /** Of these, the user has to ask for the last ones. */
+  /** The number of known matches that "Show more" reveals. */
   hidden: number;
 }
 
-/** Joins what the page and the engine have found, each hit once. */
+/** Merges the results of the page and of the engine, without duplicates. */
 export function joinResults(
   local: SearchEntry[],
   engineHits: SearchEntry[],
@@ -34,28 +34,28 @@ export function joinResults(
   const ofType = (list: SearchEntry[], ...types: SearchEntry['type'][]) =>
     list.filter(({ type }) => types.includes(type));
   const content = ofType(local, 'message', 'memory');
-  const isWhole = filter === 'waiting';
-  const near = isWhole ? content : content.slice(0, shownAtFirst.near);
-  // What the page found and does not show still comes from the engine.
-  const known = new Set([...ofType(local, 'thread'), ...near].map(searchResultKey));
-  const further = engineHits.filter((hit) => !known.has(searchResultKey(hit)));
-  const far = isWhole ? [] : ofType(further, 'message', 'memory', 'skill');
-  const shown = far.slice(0, shownAtFirst.far + presses * shownPerPress);
-  const hidden = far.length - shown.length;
+  const isUnlimited = filter === 'waiting';
+  const localContent = isUnlimited ? content : content.slice(0, initialLimits.near);
+  // Results that the page has found but does not show may still come from the engine.
+  const localKeys = new Set([...ofType(local, 'thread'), ...localContent].map(searchResultKey));
+  const otherHits = engineHits.filter((hit) => !localKeys.has(searchResultKey(hit)));
+  const engineContent = isUnlimited ? [] : ofType(otherHits, 'message', 'memory', 'skill');
+  const visibleContent = engineContent.slice(0, initialLimits.far + presses * PAGE_SIZE);
+  const hidden = engineContent.length - visibleContent.length;
   return {
-    found: near.length + far.length,
+    found: localContent.length + engineContent.length,
     hidden,
     bots: ofType(local, 'bot').slice(0, 8),
-    threads: [...ofType(local, 'thread'), ...ofType(further, 'thread')]
+    threads: [...ofType(local, 'thread'), ...ofType(otherHits, 'thread')]
       .sort((one, other) => searchResultScore(other) - searchResultScore(one))
       .slice(0, 16),
-    content: [...near, ...shown, ...(hidden > 0 || hasNext ? [moreEntry] : [])],
+    content: [...localContent, ...visibleContent, ...(hidden > 0 || hasNext ? [showMoreEntry] : [])],
     settings: ofType(local, 'setting').slice(0, filter === 'settings' ? 40 : 10),
   };
 }
 
-/** All rows in the order in which they stand on the screen. */
-export const rowsOf = ({ bots, threads, content, settings }: SearchSections): SearchEntry[] => [
+/** Returns all rows in display order. */
+export const getRows = ({ bots, threads, content, settings }: SearchSections): SearchEntry[] => [
   ...bots,
   ...threads,
   ...content,

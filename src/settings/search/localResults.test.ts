@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import type { MessageCard } from '../../engine/records/types';
 import { defaultGreetingText } from '../../i18n/botText';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
-import type { SearchFilter } from './entries';
+import type { SearchFilter } from './searchEntries';
 import { localSearchResults } from './localResults';
 import { botFilesIndex, setBotFilesIndex } from './settingsIndex';
 
@@ -96,9 +96,9 @@ it('lists settings and commands in their order, and the files of the selected bo
     'setting:updates',
     'command:tolva:start-fresh',
   ]);
-  // In a list with everything else, a command comes before a setting.
+  // Commands are listed before settings.
   expect(find('chat activity')).toEqual(['command:tolva:open-activity-590']);
-  // What people look for here, although it is no setting.
+  // Places outside the settings are found too.
   expect(find('friend')).toEqual(['place:share', 'place:room']);
   const files = [{ id: 'f1', name: 'Ticket.pdf', path: '/home/anna/trips/2026/Ticket.pdf' }];
   setBotFilesIndex('paris', files);

@@ -1,39 +1,40 @@
-import { shownText } from '../../chat/message/shownText';
+import { getDisplayText } from '../../chat/message/displayText';
 import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
-import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
+import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './searchEntries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
-import { botFilesIndex, listPlaces, SETTINGS_SEARCH_INDEX } from './settingsIndex';
+import { botFilesIndex, listOtherEntries, SETTINGS_SEARCH_INDEX } from './settingsIndex';
 
 export interface BotScope {
   id: string;
   name: string;
 }
 
-interface Ranked {
+interface RankedEntry {
   entry: SearchEntry;
   rank: number;
 }
 
-interface Query {
+interface LocalQuery {
   typed: string;
   variants: string[];
   filter: SearchFilter;
   isScoped: boolean;
 }
 
-// Records never change, and each keystroke asks for all of them again.
+// Caches the normalized texts, because each keystroke searches all records again. Records are
+// immutable.
 const haystacks = new WeakMap<Bot | Thread | Message, Haystack>();
 
-function findHaystack<Item extends Bot | Thread | Message>(
+function getHaystack<Item extends Bot | Thread | Message>(
   item: Item,
-  fieldsOf: (item: Item) => (string | undefined)[],
+  getFields: (item: Item) => (string | undefined)[],
 ): Haystack {
   let haystack = haystacks.get(item);
   if (!haystack) {
-    haystack = makeHaystack(...fieldsOf(item));
+    haystack = makeHaystack(...getFields(item));
     haystacks.set(item, haystack);
   }
   return haystack;
@@ -41,12 +42,12 @@ function findHaystack<Item extends Bot | Thread | Message>(
 
 const archiveNote = 'История, память и рутины ботов из архива сохраняются.';
 
-function findBot(bot: Bot, { variants, filter, isScoped }: Query, isArchived = false): Ranked[] {
-  const isWanted = !isScoped && ['all', 'bots', 'no-cron'].includes(filter);
-  const haystack = isWanted && findHaystack(bot, ({ name, description }) => [name, description]);
+function findBot(bot: Bot, { variants, filter, isScoped }: LocalQuery, isArchived = false): RankedEntry[] {
+  const matchesFilter = !isScoped && ['all', 'bots', 'no-cron'].includes(filter);
+  const haystack = matchesFilter && getHaystack(bot, ({ name, description }) => [name, description]);
   if (!haystack || !matchesHaystack(variants, haystack)) return [];
   const name = makeHaystack(bot.name).text;
-  const isBeginning = variants.some((variant) => name.startsWith(variant));
+  const isPrefix = variants.some((variant) => name.startsWith(variant));
   const entry: SearchEntry = {
     ...emptyEntry,
     id: `local:bot:${bot.id}`,
@@ -59,7 +60,7 @@ function findBot(bot: Bot, { variants, filter, isScoped }: Query, isArchived = f
     isMainThread: true,
     ...(isArchived && { isArchived }),
   };
-  return [{ entry, rank: isArchived ? 0 : 30 + (isBeginning ? 100 : 0) }];
+  return [{ entry, rank: isArchived ? 0 : 30 + (isPrefix ? 100 : 0) }];
 }
 
 function describeThread({ activity, busy }: Thread, isMain: boolean): string {
@@ -85,12 +86,12 @@ export function localThreadResult(bot: Bot, thread: Thread, isMain: boolean): Se
   };
 }
 
-function findThreads(bot: Bot, { typed, variants, filter, isScoped }: Query): Ranked[] {
+function findThreads(bot: Bot, { typed, variants, filter, isScoped }: LocalQuery): RankedEntry[] {
   if (!['all', 'live', 'no-cron'].includes(filter)) return [];
   return bot.tasks.flatMap((thread) => {
     const isMain = thread.threadId === getMainThreadId(bot);
     if (thread.archivedAt || !(isMain || thread.pinned || thread.busy)) return [];
-    const haystack = findHaystack(thread, ({ title, activity }) => [title, activity]);
+    const haystack = getHaystack(thread, ({ title, activity }) => [title, activity]);
     if (!isScoped && !matchesHaystack(variants, haystack)) return [];
     const isTitle = typed !== '' && matchesHaystack(variants, makeHaystack(thread.title));
     const rank =
@@ -99,7 +100,7 @@ function findThreads(bot: Bot, { typed, variants, filter, isScoped }: Query): Ra
   });
 }
 
-function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
+function findMessages(bot: Bot, { typed, variants, filter }: LocalQuery): RankedEntry[] {
   if (!['all', 'messages', 'waiting'].includes(filter)) return [];
   const threadId = getMainThreadId(bot);
   const main = bot.tasks.find((thread) => thread.threadId === threadId);
@@ -107,8 +108,8 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
     const { id, card, role, at } = message;
     const isWaiting = isOpenCard(message);
     if (!isWaiting && (filter === 'waiting' || typed === '')) return [];
-    const text = shownText(message);
-    const haystack = findHaystack(message, () => [text, card?.title, card?.subtitle]);
+    const text = getDisplayText(message);
+    const haystack = getHaystack(message, () => [text, card?.title, card?.subtitle]);
     if (!matchesHaystack(variants, haystack)) return [];
     const entry: SearchEntry = {
       ...emptyEntry,
@@ -133,21 +134,21 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
 }
 
 function findSettings(
-  { typed, variants, filter, isScoped }: Query,
+  { typed, variants, filter, isScoped }: LocalQuery,
   index: SearchEntry[],
-): Ranked[] {
+): RankedEntry[] {
   if (isScoped || typed === '' || !['all', 'settings'].includes(filter)) return [];
   return index.flatMap((entry) => {
     const fields = entry.rawTitle590
       ? [entry.rawTitle590, entry.rawSnippet590]
-      : [translate(entry.title), translate(entry.snippet), entry.words];
+      : [translate(entry.title), translate(entry.snippet), entry.keywords];
     if (!matchesHaystack(variants, makeHaystack(...fields))) return [];
-    const usual = ['commands', 'places'].includes(entry.group590 ?? '') ? 12 : 10;
-    return [{ entry, rank: filter === 'settings' ? 80 : usual }];
+    const defaultRank = ['commands', 'places'].includes(entry.group590 ?? '') ? 12 : 10;
+    return [{ entry, rank: filter === 'settings' ? 80 : defaultRank }];
   });
 }
 
-/** What the page itself finds at once. */
+/** Searches the data that is loaded in the page. */
 export function localSearchResults(
   {
     bots,
@@ -161,7 +162,7 @@ export function localSearchResults(
   if (filter === 'settings' && !scope && typed === '') return SETTINGS_SEARCH_INDEX;
   const query = { typed, variants: searchVariants(typed), filter, isScoped: scope !== null };
   const files = botFilesIndex(selection?.botId);
-  const found = bots
+  const botResults = bots
     .filter(({ id }) => !scope || id === scope.id)
     .flatMap((bot) => [
       ...findBot(bot, query),
@@ -169,8 +170,8 @@ export function localSearchResults(
       ...findMessages(bot, query),
     ]);
   const archived = typed === '' ? [] : archivedBots.flatMap((bot) => findBot(bot, query, true));
-  const fixed = [...SETTINGS_SEARCH_INDEX, ...listPlaces(), ...files];
-  return [...found, ...archived, ...findSettings(query, fixed)]
+  const staticEntries = [...SETTINGS_SEARCH_INDEX, ...listOtherEntries(), ...files];
+  return [...botResults, ...archived, ...findSettings(query, staticEntries)]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);
 }

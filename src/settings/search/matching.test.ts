@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
-import { markedWords } from './markedWords';
+import { includesAllWords, highlightMatches, parseSearchQuery } from '../../i18n/highlightMatches';
+import { getMarkedTexts } from './getMarkedTexts';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
 it('folds capitals, accents and ё, and keeps й', () => {
@@ -44,13 +44,13 @@ it.each([
   ['<mark>R&amp;D</mark> costs', ['R&D']],
   ['nothing marked', []],
 ])('of "%s" the chat looks for %j', (piece, words) => {
-  expect(markedWords(piece)).toEqual(words);
+  expect(getMarkedTexts(piece)).toEqual(words);
 });
 
 it('shows the piece of a text that was found, with nothing but the matches marked', () => {
   const far = `${'before '.repeat(40)}the kumquat${' after'.repeat(40)}`;
   const show = (text: string, query: string) =>
-    markMatches(text, readQuery(query).find((words) => findMatch(text, words)) ?? []);
+    highlightMatches(text, parseSearchQuery(query).find((words) => includesAllWords(text, words)) ?? []);
   expect(show(far, 'KUMQ')).toMatch(/^…(before )+the <mark>kumq<\/mark>uat( after)+ a?f?t?e?…$/);
   for (const [text, query, shown] of [
     ['Müller & <Söhne>', 'sohne muller', '<mark>Müller</mark> &amp; &lt;<mark>Söhne</mark>&gt;'],

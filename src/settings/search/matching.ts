@@ -2,7 +2,10 @@ import { toCyrillic } from '../../i18n/toCyrillic';
 import { toLatin } from '../../i18n/toLatin';
 import { uiLocale } from '../../i18n/translate';
 
-/** Capitals, accents and ё fold away; whatever is no letter or digit parts words. */
+/**
+ * Removes differences in case, accents and the letter ё. All characters except letters and digits
+ * become spaces.
+ */
 export const normalizeSearchText = (text: string): string =>
   text
     .toLocaleLowerCase(uiLocale())
@@ -13,7 +16,7 @@ export const normalizeSearchText = (text: string): string =>
     .replace(/[^a-zа-я0-9]+/g, ' ')
     .trim();
 
-/** The query as it was typed, and as it reads in the other alphabet. */
+/** Returns the query as it was typed and transliterated to the other alphabet. */
 export function searchVariants(query: string): string[] {
   const normal = normalizeSearchText(query);
   return [...new Set([normal, toCyrillic(normal), toLatin(normal)])].filter(Boolean);
@@ -21,7 +24,7 @@ export function searchVariants(query: string): string[] {
 
 type Field = string | null | undefined;
 
-/** What a query is looked for in. Made once for a record that is searched with each keystroke. */
+/** Normalized text to search in. Create it once for a record that every keystroke searches. */
 export interface Haystack {
   text: string;
   latin: string;

@@ -2,15 +2,17 @@ import { activateThread } from '../../engine/endpoints/threads';
 import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
-import type { SearchEntry } from './entries';
-import { markedWords } from './markedWords';
+import type { SearchEntry } from './searchEntries';
+import { getMarkedTexts } from './getMarkedTexts';
 
-/** Shows a message that was found, also when another version of the answer is on the screen. */
+/**
+ * Scrolls to a message. Switches to its branch first if another version of the response is shown.
+ */
 async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
   const { botId, threadId } = entry;
   if (!threadId) return;
-  const words = markedWords(entry.snippet);
-  const show = () => lazyFunctions.showMessage(engine, { botId, threadId, id, words });
+  const markedTexts = getMarkedTexts(entry.snippet);
+  const show = () => lazyFunctions.showMessage(engine, { botId, threadId, id, words: markedTexts });
   await show();
   const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
   const isHidden =
@@ -20,13 +22,15 @@ async function showMessage(engine: EngineState, entry: SearchEntry, id: string):
   if (isHidden && (await engine.switchBranchSeq65(id))) await show();
 }
 
-/** Goes to what was found, and brings its chat back if it lies in the archive. Resolves to whether it
- * is still there. */
+/**
+ * Opens a search result and restores its chat if it is archived. Resolves to false if the result
+ * no longer exists.
+ */
 export async function openEntry(engine: EngineState, entry: SearchEntry): Promise<boolean> {
   const { type, messageId, botId, threadId, roomId, isPutAway } = entry;
   if (type === 'setting' || type === 'more') return false;
   if (roomId) {
-    // It says itself when its door has been closed since.
+    // The room shows its own message if the user no longer has access.
     emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId });
     return true;
   }

@@ -1,5 +1,5 @@
-import type { SearchEntry } from './entries';
-import { rowsOf, type SearchSections } from './joinResults';
+import type { SearchEntry } from './searchEntries';
+import { getRows, type SearchSections } from './joinResults';
 
 export type KeyAction =
   | { do: 'leaveBot' }
@@ -7,7 +7,7 @@ export type KeyAction =
   | { do: 'open'; entry: SearchEntry }
   | { do: 'choose'; index: number };
 
-interface Place {
+interface SearchState {
   sections: SearchSections;
   activeIndex: number;
   query: string;
@@ -15,14 +15,14 @@ interface Place {
   isInInput: boolean;
 }
 
-type Pressed = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey'>;
 
-/** What a key does in the search; null leaves it to the browser. */
+/** Returns the action of a key, or null if the browser should handle it. */
 export function findKeyAction(
-  { key, shiftKey, metaKey, ctrlKey }: Pressed,
-  { sections, activeIndex, query, isScoped, isInInput }: Place,
+  { key, shiftKey, metaKey, ctrlKey }: KeyPress,
+  { sections, activeIndex, query, isScoped, isInInput }: SearchState,
 ): KeyAction | null {
-  const rows = rowsOf(sections);
+  const rows = getRows(sections);
   const row = rows[activeIndex];
   if (key === 'Escape') return isScoped ? { do: 'leaveBot' } : null;
   if ((metaKey || ctrlKey) && /^[1-5]$/.test(key)) {
@@ -34,7 +34,8 @@ export function findKeyAction(
     const index = (activeIndex + step + rows.length) % rows.length;
     return row ? { do: 'choose', index } : null;
   }
-  // On the buttons these keys keep their own meaning: nobody could tab past the filters otherwise.
+  // Buttons keep the normal function of these keys. Otherwise the keyboard could not move past
+  // the filters.
   if (!isInInput) return null;
   if (key === 'Tab' && !shiftKey && row?.type === 'bot')
     return { do: 'enterBot', botId: row.botId };

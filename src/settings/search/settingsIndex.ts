@@ -2,9 +2,9 @@ import { isR18UiOn } from '../../shell/device/useR18Ui';
 import { PANELS } from '../frame/homeRows';
 import { SETTINGS_TABS } from '../pages';
 import { PLACES } from '../places';
-import { emptyEntry, type SearchEntry } from './entries';
+import { emptyEntry, type SearchEntry } from './searchEntries';
 
-/** The event, its name, what it shows, and what else that is called in both languages. */
+/** Event, title, description, and keywords in both languages. */
 const commands = [
   [
     'tolva:start-fresh',
@@ -56,9 +56,9 @@ const commands = [
   ],
 ] as const;
 
-/** Every settings page and command that the search knows, in the order in which it lists them. */
+/** All settings tabs and commands that the search lists, in display order. */
 export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
-  ...SETTINGS_TABS.flatMap(({ id, label, hint, words }): SearchEntry[] =>
+  ...SETTINGS_TABS.flatMap(({ id, label, hint, keywords }): SearchEntry[] =>
     hint
       ? [
           {
@@ -67,7 +67,7 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
             type: 'setting',
             title: label,
             snippet: hint,
-            words,
+            keywords,
             settingTab: id,
             group590: 'settings',
           },
@@ -81,7 +81,7 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
       type: 'setting',
       title,
       snippet,
-      words,
+      keywords: words,
       settingTab: 'general',
       command590: event,
       group590: 'commands',
@@ -95,7 +95,7 @@ const places: SearchEntry[] = PLACES.map((place) => ({
   type: 'setting',
   title: place.label,
   snippet: place.hint ?? '',
-  words: place.words,
+  keywords: place.keywords,
   group590: 'places',
   place,
 }));
@@ -106,14 +106,14 @@ const panels: SearchEntry[] = PANELS.map(({ id, row }) => ({
   type: 'setting',
   title: row.label,
   snippet: row.sub ?? '',
-  words: row.words?.join(' '),
+  keywords: row.keywords?.join(' '),
   settingTab: id,
   group590: 'places',
 }));
 
-/** Pages that the list of all settings leaves out. */
-const otherPages: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, words }) =>
-  words && !hint
+/** Settings tabs that the list of all settings omits. */
+const otherTabs: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, keywords }) =>
+  keywords && !hint
     ? [
         {
           ...emptyEntry,
@@ -121,7 +121,7 @@ const otherPages: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, word
           type: 'setting',
           title: label,
           snippet: '',
-          words,
+          keywords: keywords,
           settingTab: id,
           group590: 'settings',
         } as const,
@@ -129,9 +129,9 @@ const otherPages: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, word
     : [],
 );
 
-/** Found by their words, and not in the list of all settings. The classic settings have no panels. */
-export const listPlaces = (): SearchEntry[] => [
-  ...otherPages,
+/** Entries that only a search finds. The classic settings have no panels. */
+export const listOtherEntries = (): SearchEntry[] => [
+  ...otherTabs,
   ...places,
   ...(isR18UiOn() ? panels : []),
 ];
@@ -140,26 +140,29 @@ export interface BotFile {
   id: string;
   name: string;
   path: string;
-  /** The message with which it was sent. Others lie in a folder of the bot, and can only be seen there. */
+  /**
+   * The message that contains the file. Files without it are in the bot's folder and can only be
+   * opened there.
+   */
   messageId?: string;
   threadId?: string;
 }
 
-const mostFiles = 200;
+const MAX_FILES = 200;
 let files: { botId: string; entries: SearchEntry[] } = { botId: '', entries: [] };
 
-/** What was sent in a chat lies in a folder whose name is a number that says nothing. */
+/** Files from chats are in folders that are named after a UUID. */
 const isId = (segment: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(segment);
-const readablePath = (path: string): string =>
+const formatPath = (path: string): string =>
   path
     .split('/')
     .filter((segment) => !isId(segment))
     .slice(-3)
     .join('/');
 
-/** Remembers the files of one bot: the selected one. */
+/** Stores the files of the selected bot for the search. */
 export function setBotFilesIndex(botId: string, list: BotFile[]): void {
-  const entries = list.slice(0, mostFiles).map(
+  const entries = list.slice(0, MAX_FILES).map(
     ({ id, name, path, messageId, threadId }): SearchEntry => ({
       ...emptyEntry,
       id: `file:${id}`,
@@ -173,7 +176,7 @@ export function setBotFilesIndex(botId: string, list: BotFile[]): void {
       command590: 'tolva:open-files-panel-590',
       group590: 'files',
       rawTitle590: name,
-      rawSnippet590: readablePath(path),
+      rawSnippet590: formatPath(path),
     }),
   );
   files = { botId, entries };

@@ -3,10 +3,10 @@ import { getLibrary } from '../../engine/endpoints/library';
 import type { LibraryListing } from '../../engine/records/workspaceTypes';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import type { SearchEntry } from './entries';
+import type { SearchEntry } from './searchEntries';
 import { type BotFile, botFilesIndex, setBotFilesIndex } from './settingsIndex';
 
-const nameFiles = ({
+const toBotFiles = ({
   files,
   folderFiles,
 }: Pick<LibraryListing, 'files' | 'folderFiles'>): BotFile[] =>
@@ -18,25 +18,25 @@ const nameFiles = ({
     threadId,
   }));
 
-/** The files of the selected bot, as soon as the engine has told them. */
+/** Loads the files of the selected bot for the search. */
 export function useBotFiles(engine: EngineState): SearchEntry[] {
   const botId = useStore(engine, (state) => state.selection?.botId);
   const [, setLoaded] = useState<BotFile[]>();
   useEffect(() => {
     if (!botId) return;
-    let isWanted = true;
+    let isCurrent = true;
     getLibrary(engine.api, botId).then(
       (library) => {
-        if (!isWanted) return;
-        const files = nameFiles(library);
+        if (!isCurrent) return;
+        const files = toBotFiles(library);
         setBotFilesIndex(botId, files);
         setLoaded(files);
       },
-      // Without them the search finds everything else.
+      // Without the files, the search still finds everything else.
       () => {},
     );
     return () => {
-      isWanted = false;
+      isCurrent = false;
     };
   }, [engine, botId]);
   return botFilesIndex(botId);

@@ -2,52 +2,54 @@ import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import {
-  askEngine,
+  fetchEngineHits,
   type EngineHits,
-  type Look,
+  type SearchCriteria,
   needsEngine,
   noHits,
   searchErrorText,
-} from './askEngine';
+} from './fetchEngineHits';
 
-const pauseMs = 180;
+const TYPING_PAUSE_MS = 180;
 
-/** What the engine finds, asked once the typing pauses, and the way to read on. Only the newest
- * question gets its answer. */
+/**
+ * Searches in the engine after the user has paused typing. Ignores the results of earlier
+ * searches.
+ */
 export function useEngineHits(
   engine: EngineState,
-  { query, filter, scope }: Look,
-): { engineHits: EngineHits; readOn: () => Promise<void> } {
+  { query, filter, scope }: SearchCriteria,
+): { engineHits: EngineHits; loadMore: () => Promise<void> } {
   const { language } = useI18n();
   const [hits, setHits] = useState(noHits);
-  const running = useRef(new AbortController());
+  const currentRequest = useRef(new AbortController());
   // biome-ignore lint/correctness/useExhaustiveDependencies: names in the answer are in the user's language
   useEffect(() => {
-    const look = { query, filter, scope };
-    const isAsked = needsEngine(look);
-    setHits((last) => (isAsked ? { ...last, hits: [], tookMs: null, next: undefined } : noHits));
-    if (!isAsked) return;
-    const call = new AbortController();
-    running.current = call;
-    const tell = (found: EngineHits) => !call.signal.aborted && setHits(found);
-    const ask = () => {
-      tell({ ...noHits, state: 'loading' });
-      askEngine(engine.api, look, call.signal).then(tell, (error: unknown) =>
-        tell({ ...noHits, state: 'error', error: searchErrorText(error) }),
+    const criteria = { query, filter, scope };
+    const isSearching = needsEngine(criteria);
+    setHits((last) => (isSearching ? { ...last, hits: [], tookMs: null, next: undefined } : noHits));
+    if (!isSearching) return;
+    const controller = new AbortController();
+    currentRequest.current = controller;
+    const updateHits = (result: EngineHits) => !controller.signal.aborted && setHits(result);
+    const search = () => {
+      updateHits({ ...noHits, state: 'loading' });
+      fetchEngineHits(engine.api, criteria, controller.signal).then(updateHits, (error: unknown) =>
+        updateHits({ ...noHits, state: 'error', error: searchErrorText(error) }),
       );
     };
-    const timer = setTimeout(ask, scope ? 0 : pauseMs);
+    const timer = setTimeout(search, scope ? 0 : TYPING_PAUSE_MS);
     return () => {
       clearTimeout(timer);
-      call.abort();
+      controller.abort();
     };
   }, [engine, query, filter, scope, language]);
 
-  async function readOn(): Promise<void> {
-    const { signal } = running.current;
-    const found = await askEngine(engine.api, { query, filter, scope }, signal, hits.next);
+  async function loadMore(): Promise<void> {
+    const { signal } = currentRequest.current;
+    const result = await fetchEngineHits(engine.api, { query, filter, scope }, signal, hits.next);
     if (signal.aborted) return;
-    setHits((last) => ({ ...last, hits: [...last.hits, ...found.hits], next: found.next }));
+    setHits((last) => ({ ...last, hits: [...last.hits, ...result.hits], next: result.next }));
   }
-  return { engineHits: hits, readOn };
+  return { engineHits: hits, loadMore };
 }

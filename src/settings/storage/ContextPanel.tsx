@@ -16,22 +16,22 @@ import type { useLoad } from './useLoad';
 interface ContextPanelProps {
   client: StorageClient;
   metrics: ReturnType<typeof useLoad<BotContextMetrics[]>>;
-  work: ReturnType<typeof useJobs>;
+  jobState: ReturnType<typeof useJobs>;
 }
 
-/** How full the memory of each bot is, and the way to make room in it. */
-export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
+/** Shows how full the context of each bot is, and compacts it. */
+export function ContextPanel({ client, metrics, jobState }: ContextPanelProps) {
   const { t } = useI18n();
   const { value: rows, error, isLoading, reload } = metrics;
-  const compacting = useCompacting(client, work);
-  const { asking, compact, isAnyRunning } = compacting;
+  const compacting = useCompacting(client, jobState);
+  const { requestedKey, compact, isAnyRunning } = compacting;
   return (
     <section className="settings-card" aria-labelledby="storage472-context-title">
       <PanelHead
         id="storage472-context-title"
         title={t('Контекст и токены')}
         description={t('Сколько контекста занимает каждый бот, по данным сервера.')}
-        meaning={t(
+        explanation={t(
           'После сжатия бот читает краткий пересказ старых сообщений, и ответы стоят меньше. Сама переписка остаётся целой.',
         )}
         refreshLabel={t('Обновить данные о ботах')}
@@ -63,7 +63,7 @@ export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
             <Button
               variant="primary"
               size="sm"
-              disabled={asking !== null || isAnyRunning}
+              disabled={requestedKey !== null || isAnyRunning}
               onClick={() =>
                 compact(
                   rows.map(({ id }) => id),
@@ -71,15 +71,15 @@ export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
                 )
               }
             >
-              {asking === 'all' && <Spinner />}
+              {requestedKey === 'all' && <Spinner />}
               {t('Сжать все')}
             </Button>
           </div>
           <ContextTable rows={rows} compacting={compacting} />
         </>
       )}
-      <JobList jobs={work.jobs} />
-      <p aria-live="polite">{work.notice}</p>
+      <JobList jobs={jobState.jobs} />
+      <p aria-live="polite">{jobState.notice}</p>
     </section>
   );
 }

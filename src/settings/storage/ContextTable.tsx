@@ -5,11 +5,11 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { NoData } from './NoData';
+import { ValueOrNoData } from './ValueOrNoData';
 import type { Compacting } from './useCompacting';
 
 interface ContextRowProps {
-  /** In a narrow window each value stands below the name of its column. */
+  /** Column names, which narrow windows show above each value. */
   columns: string[];
   metrics: BotContextMetrics;
   compacting: Compacting;
@@ -21,11 +21,11 @@ function ContextRow({ columns, metrics, compacting }: ContextRowProps) {
   const { id, tokens, windowPct, mediaPct, cacheHitPct, lastCompactAt } = metrics;
   const bot = useStore(engine, (state) => state.bots.find((one) => one.id === id));
   const name = bot?.name ?? id;
-  const job = compacting.jobOf(id);
-  const isAsked = compacting.asking === id || compacting.asking === 'all';
+  const job = compacting.findJob(id);
+  const isRequested = compacting.requestedKey === id || compacting.requestedKey === 'all';
   const stateText = () => {
     if (job?.state === 'running') return t('Сжатие выполняется');
-    if (isAsked || job) return t('В очереди');
+    if (isRequested || job) return t('В очереди');
     if (bot?.busy) return t('Бот занят · сжатие будет отложено');
     return t('В этой сессии заданий нет');
   };
@@ -42,7 +42,7 @@ function ContextRow({ columns, metrics, compacting }: ContextRowProps) {
       <th scope="row">{name}</th>
       {values.map((value, index) => (
         <td key={columns[index]} data-name={columns[index + 1]}>
-          <NoData>{value}</NoData>
+          <ValueOrNoData>{value}</ValueOrNoData>
         </td>
       ))}
       <td className="storage472-state">{stateText()}</td>
@@ -50,10 +50,10 @@ function ContextRow({ columns, metrics, compacting }: ContextRowProps) {
         <Button
           size="sm"
           aria-label={`${t('Сжать сейчас')}: ${name}`}
-          disabled={compacting.asking !== null || job !== null}
+          disabled={compacting.requestedKey !== null || job !== null}
           onClick={() => compacting.compact([id], id)}
         >
-          {compacting.asking === id && <Spinner />}
+          {compacting.requestedKey === id && <Spinner />}
           {t('Сжать')}
         </Button>
       </td>

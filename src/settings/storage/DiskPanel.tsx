@@ -90,7 +90,7 @@ interface DiskPanelProps {
   onOpen: (action: CleanupAction) => void;
 }
 
-/** What fills the disk, and the ways to make room on it. */
+/** Shows the disk usage, and the actions that free disk space. */
 export function DiskPanel({ usage, isBusy, onOpen }: DiskPanelProps) {
   const { t } = useI18n();
   const { value, error, isLoading, reload } = usage;
@@ -102,7 +102,7 @@ export function DiskPanel({ usage, isBusy, onOpen }: DiskPanelProps) {
         description={t(
           'Архив, карантин и необратимые действия разделены. Перед каждым изменением показывается dry-run.',
         )}
-        meaning={t(
+        explanation={t(
           'Карантин — это корзина: файлы из неё можно вернуть. Dry-run только показывает, что изменится.',
         )}
         refreshLabel={t('Обновить данные о диске')}

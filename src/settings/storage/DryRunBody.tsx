@@ -6,7 +6,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import type { CleanupRequest } from './cleanupActions';
-import { NoData } from './NoData';
+import { ValueOrNoData } from './ValueOrNoData';
 import { QuarantineFacts } from './QuarantineFacts';
 
 interface DryRunBodyProps {
@@ -41,7 +41,7 @@ function LargestItem({ item, isChosen, isBusy, onPin }: LargestItemProps) {
       }
       note={
         <>
-          <NoData>{bytes !== null && formatBytes(bytes)}</NoData>
+          <ValueOrNoData>{bytes !== null && formatBytes(bytes)}</ValueOrNoData>
           {reason && ` · ${reason}`}
         </>
       }
@@ -49,7 +49,7 @@ function LargestItem({ item, isChosen, isBusy, onPin }: LargestItemProps) {
         <IconButton
           label={t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: label })}
           aria-pressed={isPinned}
-          // What the engine keeps cannot be given up here.
+          // Items that the engine protects or has pinned itself cannot be unpinned here.
           disabled={isBusy || item.protected || (item.pinned && !isChosen)}
           onClick={() => onPin(id)}
         >
@@ -110,7 +110,7 @@ function Risks({ isRestore }: { isRestore: boolean }) {
   );
 }
 
-/** What the engine would do, what it would leave, and what can go wrong. */
+/** Shows what a cleanup would change, what it would keep, and its risks. */
 export function DryRunBody({ request, preview, isBusy, onPin }: DryRunBodyProps) {
   const { t } = useI18n();
   const { pinnedIds } = request.selection;
@@ -161,7 +161,7 @@ export function DryRunBody({ request, preview, isBusy, onPin }: DryRunBodyProps)
         <ul>
           {excluded.map(({ id, label, bytes, reason }) => (
             <li key={id}>
-              {label} · <NoData>{reason ?? (bytes !== null && formatBytes(bytes))}</NoData>
+              {label} · <ValueOrNoData>{reason ?? (bytes !== null && formatBytes(bytes))}</ValueOrNoData>
             </li>
           ))}
         </ul>

@@ -22,7 +22,10 @@ interface DryRunDialogProps {
   request: CleanupRequest;
 }
 
-/** Shows what a clean-up would do, and lets the user have it done. What cannot come back is only shown. */
+/**
+ * Previews a cleanup and runs it after the user's confirmation. Permanent deletion is only
+ * previewed.
+ */
 export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
   const { t } = useI18n();
   const { preview, isLoading, error, isCommitting, commitError, commit, close } = cleanup;

@@ -19,7 +19,7 @@ function JobRow({ job }: { job: StorageJob }) {
   const { jobId, state, progress, errors } = job;
   const title = t('Задание {value0}', { value0: jobId });
   const text = progress === null ? t('Прогресс не сообщён') : formatPercent(progress);
-  const nameOf = (id: string) => bots.find((bot) => bot.id === id)?.name ?? id;
+  const getBotName = (id: string) => bots.find((bot) => bot.id === id)?.name ?? id;
   return (
     <li className="storage472-job">
       <div>
@@ -43,7 +43,7 @@ function JobRow({ job }: { job: StorageJob }) {
           <summary>{t('Ошибки объектов')}</summary>
           <ul>
             {errors.map(({ code, id }) => (
-              <li key={`${code} ${id}`}>{id ? `${code} · ${nameOf(id)}` : code}</li>
+              <li key={`${code} ${id}`}>{id ? `${code} · ${getBotName(id)}` : code}</li>
             ))}
           </ul>
         </details>

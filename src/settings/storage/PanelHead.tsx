@@ -7,8 +7,8 @@ interface PanelHeadProps {
   id: string;
   title: string;
   description: string;
-  /** What the words of this panel mean. */
-  meaning: string;
+  /** Explains the terms of this panel. */
+  explanation: string;
   refreshLabel: string;
   isLoading: boolean;
   onRefresh: () => void;
@@ -18,7 +18,7 @@ export function PanelHead({
   id,
   title,
   description,
-  meaning,
+  explanation,
   refreshLabel,
   isLoading,
   onRefresh,
@@ -35,7 +35,7 @@ export function PanelHead({
         </Button>
       </header>
       <p>{description}</p>
-      <p>{meaning}</p>
+      <p>{explanation}</p>
     </>
   );
 }

@@ -11,21 +11,21 @@ import { useLoad } from './useLoad';
 import '../frame/settings.css';
 import './storage.css';
 
-/** What the workspace keeps on the engine's disk, and how to reduce it. */
+/** Shows the storage that the workspace uses on the engine's computer, and cleans it up. */
 export function StorageCleanupSettings() {
   const { t } = useI18n();
   const [client] = useState(() => new StorageClient());
   const metrics = useLoad(client.getBots);
   const usage = useLoad(client.getUsage);
-  const work = useJobs(client);
+  const jobState = useJobs(client);
   const cleanup = useCleanup(client, {
-    onLook: () => work.setNotice(null),
-    onJob: work.add,
+    onPreview: () => jobState.setNotice(null),
+    onJob: jobState.add,
     onDone: () => Promise.all([usage.reload(), metrics.reload()]),
   });
   return (
     <SettingsTab label={t('Память, компакт и очистка')}>
-      <ContextPanel client={client} metrics={metrics} work={work} />
+      <ContextPanel client={client} metrics={metrics} jobState={jobState} />
       <DiskPanel
         usage={usage}
         isBusy={cleanup.isLoading || cleanup.isCommitting}

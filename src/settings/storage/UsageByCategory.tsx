@@ -3,16 +3,16 @@ import type { StorageUsage } from '../../engine/storageRecords';
 import { useI18n } from '../../i18n/I18nProvider';
 import { storageCategoryLabel } from './storageTexts';
 
-const COLOURS = 6;
+const COLOUR_COUNT = 6;
 
-/** What the workspace takes on the disk, by kind. */
+/** Shows the disk usage of the workspace by category. */
 export function UsageByCategory({ usage }: { usage: StorageUsage }) {
   const { t } = useI18n();
   const { categories, measuredAt } = usage;
   const total = categories.reduce((sum, { bytes }) => sum + bytes, 0);
   const parts = categories.map(({ kind, bytes }, index) => ({
     kind,
-    colour: `storage472-segment--${index % COLOURS}`,
+    colour: `storage472-segment--${index % COLOUR_COUNT}`,
     label: storageCategoryLabel(kind),
     size: formatBytes(bytes),
     share: total > 0 ? (bytes * 100) / total : 0,

@@ -10,7 +10,7 @@ export const CLEANUP_ACTION_LABELS: Record<CleanupAction, string> = {
   purge: 'Удалить архив и корзину навсегда',
 };
 
-/** What is chosen must be larger, not as large. */
+/** Only items larger than this are selected. */
 const CLEANUP_MIN_BYTES_EXCLUSIVE = 102_400;
 const minBytesExclusive = CLEANUP_MIN_BYTES_EXCLUSIVE;
 
@@ -32,7 +32,7 @@ export const cleanupPreviewRequest = (action: CleanupAction): CleanupRequest => 
   selection: { ...scopes[action], pinnedIds: [] },
 });
 
-/** The same request with a thing kept out of it, or taken in again. */
+/** Adds an item to the pinned ones, which the cleanup keeps, or removes it. */
 export function togglePin({ action, selection }: CleanupRequest, id: string): CleanupRequest {
   const { pinnedIds } = selection;
   const others = pinnedIds.filter((one) => one !== id);

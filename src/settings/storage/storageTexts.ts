@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 
 const offline = 'Сервер недоступен. Попробуйте позже.';
 const noAccess = 'Доступ запрещён или ресурс недоступен.';
-const missing = 'На этом сервере пока нет очистки хранилища.';
+const notSupported = 'На этом сервере пока нет очистки хранилища.';
 export const stalePreview = 'Предпросмотр устарел. Запросите новый перед повтором.';
 
 const textsByCode: Record<string, string> = {
@@ -20,11 +20,11 @@ const textsByStatus: Record<number, string> = {
   403: noAccess,
 };
 
-/** Why the storage service did not do what was asked. */
+/** Returns the reason why a storage request failed. */
 export function storageErrorText(failure: unknown): string {
   if (!(failure instanceof EngineError)) return translate(offline);
   const { status, code = '' } = failure;
-  if (status === 404 || status === 501) return translate(missing);
+  if (status === 404 || status === 501) return translate(notSupported);
   return translate(textsByCode[code] ?? textsByStatus[status] ?? offline);
 }
 
@@ -40,7 +40,7 @@ const exactCategories: Record<string, string> = {
   trash: 'Карантин (.trash)',
   quarantine: 'Карантин (.trash)',
 };
-/** What a kind of another engine may be part of; the first that fits counts. */
+/** Parts of category names that other engine versions may use. The first match counts. */
 const categoryParts: [RegExp, string][] = [
   [/media/, 'Медиа'],
   [/archive/, 'Архив'],

@@ -12,7 +12,7 @@ import {
 } from './cleanupActions';
 import { storageErrorText } from './storageTexts';
 
-interface Dialog {
+interface DialogState {
   /** Null while the dialog is closed. */
   request: CleanupRequest | null;
   preview: CleanupPreview | null;
@@ -20,12 +20,12 @@ interface Dialog {
   error: string | null;
 }
 
-const closed: Dialog = { request: null, preview: null, isLoading: false, error: null };
+const closedDialog: DialogState = { request: null, preview: null, isLoading: false, error: null };
 
 const isStale = (failure: unknown) =>
   failure instanceof EngineError && failure.code === 'PREVIEW_STALE';
 
-function send(
+function startCleanup(
   client: StorageClient,
   { action, selection }: CleanupRequest,
   id: string,
@@ -36,78 +36,82 @@ function send(
   return client.commitCleanup(id, key);
 }
 
-interface Hearers {
-  /** A new look begins. */
-  onLook: () => void;
+interface CleanupCallbacks {
+  /** Called before a new preview loads. */
+  onPreview: () => void;
   onJob: (job: StorageJob) => void;
-  /** Reads the sizes anew. */
+  /** Called after a cleanup, to reload the sizes. */
   onDone: () => Promise<unknown>;
 }
 
-/** A clean-up in two steps: the engine says what it would do, then the user lets it do exactly that. */
-export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hearers) {
+/**
+ * Runs a cleanup in two steps: the engine previews the changes, then the user confirms exactly
+ * this preview.
+ */
+export function useCleanup(client: StorageClient, { onPreview, onJob, onDone }: CleanupCallbacks) {
   const { t } = useI18n();
-  const [dialog, setDialog] = useState(closed);
+  const [dialog, setDialog] = useState(closedDialog);
   const [isCommitting, setIsCommitting] = useState(false);
   const [commitError, setCommitError] = useState<string | null>(null);
-  const looking = useRef(new AbortController());
+  const previewController = useRef(new AbortController());
   const isBusy = useRef(false);
-  /** A repeated attempt on one preview does it only once. */
-  const keys = useRef(new Map<string, string>());
-  useEffect(() => () => looking.current.abort(), []);
+  /** Idempotency keys by preview, so that a retry does not run the same cleanup twice. */
+  const idempotencyKeys = useRef(new Map<string, string>());
+  useEffect(() => () => previewController.current.abort(), []);
   const { request, preview, isLoading } = dialog;
 
-  const look = async (wanted: CleanupRequest) => {
-    looking.current.abort();
-    looking.current = new AbortController();
-    const { signal } = looking.current;
-    // The last look stays in view until the next is there, and with it the focus.
+  const loadPreview = async (newRequest: CleanupRequest) => {
+    previewController.current.abort();
+    previewController.current = new AbortController();
+    const { signal } = previewController.current;
+    // Keeps the previous preview visible until the new one has loaded, which also keeps the
+    // keyboard focus.
     setDialog((before) => ({
-      ...closed,
-      preview: before.request?.action === wanted.action ? before.preview : null,
-      request: wanted,
+      ...closedDialog,
+      preview: before.request?.action === newRequest.action ? before.preview : null,
+      request: newRequest,
       isLoading: true,
     }));
     setCommitError(null);
-    onLook();
-    const found = await client
-      .previewCleanup(wanted.action, wanted.selection, undefined, signal)
+    onPreview();
+    const result = await client
+      .previewCleanup(newRequest.action, newRequest.selection, undefined, signal)
       .then(
         (next) => ({ preview: next }),
         (failure) => ({ error: storageErrorText(failure) }),
       );
-    if (!signal.aborted) setDialog({ ...closed, request: wanted, ...found });
+    if (!signal.aborted) setDialog({ ...closedDialog, request: newRequest, ...result });
   };
 
-  const lookAgain = async (wanted: CleanupRequest) => {
-    await look(wanted);
+  const refreshStalePreview = async (staleRequest: CleanupRequest) => {
+    await loadPreview(staleRequest);
     setCommitError(t('С тех пор что-то изменилось. Ничего не сделано, список обновлён.'));
   };
 
   const close = () => {
     if (isBusy.current) return;
-    looking.current.abort();
-    setDialog(closed);
+    previewController.current.abort();
+    setDialog(closedDialog);
     setCommitError(null);
   };
 
   const commit = async () => {
     if (!request || !preview || isLoading || isBusy.current) return;
-    // What it would delete could never come back.
+    // Permanent deletion is only previewed, because it cannot be undone.
     if (request.action === 'purge') return;
-    if (isPreviewExpired(preview)) return lookAgain(request);
+    if (isPreviewExpired(preview)) return refreshStalePreview(request);
     const { previewId } = preview;
-    const key = keys.current.get(previewId) ?? storageIdempotencyKey();
-    keys.current.set(previewId, key);
+    const key = idempotencyKeys.current.get(previewId) ?? storageIdempotencyKey();
+    idempotencyKeys.current.set(previewId, key);
     isBusy.current = true;
     setIsCommitting(true);
     setCommitError(null);
     try {
-      onJob(await send(client, request, previewId, key));
-      setDialog(closed);
+      onJob(await startCleanup(client, request, previewId, key));
+      setDialog(closedDialog);
       await onDone();
     } catch (failure) {
-      if (isStale(failure)) await lookAgain(request);
+      if (isStale(failure)) await refreshStalePreview(request);
       else setCommitError(storageErrorText(failure));
     } finally {
       isBusy.current = false;
@@ -119,9 +123,9 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
     ...dialog,
     isCommitting,
     commitError,
-    open: (action: CleanupAction) => look(cleanupPreviewRequest(action)),
-    refresh: () => request && look(request),
-    pin: (id: string) => request && !isLoading && !isCommitting && look(togglePin(request, id)),
+    open: (action: CleanupAction) => loadPreview(cleanupPreviewRequest(action)),
+    refresh: () => request && loadPreview(request),
+    pin: (id: string) => request && !isLoading && !isCommitting && loadPreview(togglePin(request, id)),
     commit,
     close,
   };

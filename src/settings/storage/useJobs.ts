@@ -5,9 +5,9 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { isCleanupJobActive } from './storageTexts';
 
 const POLL_MS = 2500;
-const MOST = 8;
+const MAX_JOBS = 8;
 
-/** The jobs that were started here, the newest first, and how far they are. */
+/** Polls the jobs that were started on this page. The newest job comes first. */
 export function useJobs(client: StorageClient) {
   const { t } = useI18n();
   const [jobs, setJobs] = useState<StorageJob[]>([]);
@@ -19,28 +19,28 @@ export function useJobs(client: StorageClient) {
 
   useEffect(() => {
     if (!active) return;
-    let asking = new AbortController();
-    const look = async () => {
-      asking.abort();
-      asking = new AbortController();
-      const { signal } = asking;
-      const asked = active.split(',').map((id) => client.getJob(id, signal).catch(() => null));
-      const fresh = new Map((await Promise.all(asked)).map((job) => [job?.jobId, job]));
+    let controller = new AbortController();
+    const poll = async () => {
+      controller.abort();
+      controller = new AbortController();
+      const { signal } = controller;
+      const requests = active.split(',').map((id) => client.getJob(id, signal).catch(() => null));
+      const updatedJobs = new Map((await Promise.all(requests)).map((job) => [job?.jobId, job]));
       if (signal.aborted) return;
-      setJobs((before) => before.map((job) => fresh.get(job.jobId) ?? job));
+      setJobs((before) => before.map((job) => updatedJobs.get(job.jobId) ?? job));
     };
-    void look();
-    const timer = setInterval(look, POLL_MS);
+    void poll();
+    const timer = setInterval(poll, POLL_MS);
     return () => {
       clearInterval(timer);
-      asking.abort();
+      controller.abort();
     };
   }, [active, client]);
 
   const add = useCallback(
     (job: StorageJob) => {
       setJobs((before) =>
-        [job, ...before.filter(({ jobId }) => jobId !== job.jobId)].slice(0, MOST),
+        [job, ...before.filter(({ jobId }) => jobId !== job.jobId)].slice(0, MAX_JOBS),
       );
       setNotice(
         t('Запрос принят сервером. Задание {value0}; это не подтверждение завершения.', {

@@ -1,15 +1,18 @@
 import { useCallback, useEffect, useState } from 'react';
 import { storageErrorText } from './storageTexts';
 
-interface Loaded<Value> {
+interface LoadState<Value> {
   value: Value | null;
   error: string | null;
   isLoading: boolean;
 }
 
-/** Numbers by which people delete: after a failure the old ones do not stand there as if they held. */
-export function useLoad<Value>(ask: (signal?: AbortSignal) => Promise<Value>) {
-  const [loaded, setLoaded] = useState<Loaded<Value>>({
+/**
+ * Loads a value. After an error the old value is removed, because users decide by these numbers
+ * what to delete.
+ */
+export function useLoad<Value>(fetchValue: (signal?: AbortSignal) => Promise<Value>) {
+  const [loaded, setLoaded] = useState<LoadState<Value>>({
     value: null,
     error: null,
     isLoading: true,
@@ -17,18 +20,18 @@ export function useLoad<Value>(ask: (signal?: AbortSignal) => Promise<Value>) {
   const load = useCallback(
     async (signal?: AbortSignal) => {
       setLoaded((before) => ({ ...before, isLoading: true }));
-      const next = await ask(signal).then(
+      const next = await fetchValue(signal).then(
         (value) => ({ value, error: null }),
         (failure) => ({ value: null, error: storageErrorText(failure) }),
       );
       if (!signal?.aborted) setLoaded({ ...next, isLoading: false });
     },
-    [ask],
+    [fetchValue],
   );
   useEffect(() => {
-    const leaving = new AbortController();
-    void load(leaving.signal);
-    return () => leaving.abort();
+    const unmountController = new AbortController();
+    void load(unmountController.signal);
+    return () => unmountController.abort();
   }, [load]);
   return { ...loaded, reload: useCallback(() => load(), [load]) };
 }

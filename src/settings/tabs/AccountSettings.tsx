@@ -12,7 +12,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { ConnectionPill } from './ConnectionPill';
-import { OwnName } from './OwnName';
+import { DisplayNameForm } from './DisplayNameForm';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
 import { SettingsFacts } from './SettingsFacts';
@@ -24,7 +24,7 @@ const SessionWindow = lazyNamed(
   'SessionWindow',
 );
 
-/** Who owns this workspace, and what it holds. */
+/** Shows the owner of the workspace and its key figures. */
 export function AccountSettings() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -34,16 +34,16 @@ export function AccountSettings() {
   const instances = useStore(engine, (state) => state.instances);
   const signIn = { session, cloudSession };
   const isLocal = session?.kind === 'loopback';
-  const [shown, setShown] = useState<'session' | 'accounts' | null>(null);
-  const close = () => setShown(null);
+  const [openWindow, setOpenWindow] = useState<'session' | 'accounts' | null>(null);
+  const close = () => setOpenWindow(null);
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
-  const placeOfSession = isLocal
+  const connectedText = isLocal
     ? t('Локальная сессия владельца на этом компьютере.')
     : t('Подключённая сессия Tolva (cookie).');
-  const tellsAddress = !cloudSession?.emailMasked && ownerName(signIn).includes('@');
-  // Without the engine nobody knows whose session it is, nor what it may do.
+  const showsAddress = !cloudSession?.emailMasked && ownerName(signIn).includes('@');
+  // Without a connection to the engine, the session and its permissions are unknown.
   const isKnown = session !== null || cloudSession !== null;
-  const place = isKnown ? placeOfSession : t('Нет связи · последний сохранённый контекст');
+  const sessionText = isKnown ? connectedText : t('Нет связи · последний сохранённый контекст');
   const access = hasFullAccess(signIn) ? t('Полный') : t('Ограниченный');
   const facts = [
     [t('Ассистенты'), bots.length],
@@ -61,7 +61,7 @@ export function AccountSettings() {
           <div>
             <span className="eyebrow">{t('Личное пространство')}</span>
             <h3>{t('Владелец Tolva')}</h3>
-            <p data-account-email-r17d="">{ownerName(signIn) || place}</p>
+            <p data-account-email-r17d="">{ownerName(signIn) || sessionText}</p>
           </div>
         </header>
         <div className="settings-card__actions">
@@ -80,20 +80,20 @@ export function AccountSettings() {
             'Режим доступа — это ваши права в Tolva на этом устройстве. Спрашивают ли боты, прежде чем действовать, выбирается в чате.',
           )}
         </small>
-        {!tellsAddress && (
+        {!showsAddress && (
           <small>
             {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
           </small>
         )}
       </section>
-      {hasFullAccess(signIn) && <OwnName />}
+      {hasFullAccess(signIn) && <DisplayNameForm />}
       <SettingsGroup>
         {session?.kind === 'session' && (
           <SettingsRow
             icon={<MonitorSmartphone />}
             label={t('Вход и устройства')}
             opensDialog
-            onClick={() => setShown('session')}
+            onClick={() => setOpenWindow('session')}
           />
         )}
         <Screen name="TelegramLinkRow" />
@@ -101,12 +101,12 @@ export function AccountSettings() {
           icon={<UserRoundCog />}
           label={t('Выйти или сменить аккаунт')}
           opensDialog
-          onClick={() => setShown('accounts')}
+          onClick={() => setOpenWindow('accounts')}
         />
       </SettingsGroup>
       <Suspense fallback={null}>
-        {shown === 'session' && <SessionWindow onClose={close} />}
-        {shown === 'accounts' && <AccountDialog onClose={close} />}
+        {openWindow === 'session' && <SessionWindow onClose={close} />}
+        {openWindow === 'accounts' && <AccountDialog onClose={close} />}
       </Suspense>
     </SettingsTab>
   );

@@ -5,7 +5,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ClassicLook } from './ClassicLook';
+import { ClassicInterfaceSwitch } from './ClassicInterfaceSwitch';
 import { ConnectionPill } from './ConnectionPill';
 import { PrivacyCard } from './PrivacyCard';
 import { SettingsTab } from './SettingsTab';
@@ -13,7 +13,7 @@ import { TelegramSettingsCard } from './TelegramSettingsCard';
 import { ThemeChoice } from './ThemeChoice';
 import '../frame/settings.css';
 
-/** How the workspace looks, and what is known about its user. */
+/** Settings for the theme and for privacy. */
 export function AppearanceSettings({ advanced }: SettingsPageProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -21,7 +21,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
   useRefreshOnFocus(settingsStore.loadConfig);
   return (
     <SettingsTab label={t('Оформление и приватность')}>
-      <ClassicLook />
+      <ClassicInterfaceSwitch />
       <ThemeChoice />
       <ToolActivityModeSetting />
       <TelegramSettingsCard />

@@ -1,24 +1,24 @@
 import type { ReactNode } from 'react';
 
 interface ChoicesProps<Id extends string> {
-  /** Its name for screen readers. */
+  /** The label of the group for screen readers. */
   label: string;
   className: string;
   options: readonly { id: Id; content: ReactNode }[];
   value: Id;
   onChoose: (id: Id) => void;
-  /** The attribute that names the option of each button. */
-  mark?: `data-${string}`;
+  /** The data attribute that contains the id of each option. */
+  dataAttribute?: `data-${string}`;
 }
 
-/** Buttons of which one is pressed. */
+/** A group of buttons that selects one of several options. */
 export function Choices<Id extends string>({
   label,
   className,
   options,
   value,
   onChoose,
-  mark,
+  dataAttribute,
 }: ChoicesProps<Id>) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
@@ -30,7 +30,7 @@ export function Choices<Id extends string>({
           className={id === value ? 'is-active' : undefined}
           aria-pressed={id === value}
           onClick={() => onChoose(id)}
-          {...(mark && { [mark]: id })}
+          {...(dataAttribute && { [dataAttribute]: id })}
         >
           {content}
         </button>

@@ -3,16 +3,16 @@ import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** Whether the engine can be reached, where a page tells of the session. */
+/** Shows a label while the engine is not connected. */
 export function ConnectionPill() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const isAway = useStore(
+  const isOffline = useStore(
     engine,
     ({ authPhase, livePhase }) =>
       authPhase === 'offline' || livePhase === 'offline' || livePhase === 'retrying',
   );
-  return isAway ? (
+  return isOffline ? (
     <Pill tone="warning">{t('Не в сети')}</Pill>
   ) : (
     <Pill tone="success">{t('Подключено')}</Pill>

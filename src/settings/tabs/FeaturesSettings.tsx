@@ -40,7 +40,7 @@ const rows: {
   },
 ];
 
-/** What the engine offers besides the conversation. */
+/** Switches optional features of the engine. */
 export function FeaturesSettings() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

@@ -9,16 +9,16 @@ import { Switch } from '../../shell/kit/Switch';
 import { Choices } from './Choices';
 import { MicrophonePicker } from './MicrophonePicker';
 
-/** How the chat looks and listens on this device. */
+/** Chat preferences of this device. */
 export function GeneralPrefsCard() {
   const { t } = useI18n();
   const accent = useGeneralPref('accent');
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
-  const [isRefused, setRefused] = useState(false);
+  const [hasSaveError, setSaveError] = useState(false);
   const choose: typeof setGeneralPref = (name, value) => {
-    const isKept = setGeneralPref(name, value);
-    setRefused(!isKept);
-    return isKept;
+    const isSaved = setGeneralPref(name, value);
+    setSaveError(!isSaved);
+    return isSaved;
   };
   return (
     <div data-general-prefs="">
@@ -33,7 +33,7 @@ export function GeneralPrefsCard() {
             <Choices
               label={t('Акцент чата')}
               className="settings-choices"
-              mark="data-accent-option"
+              dataAttribute="data-accent-option"
               options={[
                 { id: 'gold', content: t('Золото Tolva') },
                 { id: 'bot', content: t('Цвет самого бота') },
@@ -61,7 +61,7 @@ export function GeneralPrefsCard() {
           }
         />
         <MicrophonePicker />
-        {isRefused && (
+        {hasSaveError && (
           <p className="settings-tab__problem" role="alert">
             {t('Не удалось сохранить настройку на этом устройстве.')}
           </p>

@@ -7,7 +7,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { GeneralPrefsCard } from './GeneralPrefsCard';
 import { SettingsTab } from './SettingsTab';
 
-/** The language, how one writes to a bot, and what rests in the archive. */
+/** Settings for the language, the chat and the archived bots. */
 export function GeneralSettings() {
   const { t } = useI18n();
   return (

@@ -6,19 +6,22 @@ import { Button } from '../../shell/kit/Button';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useMicrophones } from './useMicrophones';
 
-const withoutList = {
+const statusTexts = {
   loading: 'Читаем список микрофонов…',
   unsupported:
     'Этот браузер не показывает список устройств. Используется системный микрофон по умолчанию.',
   error: 'Не удалось прочитать список микрофонов. Используется системный микрофон по умолчанию.',
 };
 
-/** The microphone for voice input. It only reads names; the browser asks when somebody speaks. */
+/**
+ * Selects the microphone for voice input. Listing the devices does not ask for permission; the
+ * browser asks when a recording starts.
+ */
 export function MicrophonePicker() {
   const { t } = useI18n();
   const savedId = useGeneralPref('microphoneId');
   const { status, microphones, retry } = useMicrophones();
-  const [isRefused, setRefused] = useState(false);
+  const [hasSaveError, setSaveError] = useState(false);
   const isReady = status === 'ready';
   const isPresent = microphones.some(({ deviceId }) => deviceId === savedId);
   return (
@@ -35,7 +38,7 @@ export function MicrophonePicker() {
             aria-label={t('Микрофон')}
             disabled={!isReady}
             value={isPresent ? savedId : ''}
-            onChange={({ target }) => setRefused(!setGeneralPref('microphoneId', target.value))}
+            onChange={({ target }) => setSaveError(!setGeneralPref('microphoneId', target.value))}
           >
             <option value="">{t('Системный по умолчанию')}</option>
             {microphones.map(({ deviceId, label }, at) => (
@@ -47,7 +50,7 @@ export function MicrophonePicker() {
         }
       />
       <div className="microphone-picker__notes" role="status">
-        {!isReady && <p>{t(withoutList[status])}</p>}
+        {!isReady && <p>{t(statusTexts[status])}</p>}
         {status === 'error' && (
           <Button variant="ghost" size="sm" onClick={retry}>
             {t('Повторить')}
@@ -66,7 +69,7 @@ export function MicrophonePicker() {
           </p>
         )}
       </div>
-      {isRefused && (
+      {hasSaveError && (
         <p className="settings-tab__problem" role="alert">
           {t('Не удалось сохранить настройку на этом устройстве.')}
         </p>

@@ -1,6 +1,6 @@
 import { Check, Cpu, Star } from 'lucide-react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { nounAfter } from '../../i18n/countedNouns';
+import { formatCountedNoun } from '../../i18n/pluralForms';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
@@ -36,7 +36,7 @@ function NodeStatus() {
   const facts = [
     [t('Устройства'), devices],
     [t('готовых ИИ'), models],
-    [nounAfter(bots, t('ботов')), bots],
+    [formatCountedNoun(bots, t('ботов')), bots],
   ] as const;
   return (
     <section className="settings-card">
@@ -54,7 +54,7 @@ function NodeStatus() {
   );
 }
 
-/** The engine of this workspace, and how the list of bots looks. */
+/** Shows the status of the engine, and changes the appearance of the bot list. */
 export function NodeSettings() {
   const { t } = useI18n();
   const { navigation } = useWorkspace();

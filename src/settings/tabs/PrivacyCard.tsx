@@ -6,7 +6,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PrivacyToggleRow } from './PrivacyToggleRow';
 
-/** What the engine may tell others. */
+/** Privacy settings of the engine. */
 export function PrivacyCard() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();

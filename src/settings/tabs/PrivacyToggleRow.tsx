@@ -11,7 +11,10 @@ interface PrivacyToggleRowProps {
   onChange: (checked: boolean) => Promise<unknown>;
 }
 
-/** A switch that the engine has to agree to. It shows what the engine has, not what was pressed. */
+/**
+ * A switch whose value is stored in the engine. It changes only after the engine has saved the
+ * new value.
+ */
 export function PrivacyToggleRow({
   label,
   description,

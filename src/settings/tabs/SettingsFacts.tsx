@@ -1,4 +1,4 @@
-/** Names and their values, as a settings card lists them. */
+/** A list of labels and values in a settings card. */
 export function SettingsFacts({
   facts,
 }: {

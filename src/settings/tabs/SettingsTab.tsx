@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import './SettingsTab.css';
 
-/** The frame of an everyday page: its parts, one below the other. */
+/** The layout of a simple settings page. */
 export function SettingsTab({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="settings-tab" role="tabpanel" aria-label={label}>

@@ -4,11 +4,11 @@ import { telegramSettingsUrl } from './telegramSettingsUrl';
 import '../frame/settings.css';
 import '../../shell/kit/Button.css';
 
-const ownUrl = telegramSettingsUrl(import.meta.env.VITE_TOLVA_TELEGRAM_SETTINGS);
+const defaultUrl = telegramSettingsUrl(import.meta.env.VITE_TOLVA_TELEGRAM_SETTINGS);
 
 export function TelegramSettingsLink({ href }: { href?: string }) {
   const { t } = useI18n();
-  const url = href ? telegramSettingsUrl(href) : ownUrl;
+  const url = href ? telegramSettingsUrl(href) : defaultUrl;
   if (!url) return null;
   return (
     <a
@@ -24,10 +24,10 @@ export function TelegramSettingsLink({ href }: { href?: string }) {
   );
 }
 
-/** The way to the Telegram settings, which belong to the account in the cloud. */
+/** Links to the Telegram settings, which belong to the cloud account. */
 export function TelegramSettingsCard() {
   const { t } = useI18n();
-  if (!ownUrl) return null;
+  if (!defaultUrl) return null;
   return (
     <section className="settings-card" data-tolva-telegram-card="">
       <header className="settings-card__head">

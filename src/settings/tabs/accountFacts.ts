@@ -5,15 +5,15 @@ interface SignIn {
   cloudSession: Pick<CloudAccountSession, 'emailMasked' | 'tier'> | null;
 }
 
-const capitalised = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
+const capitalize = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
 
-/** The name under which somebody has signed in, if there is one. */
+/** Returns the name or address of the signed-in user, or an empty string. */
 export const ownerName = ({ session, cloudSession }: SignIn): string =>
   cloudSession?.emailMasked || (session?.kind === 'session' ? session.label : '');
 
 export const ownerLetter = (signIn: SignIn): string =>
   ([...ownerName(signIn).trim()][0] ?? 'T').toUpperCase();
 
-/** The plan as the cloud calls it; null for a workspace that has none. */
+/** Returns the name of the cloud plan, or null if there is none. */
 export const cloudPlan = ({ cloudSession }: SignIn): string | null =>
-  cloudSession?.tier ? capitalised(cloudSession.tier) : null;
+  cloudSession?.tier ? capitalize(cloudSession.tier) : null;

@@ -17,8 +17,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** An engine that keeps or refuses each change when the test says so. */
-function settingsWith(answer: object) {
+/** Mocks an engine that saves or rejects changes. */
+function createSettingsStore(answer: object) {
   const store = createStore({ config: normalizeConfig(answer), configError: null });
   let settle: (failure?: Error) => void = () => {};
   const saveConfig = vi.fn(
@@ -39,51 +39,51 @@ function settingsWith(answer: object) {
   };
 }
 
-const switchOf = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
-const isOn = (name: string) => switchOf(name).getAttribute('aria-checked') === 'true';
-const refusal = new EngineError('The disk is full.', 507, 'disk_full');
+const getSwitch = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
+const isOn = (name: string) => getSwitch(name).getAttribute('aria-checked') === 'true';
+const saveError = new EngineError('The disk is full.', 507, 'disk_full');
 
 it('shows the privacy that the engine has, also when it refuses a change', async () => {
-  const { settingsStore, saveConfig, settle } = settingsWith({ privacy: { usageData: true } });
+  const { settingsStore, saveConfig, settle } = createSettingsStore({ privacy: { usageData: true } });
   const engine = fakeEngine();
   render(inWorkspace(<PrivacyCard />, { settingsStore, engine: engine.state }));
-  fireEvent.click(switchOf('Private mode'));
+  fireEvent.click(getSwitch('Private mode'));
   expect(saveConfig).toHaveBeenCalledWith({ privacy: { offTheGrid: true } });
-  expect([switchOf('Private mode').disabled, switchOf('Daily check-in').disabled]).toEqual([
+  expect([getSwitch('Private mode').disabled, getSwitch('Daily check-in').disabled]).toEqual([
     true,
     false,
   ]);
-  await settle(refusal);
+  await settle(saveError);
   expect(screen.getByRole('alert').textContent).not.toBe('');
-  expect([isOn('Private mode'), switchOf('Private mode').disabled]).toEqual([false, false]);
+  expect([isOn('Private mode'), getSwitch('Private mode').disabled]).toEqual([false, false]);
   expect(engine.setNotice).not.toHaveBeenCalled();
 
-  fireEvent.click(switchOf('Private mode'));
+  fireEvent.click(getSwitch('Private mode'));
   expect(screen.queryByRole('alert')).toBeNull();
   await settle();
-  expect([isOn('Private mode'), switchOf('Anonymized usage data').disabled]).toEqual([true, true]);
+  expect([isOn('Private mode'), getSwitch('Anonymized usage data').disabled]).toEqual([true, true]);
   expect(engine.setNotice).toHaveBeenCalledWith('Privacy settings saved');
 });
 
 it('changes one feature at a time and keeps it off when the engine refuses', async () => {
-  const { settingsStore, saveConfig, settle } = settingsWith({ features: {} });
+  const { settingsStore, saveConfig, settle } = createSettingsStore({ features: {} });
   render(inWorkspace(<FeaturesSettings />, { settingsStore }));
   expect(['Skills', 'Thread tabs', 'Suggested replies'].map(isOn)).toEqual([true, false, true]);
-  fireEvent.click(switchOf('Thread tabs'));
+  fireEvent.click(getSwitch('Thread tabs'));
   expect(saveConfig).toHaveBeenCalledWith({ features: { threadTabs: true } });
-  expect(switchOf('Skills').disabled).toBe(true);
-  await settle(refusal);
+  expect(getSwitch('Skills').disabled).toBe(true);
+  await settle(saveError);
   expect(screen.getByRole('alert').textContent).not.toBe('');
   expect(isOn('Thread tabs')).toBe(false);
 
-  fireEvent.click(switchOf('Thread tabs'));
+  fireEvent.click(getSwitch('Thread tabs'));
   await settle();
   expect(screen.getByRole('status').textContent).toBe('Feature saved in the Tolva configuration.');
   expect(isOn('Thread tabs')).toBe(true);
 });
 
 it('shows what was changed in another window once this one is used again', async () => {
-  const { settingsStore } = settingsWith({ features: {} });
+  const { settingsStore } = createSettingsStore({ features: {} });
   render(inWorkspace(<FeaturesSettings />, { settingsStore }));
   const config = normalizeConfig({ features: { skillBurger: false } });
   vi.mocked(settingsStore.loadConfig).mockImplementation(async () => {

@@ -1,18 +1,18 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 
-const page = '/app';
-const place = '#s=settings';
+const settingsPath = '/app';
+const settingsHash = '#s=settings';
 
 /**
- * The page with the Telegram settings in the account's cabinet. Another address than that is never
- * taken, whoever names it. Null when this build has no cloud.
+ * Returns the URL of the Telegram settings in the cloud. Other URLs are ignored for security
+ * reasons. Returns null in a build without a cloud.
  */
 export function telegramSettingsUrl(candidate?: unknown): string | null {
   const origins = cloudOrigins();
   const [main] = origins;
   if (!main) return null;
   const url = typeof candidate === 'string' && URL.canParse(candidate) && new URL(candidate);
-  const isCabinet =
-    url && origins.includes(url.origin) && url.href === `${url.origin}${page}${place}`;
-  return `${isCabinet ? url.origin : main}${page}${place}`;
+  const isSettingsPage =
+    url && origins.includes(url.origin) && url.href === `${url.origin}${settingsPath}${settingsHash}`;
+  return `${isSettingsPage ? url.origin : main}${settingsPath}${settingsHash}`;
 }

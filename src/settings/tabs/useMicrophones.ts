@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 
 export interface Microphone {
   deviceId: string;
-  /** Empty until the browser may tell it. */
+  /** Empty until the user has granted access to the microphone. */
   label: string;
 }
 
@@ -11,52 +11,55 @@ interface MicrophoneList {
   microphones: Microphone[];
 }
 
-/** Names that browsers give to whatever the system uses now. */
-const standIns = ['', 'default', 'communications'];
+/**
+ * Ids that do not identify a microphone: the aliases of the current system devices, which are
+ * listed again under their own ids, and the empty id before permission is granted.
+ */
+const aliasIds = ['', 'default', 'communications'];
 
-/** Each real microphone once. */
+/** Returns the microphones without duplicates and aliases. */
 export function pickMicrophones(
   devices: readonly Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label'>[],
 ): Microphone[] {
   const found = new Map<string, Microphone>();
   for (const { kind, deviceId, label } of devices) {
-    if (kind !== 'audioinput' || standIns.includes(deviceId) || found.has(deviceId)) continue;
+    if (kind !== 'audioinput' || aliasIds.includes(deviceId) || found.has(deviceId)) continue;
     found.set(deviceId, { deviceId, label: label.trim() });
   }
   return [...found.values()];
 }
 
-/** Missing on pages with an insecure address. */
-const devicesOf = ({ mediaDevices }: Partial<Navigator>) =>
+/** `mediaDevices` is undefined on pages without https. */
+const getMediaDevices = ({ mediaDevices }: Partial<Navigator>) =>
   mediaDevices?.enumerateDevices ? mediaDevices : undefined;
 
-/** The microphones of this device, as far as the browser tells them without asking the user. */
+/** Lists the microphones of this device without asking the user for permission. */
 export function useMicrophones(): MicrophoneList & { retry: () => void } {
   const [list, setList] = useState<MicrophoneList>(() => ({
-    status: devicesOf(navigator) ? 'loading' : 'unsupported',
+    status: getMediaDevices(navigator) ? 'loading' : 'unsupported',
     microphones: [],
   }));
-  const newest = useRef(0);
+  const latestRequest = useRef(0);
 
-  const read = useCallback(async () => {
-    newest.current += 1;
-    const reading = newest.current;
+  const loadMicrophones = useCallback(async () => {
+    latestRequest.current += 1;
+    const request = latestRequest.current;
     const next = await navigator.mediaDevices.enumerateDevices().then(
       (devices): MicrophoneList => ({ status: 'ready', microphones: pickMicrophones(devices) }),
       (): MicrophoneList => ({ status: 'error', microphones: [] }),
     );
-    if (reading === newest.current) setList(next);
+    if (request === latestRequest.current) setList(next);
   }, []);
 
   useEffect(() => {
-    const devices = devicesOf(navigator);
+    const devices = getMediaDevices(navigator);
     if (!devices) return;
-    void read();
-    devices.addEventListener('devicechange', read);
+    void loadMicrophones();
+    devices.addEventListener('devicechange', loadMicrophones);
     return () => {
-      newest.current += 1;
-      devices.removeEventListener('devicechange', read);
+      latestRequest.current += 1;
+      devices.removeEventListener('devicechange', loadMicrophones);
     };
-  }, [read]);
-  return { ...list, retry: read };
+  }, [loadMicrophones]);
+  return { ...list, retry: loadMicrophones };
 }

@@ -7,17 +7,17 @@ import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Switch } from '../../shell/kit/Switch';
 import { useStore } from '../../shell/kit/useStore';
-import { feedChannels } from './channels';
+import { feedChannels } from './feedChannels';
 import { claimPartnerImpression } from './partnerImpression';
 
 interface Channel {
   id: NewsChannel;
   label: string;
-  /** What its cards are marked with, where that differs. */
-  mark?: string;
-  line: string;
-  /** None for what cannot be switched off. */
-  choice?: string;
+  /** The label on the channel's cards, if it differs. */
+  cardLabel?: string;
+  description: string;
+  /** Undefined for a channel that cannot be turned off. */
+  switchLabel?: string;
   Icon: LucideIcon;
 }
 
@@ -25,48 +25,48 @@ const channels: Channel[] = [
   {
     id: 'security',
     label: 'Безопасность',
-    line: 'Канал безопасности нельзя отключить',
+    description: 'Канал безопасности нельзя отключить',
     Icon: ShieldCheck,
   },
   {
     id: 'product',
     label: 'Продукт',
-    line: 'Tolva · Релизы',
-    choice: 'Показывать новости продукта',
+    description: 'Tolva · Релизы',
+    switchLabel: 'Показывать новости продукта',
     Icon: Rocket,
   },
   {
     id: 'partner',
     label: 'Партнёры',
-    mark: 'Партнёр',
-    line: 'Партнёрские новости: не чаще одного в 7 дней',
-    choice: 'Показывать новости партнёров',
+    cardLabel: 'Партнёр',
+    description: 'Партнёрские новости: не чаще одного в 7 дней',
+    switchLabel: 'Показывать новости партнёров',
     Icon: Handshake,
   },
 ];
 
-/** The one card of a partner that this window may show, once it was allowed. */
+/** Returns the id of the partner card to show, or null. Only one may be shown within seven days. */
 function usePartnerCard(cards: Announcement[], isOn: boolean): string | null {
   const newest = isOn ? cards.find(({ channel }) => channel === 'partner')?.id : undefined;
-  const [granted, setGranted] = useState<string | null>(null);
+  const [grantedId, setGrantedId] = useState<string | null>(null);
   useEffect(() => {
-    if (!newest || newest === granted) return;
-    void claimPartnerImpression(newest).then((isGranted) => isGranted && setGranted(newest));
-  }, [newest, granted]);
-  return newest === granted ? granted : null;
+    if (!newest || newest === grantedId) return;
+    void claimPartnerImpression(newest).then((isGranted) => isGranted && setGrantedId(newest));
+  }, [newest, grantedId]);
+  return newest === grantedId ? grantedId : null;
 }
 
 function Card({ card }: { card: Announcement }) {
   const { t } = useI18n();
   const { channel, title, bullets, startsAt, url } = card;
-  const found = channels.find(({ id }) => id === channel);
-  if (!found) return null;
-  const { Icon, label, mark = label } = found;
+  const cardChannel = channels.find(({ id }) => id === channel);
+  if (!cardChannel) return null;
+  const { Icon, label, cardLabel = label } = cardChannel;
   return (
     <article className="updates473__card" data-feed-channel={channel}>
       <small>
         <Icon size={14} aria-hidden="true" />
-        {t(mark)} ·{' '}
+        {t(cardLabel)} ·{' '}
         <time dateTime={new Date(startsAt).toISOString()}>
           {formatTime(startsAt, { day: 'numeric', month: 'short' })}
         </time>
@@ -89,10 +89,10 @@ function Card({ card }: { card: Announcement }) {
 
 export function News({ cards, errors }: { cards: Announcement[]; errors: string[] }) {
   const { t } = useI18n();
-  const chosen = useStore(feedChannels, (state) => state);
-  const partnerId = usePartnerCard(cards, chosen.partner);
-  const shown = cards.filter(
-    ({ id, channel }) => chosen[channel] && (channel !== 'partner' || id === partnerId),
+  const enabledChannels = useStore(feedChannels, (state) => state);
+  const partnerId = usePartnerCard(cards, enabledChannels.partner);
+  const visibleCards = cards.filter(
+    ({ id, channel }) => enabledChannels[channel] && (channel !== 'partner' || id === partnerId),
   );
   return (
     <section className="updates473__part">
@@ -100,19 +100,19 @@ export function News({ cards, errors }: { cards: Announcement[]; errors: string[
       <p>{t('Текст и Markdown показываются без HTML и JavaScript.')}</p>
       <span className="eyebrow">{t('Каналы')}</span>
       <div className="rows">
-        {channels.map(({ id, label, line, choice, Icon }) => (
+        {channels.map(({ id, label, description, switchLabel, Icon }) => (
           <Row
             key={id}
             mark={<Icon aria-hidden="true" />}
             title={t(label)}
             isMultiline
-            aside={!choice && <Pill tone="muted">{t('Всегда включён')}</Pill>}
-            note={t(line)}
+            aside={!switchLabel && <Pill tone="muted">{t('Всегда включён')}</Pill>}
+            note={t(description)}
             actions={
-              choice && (
+              switchLabel && (
                 <Switch
-                  label={t(choice)}
-                  checked={chosen[id]}
+                  label={t(switchLabel)}
+                  checked={enabledChannels[id]}
                   onChange={(isOn) => feedChannels.set({ ...feedChannels.read(), [id]: isOn })}
                 />
               )
@@ -125,10 +125,10 @@ export function News({ cards, errors }: { cards: Announcement[]; errors: string[
           {t('Часть новостей не загрузилась')}: {errors.join(' · ')}
         </p>
       )}
-      {shown.map((card) => (
+      {visibleCards.map((card) => (
         <Card key={card.id} card={card} />
       ))}
-      {shown.length === 0 && (
+      {visibleCards.length === 0 && (
         <div className="updates473__none">
           <strong>{t('Новостей пока нет')}</strong>
           <p>{t('Новые объявления появятся здесь.')}</p>

@@ -4,11 +4,11 @@ import { Button } from '../../shell/kit/Button';
 
 interface UpdateButtonProps {
   status: UpdateStatus;
-  /** There is no time to lose. */
+  /** Marks the update as urgent. */
   now?: boolean;
 }
 
-/** The way to the installer; without one it says when there will be one. */
+/** Links to the installer. Without a download link the button is disabled. */
 export function UpdateButton({ status, now = false }: UpdateButtonProps) {
   const { t } = useI18n();
   const { downloadUrl, phase } = status;

@@ -2,13 +2,13 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Announcement } from '../../engine/records/updates';
 import type { UpdateInfo } from '../../shell/screens/useWorkspace';
 import { loadAnnouncements } from './feed';
-import { fetchUpdateStatus, UPDATE_STATUS_DEFAULT } from './status';
+import { fetchUpdateStatus, UPDATE_STATUS_DEFAULT } from './updateStatus';
 
-const CHECKED_EVERY_MS = 15 * 60_000;
+const CHECK_INTERVAL_MS = 15 * 60_000;
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const getErrorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** Looks for newer releases while the workspace is open; for news only when somebody asks. */
+/** Checks for updates regularly while the workspace is open. News load only on request. */
 function useUpdateStatus(enabled: boolean): UpdateInfo {
   const [{ status, statusError }, setStatus] = useState<Pick<UpdateInfo, 'status' | 'statusError'>>(
     { status: UPDATE_STATUS_DEFAULT, statusError: null },
@@ -16,28 +16,28 @@ function useUpdateStatus(enabled: boolean): UpdateInfo {
   const [cards, setCards] = useState<Announcement[]>([]);
   const [feedErrors, setFeedErrors] = useState<string[]>([]);
   const [checking, setChecking] = useState(false);
-  const isHere = useRef(true);
+  const isMounted = useRef(true);
   useEffect(() => {
-    isHere.current = true;
+    isMounted.current = true;
     return () => {
-      isHere.current = false;
+      isMounted.current = false;
     };
   }, []);
 
   const check = useCallback(async () => {
     try {
       const next = await fetchUpdateStatus();
-      if (isHere.current) setStatus({ status: next, statusError: null });
+      if (isMounted.current) setStatus({ status: next, statusError: null });
     } catch (error) {
-      // The last status still holds.
-      if (isHere.current) setStatus((known) => ({ ...known, statusError: messageOf(error) }));
+      // Keeps the last status.
+      if (isMounted.current) setStatus((previous) => ({ ...previous, statusError: getErrorMessage(error) }));
     }
   }, []);
 
   const refresh = useCallback(async () => {
     setChecking(true);
     const [news] = await Promise.all([loadAnnouncements(), check()]);
-    if (!isHere.current) return;
+    if (!isMounted.current) return;
     setCards(news.cards);
     setFeedErrors(news.errors);
     setChecking(false);
@@ -46,14 +46,14 @@ function useUpdateStatus(enabled: boolean): UpdateInfo {
   useEffect(() => {
     if (!enabled) return;
     void check();
-    const checkIfSeen = () => {
+    const checkIfVisible = () => {
       if (document.visibilityState === 'visible') void check();
     };
-    const timer = setInterval(checkIfSeen, CHECKED_EVERY_MS);
-    document.addEventListener('visibilitychange', checkIfSeen);
+    const timer = setInterval(checkIfVisible, CHECK_INTERVAL_MS);
+    document.addEventListener('visibilitychange', checkIfVisible);
     return () => {
       clearInterval(timer);
-      document.removeEventListener('visibilitychange', checkIfSeen);
+      document.removeEventListener('visibilitychange', checkIfVisible);
     };
   }, [enabled, check]);
 
@@ -68,7 +68,7 @@ interface UpdateSourceProps {
   onChange: (updates: UpdateInfo) => void;
 }
 
-/** Tells the workspace of newer releases and of news. */
+/** Loads updates and news, and passes them to the workspace. */
 export function UpdateSource({ enabled, onChange }: UpdateSourceProps) {
   const updates = useUpdateStatus(enabled);
   useEffect(() => {

@@ -11,7 +11,7 @@ interface UpdatesNewsPanelProps extends Omit<UpdateInfo, 'refresh'> {
   onRefresh: () => void;
 }
 
-/** This version does not work with the engine any more. */
+/** Shown if the engine no longer supports this version. */
 function UpdateRequired({ status }: { status: UpdateStatus }) {
   const { t } = useI18n();
   const { minSupportedVersion, browserFallbackUrl } = status;
@@ -43,7 +43,7 @@ function UpdateRequired({ status }: { status: UpdateStatus }) {
   );
 }
 
-/** Whether there is a newer release, and what is new. */
+/** Shows available updates and the news. */
 export function UpdatesNewsPanel(props: UpdatesNewsPanelProps) {
   const { status, statusError, cards, feedErrors, checking, onRefresh } = props;
   useEffect(() => {

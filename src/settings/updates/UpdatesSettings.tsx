@@ -6,9 +6,9 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { VersionCard } from '../help/VersionCard';
 import { SettingsTab } from '../tabs/SettingsTab';
 import '../frame/settings.css';
-import { updateStatusText } from './statusText';
+import { updateStatusText } from './updateStatusText';
 
-/** Which version runs here, and whether there is a newer one. */
+/** Shows the current version and available updates. */
 export function UpdatesSettings() {
   const { t } = useI18n();
   const { reports, callbacks } = useWorkspace();

@@ -5,25 +5,25 @@ import { Button } from '../../shell/kit/Button';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Spinner } from '../../shell/kit/Spinner';
 import { readVersionInfo, versionLine } from '../help/version';
-import { updateStatusText } from './statusText';
+import { updateStatusText } from './updateStatusText';
 import { UpdateButton } from './UpdateButton';
 
-const shortMoment = {
+const timeFormat = {
   day: 'numeric',
   month: 'short',
   hour: '2-digit',
   minute: '2-digit',
 } as const;
 
-function Download({ status }: { status: UpdateStatus }) {
+function DownloadProgress({ status }: { status: UpdateStatus }) {
   const { t } = useI18n();
   return status.phase === 'downloading' ? (
     <ProgressBar label={t('Скачиваем обновление')} value={(status.progress ?? 0) / 100} />
   ) : null;
 }
 
-/** What can be done about an update, as urgent as it is. */
-function Offer({ status }: { status: UpdateStatus }) {
+/** Shows the available action for an update, depending on its urgency. */
+function UpdateOffer({ status }: { status: UpdateStatus }) {
   const { t } = useI18n();
   if (status.severity === 'critical') {
     return (
@@ -32,14 +32,14 @@ function Offer({ status }: { status: UpdateStatus }) {
         <p>
           {t('Рекомендуем обновить Tolva сейчас. Текущая работа и черновики не должны пропасть.')}
         </p>
-        <Download status={status} />
+        <DownloadProgress status={status} />
         {status.phase === 'ready' && <p>{t('Готово к установке')}</p>}
         <UpdateButton status={status} now />
       </div>
     );
   }
   if (!status.updateAvailable) return null;
-  // Nothing installs itself before it is here.
+  // The installer has not been downloaded yet, so only the download is offered.
   if (status.phase !== 'downloading' && status.phase !== 'ready') {
     return status.downloadUrl ? (
       <div data-update-tier="routine">
@@ -51,7 +51,7 @@ function Offer({ status }: { status: UpdateStatus }) {
     <div className="updates473__routine" data-update-tier="routine">
       <h3>{t('Обновится при перезапуске')}</h3>
       <p>{t('Спокойное обновление. Tolva завершит его при следующем перезапуске приложения.')}</p>
-      <Download status={status} />
+      <DownloadProgress status={status} />
       {status.phase === 'ready' && <UpdateButton status={status} />}
     </div>
   );
@@ -93,7 +93,7 @@ export function VersionStatus({ status, error, isChecking, onCheck }: VersionSta
       </dl>
       {lastCheckedAt !== null && (
         <small>
-          {t('Последняя проверка: {value0}', { value0: formatTime(lastCheckedAt, shortMoment) })}
+          {t('Последняя проверка: {value0}', { value0: formatTime(lastCheckedAt, timeFormat) })}
         </small>
       )}
       {error && (
@@ -101,7 +101,7 @@ export function VersionStatus({ status, error, isChecking, onCheck }: VersionSta
           {t('Не удалось проверить обновления')}: {error}
         </p>
       )}
-      <Offer status={status} />
+      <UpdateOffer status={status} />
     </section>
   );
 }

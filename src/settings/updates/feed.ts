@@ -5,17 +5,17 @@ import { fetchJsonCapped } from './fetchJsonCapped';
 
 export const FEED_PATH = '/feed/announcements.json';
 const SOURCES = ['/api/announcements', FEED_PATH];
-const MOST_CARDS = 50;
+const MAX_CARDS = 50;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what is taken out
-const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
-const MARKUP = /<\/?[a-z!][^>]*>|<script|javascript\s*:/i;
+const controlCharacters = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
+const markupPattern = /<\/?[a-z!][^>]*>|<script|javascript\s*:/i;
 
-/** Plain words, or nothing: markup is refused, not cleaned. */
+/** Returns null for texts with markup, instead of trying to clean them. */
 export function plainFeedText(value: unknown, limit = 600): string | null {
   if (typeof value !== 'string') return null;
-  const text = value.replace(CONTROLS, '').trim();
-  return text === '' || text.length > limit || MARKUP.test(text) ? null : text;
+  const text = value.replace(controlCharacters, '').trim();
+  return text === '' || text.length > limit || markupPattern.test(text) ? null : text;
 }
 
 export function localizedFeedText(value: unknown, limit?: number): string | null {
@@ -24,9 +24,9 @@ export function localizedFeedText(value: unknown, limit?: number): string | null
   return plainFeedText(texts[currentLanguage()] ?? texts.en, limit);
 }
 
-export function feedTimeMs<Default>(value: unknown, otherwise: Default): number | Default {
+export function feedTimeMs<Default>(value: unknown, fallback: Default): number | Default {
   const time = typeof value === 'string' ? Date.parse(value) : value;
-  return typeof time === 'number' && Number.isFinite(time) ? time : otherwise;
+  return typeof time === 'number' && Number.isFinite(time) ? time : fallback;
 }
 
 const channelNames: Record<string, NewsChannel> = {
@@ -38,22 +38,22 @@ const channelNames: Record<string, NewsChannel> = {
   partner: 'partner',
   sponsor: 'partner',
 };
-const idBeginnings: [string, NewsChannel][] = [
+const idPrefixes: [string, NewsChannel][] = [
   ['tolva-sec-', 'security'],
   ['tolva-prod-', 'product'],
   ['tolva-partner-', 'partner'],
 ];
 
-function channelOf({ channel, kind, type }: RawRecord, id: string): NewsChannel | undefined {
+function getChannel({ channel, kind, type }: RawRecord, id: string): NewsChannel | undefined {
   const names = Object.keys(channelNames);
   const named = [channel, kind, type].map((name) => oneOf(name, names)).find(Boolean);
-  return named ? channelNames[named] : idBeginnings.find(([start]) => id.startsWith(start))?.[1];
+  return named ? channelNames[named] : idPrefixes.find(([start]) => id.startsWith(start))?.[1];
 }
 
 function safeLink({ url, link, actionUrl, primary }: RawRecord): string | null {
-  const wanted = url ?? link ?? actionUrl ?? asRecord(asRecord(primary).action).url;
-  if (typeof wanted !== 'string' || !URL.canParse(wanted)) return null;
-  const { protocol, href } = new URL(wanted);
+  const rawUrl = url ?? link ?? actionUrl ?? asRecord(asRecord(primary).action).url;
+  if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return null;
+  const { protocol, href } = new URL(rawUrl);
   return protocol === 'https:' ? href : null;
 }
 
@@ -61,7 +61,7 @@ export function normalizeAnnouncement(value: unknown, now: number): Announcement
   const raw = asRecord(value);
   const id = plainFeedText(raw.id, 120);
   const title = localizedFeedText(raw.title, 240);
-  const channel = id === null ? undefined : channelOf(raw, id);
+  const channel = id === null ? undefined : getChannel(raw, id);
   const startsAt = feedTimeMs(raw.startsAt ?? raw.starts, now);
   const endsAt = feedTimeMs(raw.endsAt ?? raw.ends, null);
   const points = Array.isArray(raw.bullets) ? raw.bullets : [raw.body ?? raw.text];
@@ -71,16 +71,16 @@ export function normalizeAnnouncement(value: unknown, now: number): Announcement
   return { id, channel, title, bullets, startsAt, endsAt, url: safeLink(raw) };
 }
 
-/** The cards that may be shown now, the newest first and each once. */
+/** Returns the current announcements without duplicates, the newest first. */
 export function parseAnnouncements(value: unknown, now = Date.now()): Announcement[] {
   const { cards, announcements, items } = asRecord(value);
   const list = [value, cards, announcements, items].find(Array.isArray) ?? [];
-  const known = new Map<string, Announcement>();
-  for (const element of list.slice(0, MOST_CARDS)) {
+  const cardsById = new Map<string, Announcement>();
+  for (const element of list.slice(0, MAX_CARDS)) {
     const card = normalizeAnnouncement(element, now);
-    if (card && !known.has(card.id)) known.set(card.id, card);
+    if (card && !cardsById.has(card.id)) cardsById.set(card.id, card);
   }
-  return [...known.values()].sort((a, b) => b.startsAt - a.startsAt);
+  return [...cardsById.values()].sort((a, b) => b.startsAt - a.startsAt);
 }
 
 async function readSource(path: string): Promise<{ cards: Announcement[]; error?: string }> {
@@ -94,7 +94,7 @@ async function readSource(path: string): Promise<{ cards: Announcement[]; error?
   }
 }
 
-/** Reads both sources; each may fail for itself. */
+/** Loads both sources. One of them may fail. */
 export async function loadAnnouncements(): Promise<{ cards: Announcement[]; errors: string[] }> {
   const answers = await Promise.all(SOURCES.map(readSource));
   return {

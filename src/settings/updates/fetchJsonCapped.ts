@@ -1,18 +1,21 @@
 import { engineFetch } from '../../engine/client/engineFetch';
 
-const MOST_BYTES = 256_000;
+const MAX_BYTES = 256_000;
 const TIMEOUT_MS = 8000;
 
 const tooLarge = () => new Error('Feed response is too large');
 
 async function readCapped(response: Response): Promise<unknown> {
-  if (Number(response.headers.get('content-length')) > MOST_BYTES) throw tooLarge();
+  if (Number(response.headers.get('content-length')) > MAX_BYTES) throw tooLarge();
   const text = await response.text();
-  if (new TextEncoder().encode(text).length > MOST_BYTES) throw tooLarge();
+  if (new TextEncoder().encode(text).length > MAX_BYTES) throw tooLarge();
   return JSON.parse(text);
 }
 
-/** Reads a small file of JSON and follows no redirect. A refused version may come without a body. */
+/**
+ * Loads a small JSON file and rejects redirects. An error response, such as that for an
+ * unsupported version, may have no body.
+ */
 export async function fetchJsonCapped(
   path: string,
 ): Promise<{ ok: boolean; status: number; value: unknown }> {

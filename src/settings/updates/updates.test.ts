@@ -4,7 +4,7 @@ import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { loadAnnouncements, normalizeAnnouncement, parseAnnouncements } from './feed';
 import { fetchJsonCapped } from './fetchJsonCapped';
 import { claimPartnerImpression } from './partnerImpression';
-import { fetchUpdateStatus, normalizeUpdateStatus, safeUpdateLink } from './status';
+import { fetchUpdateStatus, normalizeUpdateStatus, safeUpdateLink } from './updateStatus';
 
 const now = Date.UTC(2026, 0, 10);
 const DAY = 24 * 3600_000;
@@ -98,6 +98,6 @@ it('shows one card of a partner in seven days', async () => {
   const claims = [0, 6 * DAY, 7 * DAY, 6 * DAY];
   const granted: boolean[] = [];
   for (const after of claims) granted.push(await claimPartnerImpression('a', now + after));
-  // The last one finds a record from the future, which holds nobody up.
+  // The last call finds a stored time in the future, which must not block the card.
   expect(granted).toEqual([true, false, true, true]);
 });

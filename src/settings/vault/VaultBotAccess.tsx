@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
-import { toggleVaultBot, type VaultBotsValue } from './rules';
+import { toggleVaultBot, type VaultBotsValue } from './vaultRules';
 
 interface VaultBotAccessProps {
   bots: Bot[];
@@ -10,7 +10,7 @@ interface VaultBotAccessProps {
   onChange: (value: VaultBotsValue) => void;
 }
 
-/** Which bots may use a new record. Nobody may, until somebody says so. */
+/** Selects the bots that may use a new record. None is selected by default. */
 export function VaultBotAccess({ bots, value, onChange }: VaultBotAccessProps) {
   const { t } = useI18n();
   const isForAll = value === 'all';

@@ -9,7 +9,7 @@ import {
   type VaultDeleteState,
   type VaultKind,
   vaultBotsSummary,
-} from './rules';
+} from './vaultRules';
 
 interface VaultDeleteConfirmProps {
   kind: VaultKind;
@@ -21,7 +21,7 @@ interface VaultDeleteConfirmProps {
   onConfirm: () => void;
 }
 
-/** Says what stops working before a record is deleted for good. */
+/** Warns which bots lose access before a record is permanently deleted. */
 export function VaultDeleteConfirm({
   kind,
   record,
@@ -37,12 +37,13 @@ export function VaultDeleteConfirm({
   const { all, names } = vaultBotsSummary(record.bots, bots);
   const title = t('Удалить «{value0}» из Vault?', { value0: label });
 
-  const place = `${kind}:${record.id}`;
-  // The button that was pressed gives way to this card, and comes back when the card goes.
+  const recordKey = `${kind}:${record.id}`;
+  // This card replaces the delete button while it is open, so the focus moves to the card and
+  // back.
   useEffect(() => {
     card.current?.querySelector('button')?.focus({ preventScroll: true });
-    return () => document.querySelector<HTMLElement>(`[data-vault-delete-r13="${place}"]`)?.focus();
-  }, [place]);
+    return () => document.querySelector<HTMLElement>(`[data-vault-delete-r13="${recordKey}"]`)?.focus();
+  }, [recordKey]);
 
   useEffect(() => {
     card.current?.scrollIntoView({ block: 'nearest' });
@@ -56,7 +57,7 @@ export function VaultDeleteConfirm({
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, [dispatch]);
 
-  const whoLoses = () => {
+  const describeLostAccess = () => {
     const value0 = names.join(', ');
     if (!all && names.length === 0) return t('Сейчас доступа к записи нет ни у одного бота.');
     if (names.length === 0) return t('Доступ потеряют все боты.');
@@ -68,14 +69,14 @@ export function VaultDeleteConfirm({
     <div
       ref={card}
       className="vault-confirm-r13"
-      data-vault-confirm-r13={place}
+      data-vault-confirm-r13={recordKey}
       role="alertdialog"
       aria-live="assertive"
       aria-label={title}
     >
       <strong>{title}</strong>
       <ul>
-        <li>{whoLoses()}</li>
+        <li>{describeLostAccess()}</li>
         <li>
           {kind === 'secret'
             ? t(

@@ -14,10 +14,10 @@ import {
   type VaultBotsValue,
   vaultLoginBody,
   vaultSecretBody,
-} from './rules';
+} from './vaultRules';
 import { VaultBotAccess } from './VaultBotAccess';
 
-/** What is being written: a new record, or another value for a known one. */
+/** A new record, or a new value for an existing one. */
 export type VaultTarget =
   { kind: 'secret'; record?: VaultSecret } | { kind: 'login'; record?: VaultLogin };
 
@@ -28,8 +28,8 @@ interface VaultEditorProps {
 }
 
 /**
- * Writes a secret without ever reading one. The values live in masked fields that nothing fills, and
- * are wiped with every end of the form.
+ * Saves a secret without ever reading one. The secret fields are uncontrolled and masked, and are
+ * cleared whenever the form closes or fails.
  */
 export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const { t } = useI18n();
@@ -50,7 +50,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const { running, error } = saving;
   const busy = running !== null;
 
-  const wipe = () => {
+  const clearSecretFields = () => {
     for (const field of [value.current, totp.current]) if (field) field.value = '';
     setHasValue(false);
     setHasTotp(false);
@@ -63,7 +63,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   }, []);
 
   const isReplacing = record !== undefined;
-  // The record that was pressed may stand far below this form.
+  // Moves the focus to this form, because the pressed button may be far below.
   useEffect(() => {
     if (!isReplacing) return;
     const opener = document.activeElement as HTMLElement | null;
@@ -71,11 +71,11 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     return () => opener?.focus();
   }, [isReplacing]);
 
-  const isNamed =
+  const hasIdentity =
     kind === 'secret' ? name.trim() !== '' : site.trim() !== '' && username.trim() !== '';
   const hasChange =
-    isNamed || [name, site, username].some((text) => text.trim()) || hasValue || hasTotp;
-  const canSave = !busy && (record ? hasChange : isNamed && hasValue && isVaultBotsValid(bots));
+    hasIdentity || [name, site, username].some((text) => text.trim()) || hasValue || hasTotp;
+  const canSave = !busy && (record ? hasChange : hasIdentity && hasValue && isVaultBotsValid(bots));
 
   const write = (): Promise<void> => {
     const typed = value.current?.value ?? '';
@@ -92,16 +92,16 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSave) return;
-    const done = record
+    const successText = record
       ? t('Запись обновлена. Старое значение не показывалось.')
       : t('Добавлено в сейф. Значение больше не показывается.');
-    if (await saving.run('save', write, done)) onClose();
-    else wipe();
+    if (await saving.run('save', write, successText)) onClose();
+    else clearSecretFields();
   };
 
-  const keep = t('Оставить как есть');
+  const keepHint = t('Оставить как есть');
   const label = kind === 'secret' ? t('Ключ или секрет') : t('Вход');
-  const known = target.kind === 'secret' ? target.record?.name : target.record?.site;
+  const recordName = target.kind === 'secret' ? target.record?.name : target.record?.site;
   const valueLabel = record ? t('Новое значение') : kind === 'secret' ? t('Секрет') : t('Пароль');
   return (
     <form className="settings-card vault-editor-r13" onSubmit={save}>
@@ -109,12 +109,12 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         <span className="eyebrow">
           {record ? t('Замена без показа') : t('Новая запись в сейфе')}
         </span>
-        <h3>{known ?? label}</h3>
+        <h3>{recordName ?? label}</h3>
       </header>
       {kind === 'secret' ? (
         <TextField
           label={t('Название')}
-          placeholder={record ? keep : t('Например, API сервиса')}
+          placeholder={record ? keepHint : t('Например, API сервиса')}
           autoComplete="off"
           value={name}
           onChange={(event) => setName(event.target.value)}
@@ -123,14 +123,14 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         <>
           <TextField
             label={t('Сайт')}
-            placeholder={record ? keep : 'example.com'}
+            placeholder={record ? keepHint : 'example.com'}
             autoComplete="off"
             value={site}
             onChange={(event) => setSite(event.target.value)}
           />
           <TextField
             label={t('Логин')}
-            placeholder={record ? keep : t('Имя учётной записи')}
+            placeholder={record ? keepHint : t('Имя учётной записи')}
             autoComplete="off"
             value={username}
             onChange={(event) => setUsername(event.target.value)}

@@ -16,7 +16,7 @@ import {
   type VaultDeleteState,
   type VaultFilter,
   type VaultKind,
-} from './rules';
+} from './vaultRules';
 import { VaultDeleteConfirm } from './VaultDeleteConfirm';
 import type { VaultTarget } from './VaultEditor';
 
@@ -43,7 +43,7 @@ export function VaultList({
   const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const { secrets, logins } = filterVault(listing, filter, search);
 
-  const metaOf = ({ bots: allowed, source, lastUsedAt }: VaultSecret | VaultLogin) => {
+  const formatDetails = ({ bots: allowed, source, lastUsedAt }: VaultSecret | VaultLogin) => {
     const access =
       allowed === 'all'
         ? t('все боты')
@@ -60,13 +60,13 @@ export function VaultList({
     });
   };
 
-  const draw = (
+  const renderRecord = (
     kind: VaultKind,
     record: VaultSecret | VaultLogin,
     label: string,
     more: { icon: ReactNode; meta: string; badge: string; change: string; target: VaultTarget },
   ) => {
-    const isNamed = deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
+    const isDeleting = deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
     const deleteLabel = kind === 'secret' ? t('Удалить ключ') : t('Удалить вход');
     return (
       <Row
@@ -84,7 +84,7 @@ export function VaultList({
             <Button size="sm" onClick={() => onReplace(more.target)}>
               {more.change}
             </Button>
-            {isDeletableVaultItem(kind, record) && !isNamed && (
+            {isDeletableVaultItem(kind, record) && !isDeleting && (
               <Button
                 size="sm"
                 variant="ghost"
@@ -99,7 +99,7 @@ export function VaultList({
           </>
         }
       >
-        {isNamed && (
+        {isDeleting && (
           <VaultDeleteConfirm
             kind={kind}
             record={record}
@@ -136,18 +136,18 @@ export function VaultList({
   return (
     <ul className="rows rows--plain vault-list-r13">
       {secrets.map((record) =>
-        draw('secret', record, record.name, {
+        renderRecord('secret', record, record.name, {
           icon: <KeyRound aria-hidden />,
-          meta: metaOf(record),
+          meta: formatDetails(record),
           badge: '••••••••',
           change: t('Заменить'),
           target: { kind: 'secret', record },
         }),
       )}
       {logins.map((record) =>
-        draw('login', record, record.site, {
+        renderRecord('login', record, record.site, {
           icon: <UserRound aria-hidden />,
-          meta: metaOf(record) + (record.exactHost ? t(' · точный хост') : ''),
+          meta: formatDetails(record) + (record.exactHost ? t(' · точный хост') : ''),
           badge: t('Вход скрыт'),
           change: t('Изменить'),
           target: { kind: 'login', record },

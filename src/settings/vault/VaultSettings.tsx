@@ -16,13 +16,13 @@ import {
   VAULT_DELETE_IDLE,
   type VaultFilter,
   vaultDeleteReducer,
-} from './rules';
+} from './vaultRules';
 import { VaultEditor, type VaultTarget } from './VaultEditor';
 import { VaultList } from './VaultList';
 import '../frame/settings.css';
 import './vault.css';
 
-/** The keys and logins that bots may use. Their values are written here and never shown. */
+/** Manages the keys and logins that bots may use. Their values can be replaced but never shown. */
 export function VaultSettings() {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
@@ -34,9 +34,9 @@ export function VaultSettings() {
   const [deletion, dispatch] = useReducer(vaultDeleteReducer, VAULT_DELETE_IDLE);
   const [deleted, setDeleted] = useState<string | null>(null);
   const saving = useAction();
-  const adder = useRef<HTMLButtonElement>(null);
-  // What had the focus is gone then.
-  const focusAdder = () => adder.current?.focus({ preventScroll: true });
+  const addButton = useRef<HTMLButtonElement>(null);
+  // Called after the focused element has been removed.
+  const focusAddButton = () => addButton.current?.focus({ preventScroll: true });
 
   useEffect(() => void workspaceStore.loadVault(), [workspaceStore]);
 
@@ -53,7 +53,7 @@ export function VaultSettings() {
       const remove = kind === 'secret' ? 'deleteVaultSecret' : 'deleteVaultLogin';
       const { keysOff } = await workspaceStore[remove](id);
       dispatch({ type: 'done' });
-      focusAdder();
+      focusAddButton();
       if (target?.record?.id === id) edit(null);
       setDeleted(
         keysOff.length > 0
@@ -88,7 +88,7 @@ export function VaultSettings() {
           onChange={setSearch}
         />
         <Button
-          ref={adder}
+          ref={addButton}
           variant="primary"
           aria-expanded={isAdding}
           onClick={() => edit(isAdding ? null : { kind: 'secret' })}
@@ -116,7 +116,7 @@ export function VaultSettings() {
           saving={saving}
           onClose={() => {
             setTarget(null);
-            focusAdder();
+            focusAddButton();
           }}
         />
       )}

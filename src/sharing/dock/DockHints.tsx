@@ -11,7 +11,7 @@ import { sharingErrorInfo } from '../sharingErrors';
 import type { DockState } from './dockState';
 import type { RentedBotDockProps } from './RentedBotDock';
 
-const isDismissed = storedValue<boolean>({
+const isCreatorHintDismissed = storedValue<boolean>({
   key: 'tolva_creator_loop_dismissed',
   initial: false,
   read: (text) => text === '1',
@@ -21,24 +21,27 @@ const isDismissed = storedValue<boolean>({
 interface DockHintsProps extends Pick<RentedBotDockProps, 'onCreateBot' | 'onOpenBotSettings'> {
   state: Extract<DockState, { kind: 'hints' }>;
   lease: Lease;
-  /** It had stopped, and its owner has helped. */
-  isBack: boolean;
+  /** The bot could not answer, and its owner has fixed that. */
+  hasResumed: boolean;
 }
 
-/** Nothing is wrong yet. */
+/**
+ * Hints above the text field that do not block the conversation: a pause, a low limit, or an
+ * offer to create a bot.
+ */
 export function DockHints(props: DockHintsProps) {
-  const { state, lease, isBack, onCreateBot, onOpenBotSettings } = props;
+  const { state, lease, hasResumed, onCreateBot, onOpenBotSettings } = props;
   const { t } = useI18n();
-  const wasDismissed = useStore(isDismissed, (value) => value);
+  const isDismissed = useStore(isCreatorHintDismissed, (value) => value);
   const { paused, isOwnPause, hasFirstResult, low } = state;
   const isRefused = paused === 'refused';
-  const showsCreator = hasFirstResult && !wasDismissed;
-  if (paused === 'no' && !isBack && !showsCreator && !low) return null;
+  const showsCreator = hasFirstResult && !isDismissed;
+  if (paused === 'no' && !hasResumed && !showsCreator && !low) return null;
   const resume = () =>
     SharingApi.grantAction(String(lease.grantId), 'resume').catch((failure) =>
       showSharingToast(sharingErrorInfo(failure).text),
     );
-  const leftText = () => {
+  const formatRemaining = () => {
     if (low?.left) return t('seq85.left_tokens', { value0: low.left });
     return t('seq85.left_pct', { value0: Math.max(0, 100 - Math.round(low?.percent ?? 0)) });
   };
@@ -63,7 +66,7 @@ export function DockHints(props: DockHintsProps) {
           )}
         </div>
       )}
-      {isBack && (
+      {hasResumed && (
         <div className="r19-dock r19-dock--quiet" role="status">
           <p>{t('Бот снова отвечает.')}</p>
         </div>
@@ -81,7 +84,7 @@ export function DockHints(props: DockHintsProps) {
           <IconButton
             label={t('Закрыть')}
             data-r19-creator-dismiss=""
-            onClick={() => isDismissed.set(true)}
+            onClick={() => isCreatorHintDismissed.set(true)}
           >
             <X />
           </IconButton>
@@ -95,7 +98,7 @@ export function DockHints(props: DockHintsProps) {
           data-seq85-unit={low.unit}
           onClick={onOpenBotSettings}
         >
-          {leftText()}
+          {formatRemaining()}
         </Button>
       )}
     </div>

@@ -4,22 +4,22 @@ import { hasLoanEnded } from '../../engine/sharedBots';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { getRentedBots } from '../rentedBots';
-import { storedShare } from '../sharedBots';
+import { getStoredShare } from '../sharedBots';
 import { useSharedBotFor } from '../useSharedBotFor';
 import { DockHints } from './DockHints';
-import { BudgetOut, Expired, QuotaProtected } from './DockStrips';
-import { isSharingError, isStopped, readDock } from './dockState';
-import { useAskAuthor } from './useAskAuthor';
-import { useIsBack } from './useIsBack';
+import { BudgetExhaustedNotice, ExpiredNotice, QuotaProtectedNotice } from './DockNotices';
+import { isSharingError, isWaitingForOwner, getDockState } from './dockState';
+import { useAuthorRequest } from './useAuthorRequest';
+import { useHasResumed } from './useHasResumed';
 import { useLease } from './useLease';
 import './RentedBotDock.css';
 
 export interface RentedBotDockProps {
   botId: string;
-  /** Why the last message was refused. */
+  /** The error of the last message that the engine rejected. */
   errorRaw: string | null;
   busySeq85: boolean;
-  /** What stands in the text field that is gone while the bot can only be read. */
+  /** The draft of the text field, which is hidden while the bot is read-only. */
   draft: string;
   hasOwnModel: boolean;
   onUseOwnModel: () => void;
@@ -29,32 +29,37 @@ export interface RentedBotDockProps {
   onReadonly: (isReadOnly: boolean) => void;
 }
 
-/** Counts the turns that have ended. */
-function useEnds(isBusy: boolean): number {
-  const [ends, setEnds] = useState(0);
+function useFinishedTurns(isBusy: boolean): number {
+  const [finishedTurns, setFinishedTurns] = useState(0);
   const wasBusy = useRef(isBusy);
   useEffect(() => {
-    if (wasBusy.current && !isBusy) setEnds((before) => before + 1);
+    if (wasBusy.current && !isBusy) setFinishedTurns((before) => before + 1);
     wasBusy.current = isBusy;
   }, [isBusy]);
-  return ends;
+  return finishedTurns;
 }
 
-/** A refusal, until the terms have changed: the owner may have helped meanwhile. */
+/**
+ * Drops the error when the terms of the share change, because the owner may have solved the
+ * problem.
+ */
 function useCurrentError(error: string | null, terms: string): string | null {
-  const [told, setTold] = useState({ error, terms });
-  if (told.error !== error) setTold({ error, terms });
-  return told.terms === terms ? error : null;
+  const [reported, setReported] = useState({ error, terms });
+  if (reported.error !== error) setReported({ error, terms });
+  return reported.terms === terms ? error : null;
 }
 
-/** What this device knows of the limit, as far as it is the limit of this very lease. */
-function limitKept(botId: string, lease: Lease) {
-  const { grantId, limitSeq85 } = storedShare(botId);
+/** Returns the limit that is stored on this device, if it belongs to this lease. */
+function getStoredLimit(botId: string, lease: Lease) {
+  const { grantId, limitSeq85 } = getStoredShare(botId);
   const isSame = !lease.grantId || !grantId || lease.grantId === grantId;
   return isSame ? limitSeq85 : undefined;
 }
 
-/** Above the text field of a lent bot: why it does not go on, or soon will not, and what helps. */
+/**
+ * The notices above the text field of a shared bot: why it does not answer, or soon will not, and
+ * what the guest can do.
+ */
 export function RentedBotDock(props: RentedBotDockProps) {
   const { botId, busySeq85, onReadonly } = props;
   const { engine } = useWorkspace();
@@ -66,32 +71,32 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const shared = bot?.shared;
   const terms = JSON.stringify(shared ?? null);
   const errorRaw = useCurrentError(props.errorRaw, terms);
-  const ends = useEnds(busySeq85);
-  const applies = Boolean(shared) || getRentedBots().includes(botId) || isSharingError(errorRaw);
-  const reason = `${errorRaw} ${ends} ${terms}`;
-  const { lease: told, isCurrent } = useLease(applies ? botId : null, reason);
-  // The record of the bot says it at once.
-  const lease = shared && hasLoanEnded(bot) ? { ...told, status: shared.status } : told;
-  const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
-  const isBack = useIsBack(botId, terms, isStopped(state), busySeq85);
-  const trouble = `${botId} ${state.kind} ${errorRaw}`;
-  const asking = { ...props, lease, ...useAskAuthor(lease, trouble, bot?.refusedRequest) };
+  const finishedTurns = useFinishedTurns(busySeq85);
+  const isShared = Boolean(shared) || getRentedBots().includes(botId) || isSharingError(errorRaw);
+  const reason = `${errorRaw} ${finishedTurns} ${terms}`;
+  const { lease: loadedLease, isCurrent } = useLease(isShared ? botId : null, reason);
+  // The bot's record reports the end of the loan earlier than the lease request.
+  const lease = shared && hasLoanEnded(bot) ? { ...loadedLease, status: shared.status } : loadedLease;
+  const state = getDockState(errorRaw, lease, getStoredLimit(botId, lease), isOnOwnModel);
+  const hasResumed = useHasResumed(botId, terms, isWaitingForOwner(state), busySeq85);
+  const problem = `${botId} ${state.kind} ${errorRaw}`;
+  const noticeProps = { ...props, lease, ...useAuthorRequest(lease, problem, bot?.refusedRequest) };
 
-  // Only the lease says who has ended it: until then the strip would give a wrong reason.
-  const isReasonKnown = isCurrent || told.status === 'expired_readonly';
-  const isReadOnly = applies && state.kind === 'readonly' && isReasonKnown;
-  const tell = useRef(onReadonly);
+  // Waits for the lease, because only the lease says who has ended the loan.
+  const isReasonKnown = isCurrent || loadedLease.status === 'expired_readonly';
+  const isReadOnly = isShared && state.kind === 'readonly' && isReasonKnown;
+  const latestOnReadonly = useRef(onReadonly);
   useEffect(() => {
-    tell.current = onReadonly;
+    latestOnReadonly.current = onReadonly;
   });
-  useEffect(() => tell.current(isReadOnly), [isReadOnly]);
-  useEffect(() => () => tell.current(false), []);
+  useEffect(() => latestOnReadonly.current(isReadOnly), [isReadOnly]);
+  useEffect(() => () => latestOnReadonly.current(false), []);
 
-  if (!applies) return null;
+  if (!isShared) return null;
   if (state.kind === 'readonly') {
-    return isReasonKnown ? <Expired {...asking} state={state} /> : null;
+    return isReasonKnown ? <ExpiredNotice {...noticeProps} state={state} /> : null;
   }
-  if (state.kind === 'protected') return <QuotaProtected {...asking} state={state} />;
-  if (state.kind === 'out') return <BudgetOut {...asking} state={state} />;
-  return <DockHints {...props} lease={lease} state={state} isBack={isBack && !isOnOwnModel} />;
+  if (state.kind === 'protected') return <QuotaProtectedNotice {...noticeProps} state={state} />;
+  if (state.kind === 'out') return <BudgetExhaustedNotice {...noticeProps} state={state} />;
+  return <DockHints {...props} lease={lease} state={state} hasResumed={hasResumed && !isOnOwnModel} />;
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { normalizeLease } from '../../engine/records/lease';
 import type { LimitRecord } from '../../engine/records/limit';
-import { type DockState, readDock } from './dockState';
+import { type DockState, getDockState } from './dockState';
 
 const quota = 'ERR_SPONSOR_QUOTA_PROTECTED {"sponsor_quota_stop_pct":70,"retry_after_sec":5400}';
 const tokens: LimitRecord = { unit: 'tokens', unitKnown: true, cap: 1000 };
@@ -61,16 +61,16 @@ it.each<[string, string | null, object, LimitRecord | undefined, Partial<DockSta
     { paused: 'refused' },
   ],
 ])('tells %s', (_, error, lease, stored, state) => {
-  expect(readDock(error, normalizeLease(lease), stored)).toMatchObject(state);
+  expect(getDockState(error, normalizeLease(lease), stored)).toMatchObject(state);
 });
 
 it('says nothing of the sponsor’s budget to whoever pays alone', () => {
   const out = normalizeLease({ used_amount: 1000, status: 'active' });
-  expect(readDock('ERR_CAP_EXCEEDED', out, tokens, true)).toMatchObject({
+  expect(getDockState('ERR_CAP_EXCEEDED', out, tokens, true)).toMatchObject({
     kind: 'hints',
     low: null,
   });
-  expect(readDock(null, normalizeLease({ status: 'expired_readonly' }), tokens, true).kind).toBe(
+  expect(getDockState(null, normalizeLease({ status: 'expired_readonly' }), tokens, true).kind).toBe(
     'readonly',
   );
 });
@@ -82,5 +82,5 @@ it.each([
   ['//anna.example', null],
 ])('links to the author’s page only where it is a page: %s', (address, authorPage) => {
   const lease = normalizeLease({ status: 'expired_readonly', external_url: address });
-  expect(readDock(null, lease, undefined)).toEqual({ kind: 'readonly', authorPage });
+  expect(getDockState(null, lease, undefined)).toEqual({ kind: 'readonly', authorPage });
 });

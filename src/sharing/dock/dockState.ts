@@ -3,11 +3,11 @@ import type { LimitRecord } from '../../engine/records/limit';
 import { limitFraction, mergeLimits, parseQuotaProtected, retryAfterParts } from '../limits';
 import { limitRemaining } from '../limitTexts';
 
-/** What stands above the text field of a bot that somebody has lent. */
+/** What to show above the text field of a shared bot. */
 export type DockState =
-  /** Its time is over. */
+  /** The loan has ended. */
   | { kind: 'readonly'; authorPage: string | null }
-  /** The author keeps the rest of their own quota. */
+  /** The owner's subscription has reached the part that the owner keeps for personal use. */
   | {
       kind: 'protected';
       stopPct: number | undefined;
@@ -16,21 +16,24 @@ export type DockState =
   | { kind: 'out'; unit: LimitRecord['unit'] }
   | {
       kind: 'hints';
-      /** Refused: a message was written nevertheless. */
+      /** "refused" if the engine has rejected a message because of the pause. */
       paused: 'no' | 'yes' | 'refused';
-      /** The guest has paused it, and not the owner. */
+      /** The guest has paused the bot, not the owner. */
       isOwnPause: boolean;
-      /** Something was achieved: time for a bot of one's own. */
+      /** The guest has got a first result. The dock then offers to create a bot. */
       hasFirstResult: boolean;
       low: { unit: LimitRecord['unit']; left: string | null; percent: number } | null;
     };
 
-const says = (error: string | null, ...codes: string[]) =>
+const includesCode = (error: string | null, ...codes: string[]) =>
   codes.some((code) => error?.includes(code));
 
-/** Whether a refused message tells of a share, also of one that this device does not know. */
+/**
+ * Whether the error of a message concerns a share. This also finds shares that this device has
+ * not stored.
+ */
 export const isSharingError = (error: string | null): boolean =>
-  says(
+  includesCode(
     error,
     'ERR_CAP_EXCEEDED',
     'ERR_GRANT_PAUSED',
@@ -39,18 +42,18 @@ export const isSharingError = (error: string | null): boolean =>
     'ERR_LEASE_EXPIRED_READONLY',
   );
 
-/** The most important thing first. */
-export function readDock(
+/** Returns the most important state if several apply. */
+export function getDockState(
   error: string | null,
   lease: Lease,
   stored: LimitRecord | undefined,
   isOnOwnModel = false,
 ): DockState {
-  if (says(error, 'ERR_LEASE_EXPIRED_READONLY') || lease.status === 'expired_readonly') {
+  if (includesCode(error, 'ERR_LEASE_EXPIRED_READONLY') || lease.status === 'expired_readonly') {
     return { kind: 'readonly', authorPage: lease.authorPage };
   }
   const quota = parseQuotaProtected(error);
-  // Who answers on a model of their own needs nothing of the sponsor's.
+  // The sponsor's quota does not matter while the guest uses an own model.
   if (quota && !isOnOwnModel) {
     const retry = retryAfterParts(quota.retryAfterSec);
     return { kind: 'protected', stopPct: quota.stopPct, retry };
@@ -58,12 +61,12 @@ export function readDock(
   const limit = mergeLimits(stored, lease.limit);
   const unit = limit?.unit ?? 'usd';
   const percent = 100 * (limitFraction(limit) ?? 0);
-  const isRefused = says(error, 'ERR_CAP_EXCEEDED', 'ERR_SPONSOR_QUOTA_EXCEEDED');
+  const isRefused = includesCode(error, 'ERR_CAP_EXCEEDED', 'ERR_SPONSOR_QUOTA_EXCEEDED');
   if (!isOnOwnModel && (isRefused || percent >= 100)) return { kind: 'out', unit };
-  const isStopped = says(error, 'ERR_GRANT_PAUSED');
+  const isPaused = includesCode(error, 'ERR_GRANT_PAUSED');
   return {
     kind: 'hints',
-    paused: isStopped ? 'refused' : lease.status === 'paused' ? 'yes' : 'no',
+    paused: isPaused ? 'refused' : lease.status === 'paused' ? 'yes' : 'no',
     isOwnPause: lease.isOwnPause,
     hasFirstResult: lease.hasFirstResult,
     low:
@@ -73,6 +76,6 @@ export function readDock(
   };
 }
 
-/** Whether the guest waits for the owner. */
-export const isStopped = (state: DockState): boolean =>
+/** Whether the bot can only continue after the owner has done something. */
+export const isWaitingForOwner = (state: DockState): boolean =>
   state.kind === 'hints' ? state.paused !== 'no' && !state.isOwnPause : state.kind !== 'readonly';

@@ -2,38 +2,38 @@ import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { type Lease, normalizeLease } from '../../engine/records/lease';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { keepLease } from '../guest/keepShare';
+import { saveLease } from '../guest/saveShare';
 
-const none = normalizeLease({});
+const emptyLease = normalizeLease({});
 
-interface KnownLease {
-  /** Empty while there is none. */
+interface LeaseState {
+  /** An empty lease if the bot has none. */
   lease: Lease;
-  /** False while the engine is asked what it says since `reason` has changed. */
+  /** False while the lease is being reloaded after `reason` has changed. */
   isCurrent: boolean;
 }
 
-/** The lease of a bot, read again whenever `reason` changes. */
-export function useLease(botId: string | null, reason: string): KnownLease {
+/** Loads the lease of a bot, and reloads it whenever `reason` changes. */
+export function useLease(botId: string | null, reason: string): LeaseState {
   const { engine } = useWorkspace();
-  const [found, setFound] = useState<{ botId: string; reason: string; lease: Lease } | null>(null);
+  const [loaded, setLoaded] = useState<{ botId: string; reason: string; lease: Lease } | null>(null);
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;
-    const take = (lease: Lease) => isCurrent && setFound({ botId, reason, lease });
+    const update = (lease: Lease) => isCurrent && setLoaded({ botId, reason, lease });
     SharingApi.leases().then(
       (leases) => {
-        const lease = leases.find((one) => one.botId === botId) ?? none;
-        // All other screens of the bot show the same amounts.
-        keepLease(lease, engine.get().allBots);
-        take(lease);
+        const lease = leases.find((one) => one.botId === botId) ?? emptyLease;
+        // Other screens read the amounts from the stored share.
+        saveLease(lease, engine.get().allBots);
+        update(lease);
       },
-      () => take(none),
+      () => update(emptyLease),
     );
     return () => {
       isCurrent = false;
     };
   }, [botId, reason, engine]);
-  if (found?.botId !== botId) return { lease: none, isCurrent: false };
-  return { lease: found.lease, isCurrent: found.reason === reason };
+  if (loaded?.botId !== botId) return { lease: emptyLease, isCurrent: false };
+  return { lease: loaded.lease, isCurrent: loaded.reason === reason };
 }

@@ -3,23 +3,23 @@ import type { Bot } from '../../engine/records/types';
 import { sharedBots } from '../../engine/sharedBots';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { shareMark } from './share';
+import { getShareBadge } from './shareDetails';
 import './SharedBotBadge.css';
 
 interface SharedBotBadgeProps {
   bot: Bot;
-  /** Short, beside the bot's name; the whole text stands in its title. */
+  /** Shows a short text. The full text is in the tooltip. */
   compact?: boolean;
 }
 
-/** Says that somebody else has lent the bot, and who. */
+/** Marks a bot that another person shares, with the name of that person. */
 export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
   useI18n();
-  // A part of it is kept on this device.
+  // Renders again when the stored share changes.
   useStore(sharedBots, (records) => records);
-  const mark = shareMark(bot);
-  if (!mark) return null;
-  const { kind, text, short, sponsor } = mark;
+  const badge = getShareBadge(bot);
+  if (!badge) return null;
+  const { kind, text, short, sponsor } = badge;
   const Icon = kind === 'rent' ? KeyRound : Gift;
   return (
     <span

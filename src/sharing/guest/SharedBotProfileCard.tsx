@@ -9,25 +9,25 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatLimit, limitPeriodText } from '../limitTexts';
 import { sharedBotFor, sponsorProviderText } from '../sharedBots';
-import { lentSelection, sponsoredModelLabel } from './grantModels';
+import { getSponsorSelection, sponsoredModelLabel } from './grantModels';
 import { SharedBotBadge } from './SharedBotBadge';
 import { SharedContentsList } from './SharedContentsList';
 import { SharedLimitMeter } from './SharedLimitMeter';
 import { useShareDetails } from './useShareDetails';
 import './SharedBotProfileCard.css';
 
-type Marks = Record<`data-${string}`, string>;
+type DataAttributes = Record<`data-${string}`, string>;
 
-function Fact({ name, marks, children }: { name: string; marks?: Marks; children: ReactNode }) {
+function Fact({ name, dataAttributes, children }: { name: string; dataAttributes?: DataAttributes; children: ReactNode }) {
   return (
-    <div {...marks}>
+    <div {...dataAttributes}>
       <dt>{name}</dt>
       <dd>{children}</dd>
     </div>
   );
 }
 
-/** Whose bot this is, who pays for it, and what came with it. */
+/** Who shares the bot, who pays for it, and what the share includes. */
 export function SharedBotProfileCard({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -36,7 +36,7 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
   if (!share) return null;
   const { kind, limit, endsAt, contents } = share;
   const isSponsored = sharedBotFor(bot, instances, bot.modelSelection?.instanceId) !== null;
-  const lent = lentSelection(share);
+  const sponsorSelection = getSponsorSelection(share);
   const isPool = contents?.routing === 'managed_pool';
   const model = isSponsored && (sponsoredModelLabel(share, bot.modelSelection) ?? contents?.model);
   const period = limitPeriodText(limit?.period);
@@ -51,18 +51,18 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
         {isSponsored ? (
           <Fact
             name={t('iux.provider')}
-            marks={isPool ? { 'data-seq81-profile-provider': 'pool' } : {}}
+            dataAttributes={isPool ? { 'data-seq81-profile-provider': 'pool' } : {}}
           >
             <Lock aria-hidden="true" />
             {isPool ? t('seq81.card_pool') : sponsorProviderText(share)}
           </Fact>
         ) : (
-          <Fact name={t('iux.provider')} marks={{ 'data-iux-provider-own': '' }}>
+          <Fact name={t('iux.provider')} dataAttributes={{ 'data-iux-provider-own': '' }}>
             {t('iux.provider_own')}
-            {lent && (
+            {sponsorSelection && (
               <Button
                 size="sm"
-                onClick={() => engine.saveModel(bot.id, getMainThreadId(bot), lent)}
+                onClick={() => engine.saveModel(bot.id, getMainThreadId(bot), sponsorSelection)}
               >
                 {t('Вернуться на модель спонсора')}
               </Button>
@@ -70,7 +70,7 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
           </Fact>
         )}
         {model && (
-          <Fact name={t('seq81.model_row')} marks={{ 'data-seq81-profile-model': '' }}>
+          <Fact name={t('seq81.model_row')} dataAttributes={{ 'data-seq81-profile-model': '' }}>
             {model}
           </Fact>
         )}
@@ -81,7 +81,7 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
           </Fact>
         )}
         {typeof limit?.stopPct === 'number' && (
-          <Fact name={t('seq85.stop_row_guest')} marks={{ 'data-seq85-profile-stop': '' }}>
+          <Fact name={t('seq85.stop_row_guest')} dataAttributes={{ 'data-seq85-profile-stop': '' }}>
             {t('seq85.card_stop', { value0: limit.stopPct })}
           </Fact>
         )}
@@ -93,7 +93,7 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
       </dl>
       {contents && (
         <SharedContentsList
-          what={{ ...contents, routing: '', provider: '', model: '' }}
+          contents={{ ...contents, routing: '', provider: '', model: '' }}
           place="profile"
         />
       )}

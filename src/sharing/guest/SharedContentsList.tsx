@@ -4,18 +4,18 @@ import { type ShareContents, shareCardLines } from '../shareContents';
 import './SharedContentsList.css';
 
 interface SharedContentsListProps {
-  what: ShareContents;
-  /** Where the list stands. */
+  contents: ShareContents;
+  /** The screen that shows the list. */
   place: 'invite' | 'connected' | 'profile';
 }
 
-const isOff = (key: string) =>
+const isExcluded = (key: string) =>
   key.endsWith('_off') || /^seq81\.card_history_(fresh|profile)$/.test(key);
 
-/** What comes with the bot, and what stays with its author. */
-export function SharedContentsList({ what, place }: SharedContentsListProps) {
+/** What the share includes, and what it does not. */
+export function SharedContentsList({ contents, place }: SharedContentsListProps) {
   const { t } = useI18n();
-  const lines = shareCardLines(what);
+  const lines = shareCardLines(contents);
   if (lines.length === 0) return null;
   return (
     <ul
@@ -24,9 +24,9 @@ export function SharedContentsList({ what, place }: SharedContentsListProps) {
       data-seq81-invite-what={place}
     >
       {lines.map(({ key, values, kind }) => {
-        const Icon = isOff(key) ? Minus : Check;
+        const Icon = isExcluded(key) ? Minus : Check;
         return (
-          <li key={kind} data-seq81-what-line={kind} data-seq81-what-on={isOff(key) ? '0' : '1'}>
+          <li key={kind} data-seq81-what-line={kind} data-seq81-what-on={isExcluded(key) ? '0' : '1'}>
             <Icon aria-hidden="true" />
             {t(key, values)}
           </li>

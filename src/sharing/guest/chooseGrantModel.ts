@@ -2,20 +2,20 @@ import { SharingApi } from '../../engine/endpoints/sharing';
 import { omitUndefined } from '../../engine/records/copyFields';
 import type { ModelSelection } from '../../engine/records/types';
 import {
-  guestInstanceOf,
-  hasNoGrantModels,
-  mayUseModel,
+  getGuestInstanceId,
+  isGrantModelUnsupported,
+  isModelAllowed,
   sponsorModelErrorKey,
 } from './grantModels';
-import { keepShare } from './keepShare';
-import { keepNewLabel } from './newLabels';
-import type { ShareDetails } from './share';
+import { saveShare } from './saveShare';
+import { saveRecentLabel } from './recentModelLabels';
+import type { ShareDetails } from './shareDetails';
 
-export const notSaved = 'Сервер не сохранил модель. Повторите попытку.';
+export const modelNotSavedText = 'Сервер не сохранил модель. Повторите попытку.';
 
-export class GrantModelRefusal extends Error {
+export class GrantModelError extends Error {
   constructor(
-    /** Of the text that says why. */
+    /** The translation key of the error message. */
     readonly key: string,
   ) {
     super(key);
@@ -23,39 +23,40 @@ export class GrantModelRefusal extends Error {
 }
 
 /**
- * Has the sponsor's engine switch the model, and gives the choice that the thread has to store.
- * `find` reads the share anew: it may change meanwhile. Rejects with a `GrantModelRefusal`.
+ * Changes the model through the sponsor's engine. Resolves to the selection that the thread has
+ * to store. `readShare` returns the current share, which may change during the request. Rejects
+ * with a `GrantModelError`.
  */
 export async function chooseGrantModel(
   botId: string,
-  wanted: string,
-  find: () => ShareDetails | null,
+  requestedModel: string,
+  readShare: () => ShareDetails | null,
 ): Promise<ModelSelection> {
-  const before = find();
-  const instanceId = before && guestInstanceOf(before);
-  if (!before || !instanceId) throw new GrantModelRefusal('seq73.grant_changed');
+  const before = readShare();
+  const instanceId = before && getGuestInstanceId(before);
+  if (!before || !instanceId) throw new GrantModelError('seq73.grant_changed');
   const { grantId, account, provider, modelId, modelLabel, modelLabels } = before;
-  let [model, label] = [wanted, modelLabels[wanted]];
+  let [model, label] = [requestedModel, modelLabels[requestedModel]];
   let newLabel: string | undefined;
   if (grantId) {
     try {
-      const asked = { allowed_model_id: wanted, sponsor_instance_id: instanceId };
-      const answer = await SharingApi.grantModel(grantId, asked);
-      model = answer.model ?? wanted;
-      newLabel = answer.label;
+      const request = { allowed_model_id: requestedModel, sponsor_instance_id: instanceId };
+      const response = await SharingApi.grantModel(grantId, request);
+      model = response.model ?? requestedModel;
+      newLabel = response.label;
       label = newLabel || modelLabels[model];
     } catch (failure) {
-      if (!hasNoGrantModels(failure))
-        throw new GrantModelRefusal(sponsorModelErrorKey(failure) ?? notSaved);
+      if (!isGrantModelUnsupported(failure))
+        throw new GrantModelError(sponsorModelErrorKey(failure) ?? modelNotSavedText);
     }
   }
-  const now = find();
-  const hasOther = account && now?.account && now.account !== account;
-  if (now?.grantId !== grantId || hasOther) throw new GrantModelRefusal('seq73.grant_changed');
-  if (!now || !mayUseModel(now, model)) throw new GrantModelRefusal('seq73.err_model_not_allowed');
+  const now = readShare();
+  const hasAccountChanged = account && now?.account && now.account !== account;
+  if (now?.grantId !== grantId || hasAccountChanged) throw new GrantModelError('seq73.grant_changed');
+  if (!now || !isModelAllowed(now, model)) throw new GrantModelError('seq73.err_model_not_allowed');
   label ??= now.models?.find(({ id }) => id === model)?.label;
-  if (newLabel) keepNewLabel(botId, now, model, newLabel);
-  keepShare(botId, {
+  if (newLabel) saveRecentLabel(botId, now, model, newLabel);
+  saveShare(botId, {
     ...omitUndefined({ grantId, physicalInstanceSeq73: account }),
     ...(provider && { provider }),
     allowedModelId: model,

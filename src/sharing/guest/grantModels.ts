@@ -1,23 +1,23 @@
 import { EngineError } from '../../engine/errors';
 import type { SharedModel } from '../../engine/records/share';
 import type { ModelSelection } from '../../engine/records/types';
-import type { ShareDetails } from './share';
+import type { ShareDetails } from './shareDetails';
 
-/** The account by which the guest's choice of a model names the share. */
-export const guestInstanceOf = ({
+/** Returns the account id that stands for the share in the guest's model selection. */
+export const getGuestInstanceId = ({
   grantId,
   sponsorInstanceId,
 }: ShareDetails): string | undefined =>
   grantId ? `sponsor:${grantId}` : (sponsorInstanceId ?? undefined);
 
-/** The choice that brings a bot back to its sponsor's model. */
-export function lentSelection(share: ShareDetails): ModelSelection | null {
-  const instanceId = guestInstanceOf(share);
+/** Returns the selection that switches the bot back to the sponsor's model. */
+export function getSponsorSelection(share: ShareDetails): ModelSelection | null {
+  const instanceId = getGuestInstanceId(share);
   const model = share.modelId ?? share.models?.[0]?.id;
   return instanceId && model ? { instanceId, model } : null;
 }
 
-function named(share: ShareDetails, id: string): SharedModel {
+function withLabel(share: ShareDetails, id: string): SharedModel {
   const { models, modelId, modelLabel, modelLabels } = share;
   const label =
     (id === modelId && modelLabel) ||
@@ -26,17 +26,17 @@ function named(share: ShareDetails, id: string): SharedModel {
   return { id, ...(label && { label }) };
 }
 
-/** The model on which the bot answers for its sponsor. */
+/** Returns the sponsor's model that the bot uses. */
 export function currentSponsoredModel(
   share: ShareDetails,
   selection: ModelSelection | undefined,
 ): SharedModel | null {
   const { models, modelId } = share;
-  const isOfShare = !selection?.instanceId || selection.instanceId === guestInstanceOf(share);
-  const chosen = isOfShare ? selection?.model : undefined;
+  const isSponsorAccount = !selection?.instanceId || selection.instanceId === getGuestInstanceId(share);
+  const chosen = isSponsorAccount ? selection?.model : undefined;
   const isAllowed = chosen === modelId || models?.some(({ id }) => id === chosen);
   const id = (isAllowed && chosen) || modelId || models?.[0]?.id || chosen;
-  return id ? named(share, id) : null;
+  return id ? withLabel(share, id) : null;
 }
 
 export function sponsoredModelLabel(
@@ -47,18 +47,18 @@ export function sponsoredModelLabel(
   return model && (model.label ?? model.id);
 }
 
-/** Between which models the guest may switch. */
+/** Returns the models that the guest can choose from. */
 export function grantModelOptions(share: ShareDetails, current: string | undefined): SharedModel[] {
   const { models, modelId } = share;
-  if (models && models.length > 0) return models.map(({ id }) => named(share, id));
+  if (models && models.length > 0) return models.map(({ id }) => withLabel(share, id));
   const only = models ? current : (modelId ?? current);
-  return only ? [named(share, only)] : [];
+  return only ? [withLabel(share, only)] : [];
 }
 
-export const mayUseModel = ({ models, modelId }: ShareDetails, id: string): boolean =>
+export const isModelAllowed = ({ models, modelId }: ShareDetails, id: string): boolean =>
   models?.length !== 0 && (id === modelId || models?.some((model) => model.id === id) === true);
 
-/** Why a choice was refused; null where it may be tried again. */
+/** Returns the translation key for a permanent error, or null if the guest can try again. */
 export function sponsorModelErrorKey(failure: unknown): string | null {
   const code = failure instanceof EngineError ? (failure.code ?? '') : '';
   if (code === 'ERR_PROVIDER_LOCKED') return 'seq73.err_provider_locked';
@@ -66,8 +66,10 @@ export function sponsorModelErrorKey(failure: unknown): string | null {
   return code.startsWith('ERR_GRANT_') ? 'seq73.err_grant_off' : null;
 }
 
-/** Older engines know no choice within a grant; the thread's own choice serves there. */
-export const hasNoGrantModels = (failure: unknown): boolean =>
+/**
+ * Older engines cannot change the model of a grant. The thread's own model selection works there.
+ */
+export const isGrantModelUnsupported = (failure: unknown): boolean =>
   failure instanceof EngineError &&
   (failure.status === 404 || failure.status === 405) &&
   !failure.code?.startsWith('ERR_');

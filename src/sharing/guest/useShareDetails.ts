@@ -1,10 +1,10 @@
 import type { Bot } from '../../engine/records/types';
 import { sharedBots } from '../../engine/sharedBots';
 import { useStore } from '../../shell/kit/useStore';
-import { type ShareDetails, shareDetails } from './share';
+import { type ShareDetails, getShareDetails } from './shareDetails';
 
-/** Follows what the device knows of the bot; the engine's part comes with its record. */
+/** Renders again when the stored share of the bot changes. */
 export function useShareDetails(bot: Bot): ShareDetails | null {
   useStore(sharedBots, (records) => records);
-  return shareDetails(bot);
+  return getShareDetails(bot);
 }

@@ -11,17 +11,17 @@ import {
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { openWhenThere } from '../openWhenThere';
+import { openBotWhenReady } from '../openBotWhenReady';
 import { PendingInviteBanner } from '../PendingInviteBanner';
 import { RedeemCodeSheet } from '../redeem/RedeemCodeSheet';
 import { useRoomInvite } from '../rooms/useRoomInvite';
 import { SharingToastHost, showSharingToast } from '../SharingToastHost';
-import { takeListingAfterLogin } from '../showcase/afterLogin';
+import { consumeListingAfterLogin } from '../showcase/afterLogin';
 import { claimDemos } from '../showcase/demoClaims';
-import { followLeases } from './followLeases';
+import { syncLeases } from './syncLeases';
 import './SharingLayerHost.css';
 
-/** The views that are screens of their own. */
+/** The lazy screen that shows each view. */
 const screens = {
   share: 'ShareBotSheet',
   access: 'AccessConsole',
@@ -29,13 +29,13 @@ const screens = {
   bot: 'ExploreBots',
 } as const;
 
-/** The way back to the invitation that was opened before. */
-function findInvite(): SharingViewRequest | null {
+/** Returns the view that opens the pending bot invite. */
+function getPendingBotInvite(): SharingViewRequest | null {
   const invite = getPendingInvite();
   return invite?.kind === 'bot' ? { view: 'code', code: invite.token } : null;
 }
 
-/** Opens the views of sharing, and goes on with an invitation that came before the sign-in. */
+/** Opens the sharing dialogs, and continues with an invite that was opened before the sign-in. */
 export function SharingLayerHost() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -48,21 +48,21 @@ export function SharingLayerHost() {
   useEffect(
     () =>
       onPageEvent('tolva:r19', (detail) => {
-        const wanted = asRecord(detail) as Partial<SharingViewRequest>;
-        const { view } = wanted;
-        if (view === 'code' || (view && view in screens)) setRequest({ ...wanted, view });
+        const newRequest = asRecord(detail) as Partial<SharingViewRequest>;
+        const { view } = newRequest;
+        if (view === 'code' || (view && view in screens)) setRequest({ ...newRequest, view });
       }),
     [],
   );
-  useEffect(() => (isConnected ? followLeases(engine) : undefined), [engine, isConnected]);
+  useEffect(() => (isConnected ? syncLeases(engine) : undefined), [engine, isConnected]);
 
   useEffect(() => {
     if (!isConnected || hasContinued.current) return;
     hasContinued.current = true;
-    const listing = takeListingAfterLogin();
+    const listing = consumeListingAfterLogin();
     claimDemos(engine).catch(() => {});
-    const goesOn = listing !== null && !getPendingInvite();
-    setRequest(goesOn ? { view: 'bot', slug: listing } : findInvite());
+    const opensListing = listing !== null && !getPendingInvite();
+    setRequest(opensListing ? { view: 'bot', slug: listing } : getPendingBotInvite());
   }, [engine, isConnected]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, after the sign-in
@@ -76,9 +76,9 @@ export function SharingLayerHost() {
   };
   const openBot = async (botId: string | null) => {
     if (!botId) await engine.refreshBots().catch(() => {});
-    else if (!(await openWhenThere(engine, botId))) showSharingToast(t('r20e.bot_soon'));
+    else if (!(await openBotWhenReady(engine, botId))) showSharingToast(t('r20e.bot_soon'));
   };
-  const takeBot = () => {
+  const handleRedeemed = () => {
     clearPendingInvite('bot');
     void engine.refreshBots().catch(() => {});
   };
@@ -91,7 +91,7 @@ export function SharingLayerHost() {
           initialCode={request.code}
           onClose={close}
           onOpenBot={openBot}
-          onRedeemed={takeBot}
+          onRedeemed={handleRedeemed}
         />
       )}
       {request && request.view !== 'code' && (
@@ -109,7 +109,7 @@ export function SharingLayerHost() {
             busy={roomInvite.isBusy}
             error={roomInvite.error}
             onContinue={() =>
-              invite.kind === 'room' ? void roomInvite.enter() : setRequest(findInvite)
+              invite.kind === 'room' ? void roomInvite.enter() : setRequest(getPendingBotInvite)
             }
           />
         </div>

@@ -17,7 +17,7 @@ import { SharingNotice } from '../SharingNotice';
 import { sharingErrorInfo } from '../sharingErrors';
 import { AccessRequests } from './AccessRequests';
 import { InviteList, type OpenPanel } from './InviteList';
-import { type InviteRow, listInvites } from './inviteRows';
+import { type InviteRow, buildInviteRows } from './inviteRows';
 import { PublicationNote } from './PublicationNote';
 import './AccessConsole.css';
 
@@ -26,9 +26,9 @@ interface AccessConsoleProps {
   onClose: () => void;
 }
 
-const share = () => emitPageEvent('tolva:r19', { view: 'share' });
+const openShareSheet = () => emitPageEvent('tolva:r19', { view: 'share' });
 
-/** What an owner has lent, to whom it may go, and what it has cost. */
+/** Lists the bots that the owner shares, their guests and costs, and the requests for access. */
 export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -44,26 +44,26 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const loadCodes = async () => {
     const [rows, leases] = await Promise.all([
       SharingApi.dashboard(),
-      // Without them the time of no guest can be made longer, and all else works.
+      // Without the leases only the button that extends an access is missing.
       SharingApi.leases('owner').catch(() => []),
     ]);
-    setInvites(listInvites(rows, leases));
+    setInvites(buildInviteRows(rows, leases));
     setLoadedAt(Date.now());
   };
   const loadRequests = async () => setRequests(await SharingApi.accessRequests('creator'));
   const reload = () => Promise.all([loadCodes(), loadRequests()]);
-  // Neither list waits for the other.
-  const begin = async () => {
-    const explain = (failure: unknown) => setError(sharingErrorInfo(failure).text);
+  // Shows each list as soon as it has loaded.
+  const load = async () => {
+    const showError = (failure: unknown) => setError(sharingErrorInfo(failure).text);
     setIsLoading(true);
     setError(null);
-    await Promise.all([loadCodes().catch(explain), loadRequests().catch(explain)]);
+    await Promise.all([loadCodes().catch(showError), loadRequests().catch(showError)]);
     setIsLoading(false);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
-    void begin();
-    // The accounts among which the model of an invite is chosen.
+    void load();
+    // The panel that changes the model of an invite needs the model accounts.
     void engine.loadSection('instances');
   }, []);
 
@@ -79,8 +79,8 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       ),
     },
   ];
-  const isWhole = invites !== null && requests !== null;
-  const isShown = (tab === 'codes' ? invites : requests) !== null;
+  const hasLoadedAll = invites !== null && requests !== null;
+  const isTabLoaded = (tab === 'codes' ? invites : requests) !== null;
   return (
     <SheetLayer
       label={t('Коды и доступы')}
@@ -97,7 +97,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
             icon={Share2}
             label={t('Поделиться ботом')}
             data-r19-console-share=""
-            onClick={share}
+            onClick={openShareSheet}
           />
         }
       />
@@ -111,31 +111,31 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       {error && (
         <SharingNotice tone="error">
           <p>{error}</p>
-          {!isWhole && (
-            <Button size="sm" disabled={isLoading} onClick={begin}>
+          {!hasLoadedAll && (
+            <Button size="sm" disabled={isLoading} onClick={load}>
               {t('Повторить')}
             </Button>
           )}
         </SharingNotice>
       )}
       <PublicationNote />
-      {isWhole && (
-        // Guests go on meanwhile, and nothing here moves by itself.
+      {hasLoadedAll && (
+        // The lists do not update by themselves, so the button shows their age.
         <div className="access-time">
-          <Button variant="ghost" size="sm" disabled={isLoading} onClick={begin}>
+          <Button variant="ghost" size="sm" disabled={isLoading} onClick={load}>
             {t('На {value0} · обновить', { value0: formatClock(loadedAt) })}
           </Button>
         </div>
       )}
-      {!isShown && (isLoading || !error) && <p role="status">{t('Загружаем…')}</p>}
+      {!isTabLoaded && (isLoading || !error) && <p role="status">{t('Загружаем…')}</p>}
       {invites && tab === 'codes' && (
         <InviteList
           invites={invites}
           panel={panel}
-          onPanel={setPanel}
+          onPanelChange={setPanel}
           action={action}
           reload={reload}
-          onShare={share}
+          onShare={openShareSheet}
         />
       )}
       {requests && tab === 'requests' && (

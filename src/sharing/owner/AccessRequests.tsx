@@ -7,7 +7,7 @@ import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
 import { formatLimit } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { findWishText, isAboutLimit } from '../wishes';
+import { findAccessRequestText, isLimitRequest } from '../accessRequestTexts';
 import { budgetUnit, type InviteRow, maskEmail, shortDate } from './inviteRows';
 
 interface AccessRequestsProps {
@@ -18,7 +18,7 @@ interface AccessRequestsProps {
   onTopUp: (inviteId: string) => void;
 }
 
-/** Who asks for access, or for more of it. */
+/** Requests for access to a bot, for more time or for a higher limit. */
 export function AccessRequests({
   requests,
   invites,
@@ -41,9 +41,9 @@ export function AccessRequests({
       </div>
     );
   }
-  const answer = (id: string, give: (id: string) => Promise<unknown>, toast: string) => () =>
+  const respond = (id: string, send: (id: string) => Promise<unknown>, toast: string) => () =>
     run(id, async () => {
-      await give(id);
+      await send(id);
       showSharingToast(toast);
       await reload();
     });
@@ -51,17 +51,17 @@ export function AccessRequests({
     <ul className="rows" data-r19-requests="">
       {requests.map((request) => {
         const { id, grantId, title, email, message, at, renews } = request;
-        const ready = message && findWishText(message);
+        const presetText = message && findAccessRequestText(message);
         const invite = invites.find(({ grants }) =>
           grants.some((grant) => grantId !== null && grant.id === grantId),
         );
-        // Who has the bot for good asks for something else.
+        // A guest whose access has no end date cannot get more time.
         const canExtend = invite?.endsAt !== null;
         const who = email ? maskEmail(email) : t('Гость');
         const unit = invite && budgetUnit(invite);
-        // What was asked for comes first.
-        const isLimitFirst = Boolean(unit && ready && isAboutLimit(ready));
-        const raise = invite && unit && (
+        // The button for what the guest has requested comes first.
+        const isLimitFirst = Boolean(unit && presetText && isLimitRequest(presetText));
+        const raiseLimitButton = invite && unit && (
           <Button
             size="sm"
             variant={isLimitFirst ? 'primary' : 'secondary'}
@@ -77,8 +77,8 @@ export function AccessRequests({
             isMultiline
             data-r19-request-row={id}
             title={<strong>{title}</strong>}
-            note={message && `«${ready ? t(ready) : message}»`}
-            facts={[who, at !== null && shortDate(at), ready && t('отправлено кнопкой')]
+            note={message && `«${presetText ? t(presetText) : message}»`}
+            facts={[who, at !== null && shortDate(at), presetText && t('отправлено кнопкой')]
               .filter(Boolean)
               .join(' · ')}
           >
@@ -89,24 +89,24 @@ export function AccessRequests({
                 })}
               </p>
             )}
-            {isLimitFirst && raise}
+            {isLimitFirst && raiseLimitButton}
             {canExtend && (
               <Button
                 size="sm"
                 variant={isLimitFirst ? 'secondary' : 'primary'}
                 disabled={running === id}
                 data-r19-approve=""
-                onClick={answer(id, SharingApi.approve, t('Доступ выдан на 30 дней'))}
+                onClick={respond(id, SharingApi.approve, t('Доступ выдан на 30 дней'))}
               >
                 {t('Выдать доступ на 30д')}
               </Button>
             )}
-            {!isLimitFirst && raise}
+            {!isLimitFirst && raiseLimitButton}
             <Button
               size="sm"
               disabled={running === id}
               data-r19-decline=""
-              onClick={answer(id, SharingApi.decline, t('Заявка отклонена'))}
+              onClick={respond(id, SharingApi.decline, t('Заявка отклонена'))}
             >
               {t('Отклонить')}
             </Button>

@@ -3,15 +3,15 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
-import { historyScopeLabels } from '../presets';
+import { historyScopeLabels } from '../sharePresets';
 import type { HistoryScope } from '../shareSettings';
 import { ComputerScopesEditor } from './ComputerScopes';
-import { ChoiceRow, LockedRow, ToggleRow } from './controls';
+import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 import { ListingFields } from './ListingFields';
 import { isSealed } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
 
-/** What is rarely changed. */
+/** Settings of the share sheet that are rarely changed. */
 export function AdvancedStep(part: SheetPartProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
@@ -35,26 +35,26 @@ export function AdvancedStep(part: SheetPartProps) {
   );
 }
 
-const depthTexts: Record<HistoryScope, string> = {
+const historyTexts: Record<HistoryScope, string> = {
   ...historyScopeLabels,
   recent_50: 'seq81.history_recent',
 };
-const depths: HistoryScope[] = ['full_history', 'recent_50', 'profile_only', 'fresh_only'];
+const historyScopes: HistoryScope[] = ['full_history', 'recent_50', 'profile_only', 'fresh_only'];
 
-function DepthRow({ form, plan, change }: SheetPartProps) {
+function HistoryRow({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const sealed = isSealed(form);
-  const offered = depths.slice(sealed ? 3 : form.preset?.id === 'team_office' ? 2 : 0);
+  const availableScopes = historyScopes.slice(sealed ? 3 : form.preset?.id === 'team_office' ? 2 : 0);
   return (
     <ChoiceRow
-      byTab
+      hasTabStops
       label={t('Глубина истории')}
       note={sealed && t('Всегда чистый чат')}
-      options={offered.map((depth) => ({ value: depth, label: t(depthTexts[depth]) }))}
+      options={availableScopes.map((depth) => ({ value: depth, label: t(historyTexts[depth]) }))}
       value={plan.history}
       disabled={sealed}
       onChange={(history) => change({ history })}
-      marks={{ 'data-seq81-adv-history': '' }}
+      dataAttributes={{ 'data-seq81-adv-history': '' }}
     />
   );
 }
@@ -63,13 +63,13 @@ function SealedRows(part: SheetPartProps) {
   const { t } = useI18n();
   return (
     <SettingsGroup>
-      <DepthRow {...part} />
+      <HistoryRow {...part} />
       <LockedRow label={t('Доступ к моему компьютеру')} note={t('Закрыт для публичной аренды')} />
       <LockedRow
         label={t('Общие рабочие файлы и навыки')}
         note={t('Закрыты — бот ищет только в своих знаниях')}
       />
-      <LastRows {...part} />
+      <CommonRows {...part} />
       <ListingFields {...part} />
     </SettingsGroup>
   );
@@ -82,15 +82,15 @@ function OpenRows(part: SheetPartProps) {
   return (
     <>
       <SettingsGroup>
-        <DepthRow {...part} />
+        <HistoryRow {...part} />
         <ToggleRow
           label={t(isOffice ? 'Доступ к компьютеру офиса' : 'Доступ к моему компьютеру')}
-          isOn={form.opensComputer}
-          onChange={(opensComputer) => change({ opensComputer })}
+          isOn={form.sharesComputer}
+          onChange={(sharesComputer) => change({ sharesComputer })}
           testId="r19-owner-bridge"
         />
       </SettingsGroup>
-      {form.opensComputer && (
+      {form.sharesComputer && (
         <ComputerScopesEditor value={form.computer} onChange={(computer) => change({ computer })} />
       )}
       <SettingsGroup>
@@ -100,21 +100,21 @@ function OpenRows(part: SheetPartProps) {
           onChange={(sharesFiles) => change({ sharesFiles })}
           testId="r19-shared-files"
         />
-        <LastRows {...part} />
+        <CommonRows {...part} />
       </SettingsGroup>
     </>
   );
 }
 
-function LastRows({ form, change }: SheetPartProps) {
+function CommonRows({ form, change }: SheetPartProps) {
   const { t } = useI18n();
   return (
     <>
       <LockedRow label={t('Личные пароли и ключи')} note={t('Скрыты всегда')} />
       <ToggleRow
         label={t('Получатель может подключить свой Mac')}
-        isOn={form.takesTheirMac}
-        onChange={(takesTheirMac) => change({ takesTheirMac })}
+        isOn={form.allowsGuestComputer}
+        onChange={(allowsGuestComputer) => change({ allowsGuestComputer })}
         testId="r19-recipient-bridge"
       />
     </>

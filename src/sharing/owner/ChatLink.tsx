@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { LinkField } from '../../shell/kit/LinkField';
 import { copyLink } from '../copyLink';
 
-/** The way back to this chat for its owner; it lets nobody else in. */
+/** A link that opens this chat on the owner's other devices. Other people cannot open it. */
 export function ChatLink({ url }: { url: string }) {
   const { t } = useI18n();
   const noteId = useId();

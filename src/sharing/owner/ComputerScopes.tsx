@@ -3,21 +3,21 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
-import type { ComputerScopeChoice } from '../presets';
-import { ChoiceRow, Choices, ToggleRow } from './controls';
+import type { ComputerScopeChoice } from '../sharePresets';
+import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
 import { parseScopeList } from './parseScopeList';
-import { MOST_APPS, MOST_FOLDERS } from './shareRequest';
+import { MAX_APPS, MAX_FOLDERS } from './shareRequest';
 
-/** The names by which others find a choice and its options. */
-const markChoice = <const T extends string>(
+/** Adds the data attributes by which code outside the client finds a choice and its options. */
+const withDataAttributes = <const T extends string>(
   name: string,
   options: { value: T; label: string }[],
 ) => ({
   className: 'r19-seg r19-seg--small seq88-seg',
-  marks: { 'data-seq88-seg': name },
+  dataAttributes: { 'data-seq88-seg': name },
   options: options.map((option) => ({
     ...option,
-    marks: { 'data-seq88-opt': `${name}:${option.value}` },
+    dataAttributes: { 'data-seq88-opt': `${name}:${option.value}` },
   })),
 });
 
@@ -26,7 +26,7 @@ interface ComputerScopesEditorProps {
   onChange: (value: ComputerScopeChoice) => void;
 }
 
-/** What the bot of a guest may do on the owner's computer. */
+/** What the guests' bot can do on the owner's computer. */
 export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
   const { t } = useI18n();
   const { files, browser, apps, localAi, approval } = value;
@@ -43,7 +43,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
           <>
             <div className="share-field">
               <Choices
-                {...markChoice('files', [
+                {...withDataAttributes('files', [
                   { value: 'read_only', label: t('seq88.cs_files_ro') },
                   { value: 'read_write', label: t('seq88.cs_files_rw') },
                 ])}
@@ -57,10 +57,10 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
               placeholder={t('seq88.cs_folders_ph')}
               hint={files.folders.length === 0 && t('seq88.cs_folders_all')}
               names={files.folders}
-              most={MOST_FOLDERS}
+              maxNames={MAX_FOLDERS}
               onChange={(folders) => onChange({ ...value, files: { ...files, folders } })}
-              fieldMarks={{ 'data-seq88-folders': '' }}
-              tagMarks={{ 'data-seq88-folder-tags': '' }}
+              fieldAttributes={{ 'data-seq88-folders': '' }}
+              tagAttributes={{ 'data-seq88-folder-tags': '' }}
             />
           </>
         )}
@@ -75,7 +75,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
         {browser.on && (
           <div className="share-field">
             <Choices
-              {...markChoice('browser', [
+              {...withDataAttributes('browser', [
                 { value: 'browse', label: t('seq88.cs_browser_browse') },
                 { value: 'act', label: t('seq88.cs_browser_act') },
               ])}
@@ -99,10 +99,10 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
             placeholder={t('seq88.cs_apps_ph')}
             hint={t('seq88.cs_apps_note')}
             names={apps.allowed}
-            most={MOST_APPS}
+            maxNames={MAX_APPS}
             onChange={(allowed) => onChange({ ...value, apps: { ...apps, allowed } })}
-            fieldMarks={{ 'data-seq88-apps': '' }}
-            tagMarks={{ 'data-seq88-app-tags': '' }}
+            fieldAttributes={{ 'data-seq88-apps': '' }}
+            tagAttributes={{ 'data-seq88-app-tags': '' }}
           />
         )}
       </section>
@@ -117,7 +117,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
       </section>
       <section data-seq88-scope="approval">
         <ChoiceRow
-          {...markChoice('approval', [
+          {...withDataAttributes('approval', [
             { value: 'ask', label: t('seq88.cs_approval_ask') },
             { value: 'trusted', label: t('seq88.cs_approval_trusted') },
           ])}
@@ -134,37 +134,37 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
   );
 }
 
-type Marks = Record<`data-${string}`, string>;
+type DataAttributes = Record<`data-${string}`, string>;
 
 interface NamesFieldProps {
   label: string;
   placeholder: string;
   hint: string | false;
   names: string[];
-  most: number;
+  maxNames: number;
   onChange: (names: string[]) => void;
-  fieldMarks: Marks;
-  tagMarks: Marks;
+  fieldAttributes: DataAttributes;
+  tagAttributes: DataAttributes;
 }
 
-/** Names between commas, as they are typed, and below what is understood. */
-function NamesField({ names, most, onChange, fieldMarks, tagMarks, ...field }: NamesFieldProps) {
+/** A text field for names separated by commas. The parsed names are shown below it. */
+function NamesField({ names, maxNames, onChange, fieldAttributes, tagAttributes, ...field }: NamesFieldProps) {
   const [text, setText] = useState(names.join(', '));
   return (
     <div className="share-field">
       <TextField
         {...field}
-        {...fieldMarks}
+        {...fieldAttributes}
         value={text}
         autoComplete="off"
         spellCheck={false}
         onChange={({ target }) => {
           setText(target.value);
-          onChange(parseScopeList(target.value, most));
+          onChange(parseScopeList(target.value, maxNames));
         }}
       />
       {names.length > 0 && (
-        <ul className="share-tags" {...tagMarks}>
+        <ul className="share-tags" {...tagAttributes}>
           {names.map((name) => (
             <li key={name}>{name}</li>
           ))}

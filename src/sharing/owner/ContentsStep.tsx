@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { type HistoryScope, isHistoryShared } from '../shareSettings';
-import { ChoiceRow, LockedRow, ToggleRow } from './controls';
+import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 import { PayerNote } from './PayerNote';
 import { isSealed } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
@@ -13,10 +13,10 @@ const historyTexts: Record<HistoryScope, string> = {
   full_history: 'seq81.history_full',
 };
 
-const logsMark = { 'data-seq81-logs-row': '' };
-const knowledgeMark = { 'data-seq81-knowledge-row': '' };
+const logsAttributes = { 'data-seq81-logs-row': '' };
+const knowledgeAttributes = { 'data-seq81-knowledge-row': '' };
 
-/** Who pays for the bot's answers, and what of the bot goes with it. */
+/** Who pays for the answers to guests, and which data of the bot is shared. */
 export function ContentsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   return (
@@ -32,13 +32,13 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
           {
             value: 'sponsor',
             label: t('seq81.route_sponsor'),
-            marks: { 'data-seq81-route': 'sponsor' },
+            dataAttributes: { 'data-seq81-route': 'sponsor' },
           },
           {
             value: 'pool',
             label: t('seq81.route_pool'),
-            marks: { 'data-seq81-route': 'pool' },
-            isOff: !plan.hasPool,
+            dataAttributes: { 'data-seq81-route': 'pool' },
+            isDisabled: !plan.hasPool,
           },
         ]}
         value={plan.route}
@@ -51,23 +51,23 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
           <LockedRow
             label={t('seq81.logs_row')}
             note={t('seq81.logs_needs_history')}
-            marks={logsMark}
+            dataAttributes={logsAttributes}
           />
           <LockedRow
             label={t('seq81.knowledge_row')}
             note={t('seq81.knowledge_sealed')}
-            marks={{ ...knowledgeMark, 'data-seq81-knowledge-sealed': '' }}
+            dataAttributes={{ ...knowledgeAttributes, 'data-seq81-knowledge-sealed': '' }}
           />
         </>
       ) : (
-        <OpenContents form={form} change={change} />
+        <ContentRows form={form} change={change} />
       )}
       <LockedRow label={t('seq81.secrets_row')} note={t('seq81.secrets_note')} />
     </SettingsGroup>
   );
 }
 
-function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
+function ContentRows({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
   const { t } = useI18n();
   const { history, hasLogs, hasKnowledge, preset } = form;
   const scopes =
@@ -81,11 +81,11 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
         options={scopes.map((scope) => ({
           value: scope as HistoryScope,
           label: t(historyTexts[scope]),
-          marks: { 'data-seq81-history-pick': scope },
+          dataAttributes: { 'data-seq81-history-pick': scope },
         }))}
         value={history}
         onChange={(next) => change({ history: next })}
-        marks={{ 'data-seq81-history': '' }}
+        dataAttributes={{ 'data-seq81-history': '' }}
       />
       {isHistoryShared(history) ? (
         <ToggleRow
@@ -94,13 +94,13 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
           isOn={hasLogs}
           onChange={(next) => change({ hasLogs: next })}
           testId="seq81-logs"
-          marks={logsMark}
+          dataAttributes={logsAttributes}
         />
       ) : (
         <LockedRow
           label={t('seq81.logs_row')}
           note={t('seq81.logs_needs_history')}
-          marks={logsMark}
+          dataAttributes={logsAttributes}
         />
       )}
       <ToggleRow
@@ -109,7 +109,7 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
         isOn={hasKnowledge}
         onChange={(next) => change({ hasKnowledge: next })}
         testId="seq81-knowledge"
-        marks={knowledgeMark}
+        dataAttributes={knowledgeAttributes}
       />
     </>
   );

@@ -1,29 +1,29 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { TextField } from '../../shell/kit/TextField';
 import { USD_CAP_CHOICES } from '../limitSettings';
-import { ChoiceRow } from './controls';
+import { ChoiceRow } from './shareSheetRows';
 import { isDollars, parseDollars } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
 
-/** What the guests may spend of the shared pool. */
+/** The budget of the guests if the shared pool pays. */
 export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
   const { t } = useI18n();
   const { dollars, dollarPeriod, preset } = form;
-  const isWrong = dollars.trim() !== '' && !isDollars(dollars);
+  const isInvalid = dollars.trim() !== '' && !isDollars(dollars);
   const amounts = USD_CAP_CHOICES.map((amount) => ({
     value: String(amount),
     label: `$${amount}`,
-    marks: { 'data-seq85-usd': String(amount) },
+    dataAttributes: { 'data-seq85-usd': String(amount) },
   }));
-  const none = { value: '', label: t('seq85.usd_none'), marks: { 'data-seq85-usd': 'none' } };
+  const none = { value: '', label: t('seq85.usd_none'), dataAttributes: { 'data-seq85-usd': 'none' } };
   return (
     <>
       <ChoiceRow
         label={t('seq85.usd_row')}
         options={[...amounts, none]}
-        value={isWrong ? dollars : String(parseDollars(dollars) ?? '')}
+        value={isInvalid ? dollars : String(parseDollars(dollars) ?? '')}
         onChange={(amount) => change({ dollars: amount })}
-        marks={{ 'data-seq85-limits': 'usd' }}
+        dataAttributes={{ 'data-seq85-limits': 'usd' }}
       />
       <div className="share-field">
         <TextField
@@ -31,13 +31,13 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
           placeholder={preset?.id === 'family_full' ? t('Без жёсткого лимита') : '10'}
           inputMode="decimal"
           value={dollars}
-          error={isWrong && t('seq85.usd_custom_invalid')}
+          error={isInvalid && t('seq85.usd_custom_invalid')}
           onChange={({ target }) => change({ dollars: target.value })}
           data-r19-cap=""
         />
       </div>
       <ChoiceRow
-        byTab
+        hasTabStops
         label={t('Период')}
         options={[
           { value: 'total', label: t('seq85.period_total') },

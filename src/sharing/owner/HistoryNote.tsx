@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import type { HistoryScope } from '../shareSettings';
-import { LockedRow } from './controls';
+import { LockedRow } from './shareSheetRows';
 import { isSealed, type ShareForm } from './shareForm';
 
 const notes: Record<HistoryScope, string> = {
@@ -10,7 +10,7 @@ const notes: Record<HistoryScope, string> = {
   full_history: 'seq73.history_with_note',
 };
 
-/** What the guests will see of the owner's chats. */
+/** Explains which of the owner's chats the guests can read. */
 export function HistoryNote({ form }: { form: ShareForm }) {
   const { t } = useI18n();
   return (

@@ -8,21 +8,21 @@ import { Row } from '../../shell/kit/Row';
 import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
-import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
-import { budgetUnit, describeGuest, describeUse, type InviteRow } from './inviteRows';
+import { type RunInviteAction, InvitePanel, type PanelKind } from './InvitePanel';
+import { budgetUnit, describeGuestUsage, describeUsage, type InviteRow } from './inviteRows';
 
 interface InviteCodeRowProps {
   invite: InviteRow;
   isBusy: boolean;
   panel: PanelKind | null;
-  /** Opens a panel, or closes the one that is open. */
-  onPanel: (kind: PanelKind | null) => void;
-  act: Act;
+  /** Opens a panel. Null closes the open one. */
+  onPanelChange: (kind: PanelKind | null) => void;
+  runAction: RunInviteAction;
 }
 
 export function InviteCodeRow(props: InviteCodeRowProps) {
   const { t } = useI18n();
-  const { invite, panel, onPanel, act, isBusy } = props;
+  const { invite, panel, onPanelChange, runAction, isBusy } = props;
   const { id, name, preset, status, link, code, botName, grants, spent } = invite;
   const isRevoked = status === 'revoked';
   return (
@@ -41,7 +41,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
       }
       note={
         <span data-seq85-console-tokens={spent === null ? '' : undefined}>
-          {describeUse(invite)}
+          {describeUsage(invite)}
         </span>
       }
       facts={
@@ -51,12 +51,12 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
           'Новых людей не впустит: кому-то из пришедших по ней закрыт доступ. Для новых нужна новая ссылка.',
         )
       }
-      actions={!isRevoked && <InviteMenu invite={invite} onPanel={onPanel} />}
+      actions={!isRevoked && <InviteMenu invite={invite} onPanelChange={onPanelChange} />}
     >
       {grants.length > 0 && (
         <ul className="invite-guests" aria-label={t('Гости')}>
           {grants.map((grant) => (
-            <li key={grant.id}>{describeGuest(grant, invite)}</li>
+            <li key={grant.id}>{describeGuestUsage(grant, invite)}</li>
           ))}
         </ul>
       )}
@@ -69,8 +69,8 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
               kind={panel}
               invite={invite}
               isBusy={isBusy}
-              act={act}
-              onClose={() => onPanel(null)}
+              runAction={runAction}
+              onClose={() => onPanelChange(null)}
             />
           )}
         </>
@@ -79,18 +79,18 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
   );
 }
 
-function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowProps) {
+function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: InviteCodeRowProps) {
   const { t } = useI18n();
   const { id, status, leaseIds, accountId } = invite;
   const unit = budgetUnit(invite);
   const isPaused = status === 'paused';
   const togglePause = () =>
-    act(
+    runAction(
       () => SharingApi.inviteAction(id, isPaused ? 'resume' : 'pause'),
       t(isPaused ? 'Доступ возобновлён' : 'Доступ на паузе'),
     );
   const extend = () =>
-    act(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
+    runAction(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
   return (
     <>
       {unit && (
@@ -98,7 +98,7 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
           size="sm"
           aria-expanded={panel === 'topup'}
           data-r19-topup={unit === 'usd' ? '' : undefined}
-          onClick={() => onPanel('topup')}
+          onClick={() => onPanelChange('topup')}
         >
           {t(unit === 'usd' ? '+ Пополнить' : 'Увеличить лимит')}
         </Button>
@@ -108,13 +108,13 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
           {t('+30д')}
         </Button>
       )}
-      {/* A budget in dollars would not hold on an account whose prices nobody knows. */}
+      {/* The price of models on such an account is unknown, so a budget in dollars would have no effect. */}
       {accountId && (
         <Button
           size="sm"
           aria-expanded={panel === 'model'}
           data-r19-swap=""
-          onClick={() => onPanel('model')}
+          onClick={() => onPanelChange('model')}
         >
           {t('Сменить модель')}
         </Button>
@@ -133,7 +133,7 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
   );
 }
 
-function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'onPanel'>) {
+function InviteMenu({ invite, onPanelChange }: Pick<InviteCodeRowProps, 'invite' | 'onPanelChange'>) {
   const { t } = useI18n();
   const { id, link, preset } = invite;
   const items: MoreMenuItem[] = [
@@ -159,13 +159,13 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
     {
       label: t('Код для сайта (embed)'),
       dataAttributes: { 'data-r19-embed-open': '' },
-      onClick: () => onPanel('embed'),
+      onClick: () => onPanelChange('embed'),
     },
     {
       label: t('Отозвать доступ'),
       dataAttributes: { 'data-r19-revoke': '' },
       danger: true,
-      onClick: () => onPanel('revoke'),
+      onClick: () => onPanelChange('revoke'),
     },
   ];
   return (

@@ -8,19 +8,19 @@ import { InviteCodeRow } from './InviteCodeRow';
 import type { PanelKind } from './InvitePanel';
 import type { InviteRow } from './inviteRows';
 
-/** The one panel that is open, and the invite to which it belongs. */
+/** Only one panel is open at a time. `id` is the id of its invite. */
 export type OpenPanel = { id: string; kind: PanelKind } | null;
 
 interface InviteListProps {
   invites: InviteRow[];
   panel: OpenPanel;
-  onPanel: (panel: OpenPanel) => void;
+  onPanelChange: (panel: OpenPanel) => void;
   action: Action;
   reload: () => Promise<unknown>;
   onShare: () => void;
 }
 
-export function InviteList({ invites, panel, onPanel, action, reload, onShare }: InviteListProps) {
+export function InviteList({ invites, panel, onPanelChange, action, reload, onShare }: InviteListProps) {
   const { t } = useI18n();
   if (invites.length === 0) {
     return (
@@ -48,12 +48,12 @@ export function InviteList({ invites, panel, onPanel, action, reload, onShare }:
               invite={invite}
               isBusy={action.running === id}
               panel={open}
-              onPanel={(kind) => onPanel(kind && kind !== open ? { id, kind } : null)}
-              act={(work, toast) =>
+              onPanelChange={(kind) => onPanelChange(kind && kind !== open ? { id, kind } : null)}
+              runAction={(work, toast) =>
                 action.run(id, async () => {
                   await work();
                   showSharingToast(toast);
-                  onPanel(null);
+                  onPanelChange(null);
                   await reload();
                 })
               }

@@ -11,23 +11,23 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { embedSnippet } from './embedSnippet';
-import { budgetUnit, type InviteRow, tokenSteps } from './inviteRows';
+import { budgetUnit, type InviteRow, getTokenTopUps } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
-/** Does something with the invite and then says so. */
-export type Act = (work: () => Promise<unknown>, toast: string) => void;
+/** Runs an action on the invite and shows the toast if it succeeds. */
+export type RunInviteAction = (work: () => Promise<unknown>, toast: string) => void;
 
 interface PanelProps {
   invite: InviteRow;
   isBusy: boolean;
-  act: Act;
+  runAction: RunInviteAction;
   onClose: () => void;
 }
 
-const panels = { topup: TopUp, model: ModelChoice, embed: Embed, revoke: Revoke };
+const panels = { topup: TopUpPanel, model: ModelPanel, embed: EmbedPanel, revoke: RevokePanel };
 
-/** What one of the row's buttons has opened. */
+/** The panel below an invite that one of its buttons has opened. */
 export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }) {
   const Panel = panels[kind];
   return (
@@ -37,8 +37,8 @@ export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }
   );
 }
 
-/** What can be added at once, and how that is told. */
-const additions = {
+/** The amounts that the panel offers, and their texts, by the unit of the limit. */
+const topUpOptions = {
   usd: {
     amounts: (_: InviteRow) => [5, 10, 25],
     format: String,
@@ -49,7 +49,7 @@ const additions = {
     mark: { 'data-r19-topup-panel': '' },
   },
   tokens: {
-    amounts: tokenSteps,
+    amounts: getTokenTopUps,
     format: formatTokens,
     sign: '',
     title: 'Добавить токенов',
@@ -58,9 +58,9 @@ const additions = {
   },
 };
 
-function TopUp({ invite, isBusy, act }: PanelProps) {
+function TopUpPanel({ invite, isBusy, runAction }: PanelProps) {
   const { t } = useI18n();
-  const { amounts, format, sign, title, done, mark } = additions[budgetUnit(invite) ?? 'usd'];
+  const { amounts, format, sign, title, done, mark } = topUpOptions[budgetUnit(invite) ?? 'usd'];
   return (
     <fieldset {...mark}>
       <legend>{t(title)}</legend>
@@ -70,7 +70,7 @@ function TopUp({ invite, isBusy, act }: PanelProps) {
           size="sm"
           disabled={isBusy}
           onClick={() =>
-            act(() => SharingApi.topUp(invite.id, amount), t(done, { value0: format(amount) }))
+            runAction(() => SharingApi.topUp(invite.id, amount), t(done, { value0: format(amount) }))
           }
         >
           +{sign}
@@ -81,7 +81,7 @@ function TopUp({ invite, isBusy, act }: PanelProps) {
   );
 }
 
-function ModelChoice({ invite, isBusy, act }: PanelProps) {
+function ModelPanel({ invite, isBusy, runAction }: PanelProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const labelId = useId();
@@ -104,14 +104,14 @@ function ModelChoice({ invite, isBusy, act }: PanelProps) {
         }))}
         value={invite.accountId ?? undefined}
         disabled={isBusy}
-        onChoose={(id) => act(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))}
+        onChoose={(id) => runAction(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))}
         dataAttributes={{ 'data-r19-model-panel': '' }}
       />
     </>
   );
 }
 
-function Embed({ invite: { slug, creatorId } }: PanelProps) {
+function EmbedPanel({ invite: { slug, creatorId } }: PanelProps) {
   const { t } = useI18n();
   if (!slug) {
     return (
@@ -137,7 +137,7 @@ function Embed({ invite: { slug, creatorId } }: PanelProps) {
   );
 }
 
-function Revoke({ invite, isBusy, act, onClose }: PanelProps) {
+function RevokePanel({ invite, isBusy, runAction, onClose }: PanelProps) {
   const { t } = useI18n();
   const isNew = useJustChanged(true, false);
   return (
@@ -153,7 +153,7 @@ function Revoke({ invite, isBusy, act, onClose }: PanelProps) {
         disabled={isBusy}
         data-r19-revoke-confirm=""
         onClick={() =>
-          act(() => SharingApi.inviteAction(invite.id, 'revoke'), t('r20a.revoked_toast'))
+          runAction(() => SharingApi.inviteAction(invite.id, 'revoke'), t('r20a.revoked_toast'))
         }
       >
         {t('Отозвать')}

@@ -1,18 +1,18 @@
 import { isNumber } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
-import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../presets';
-import { ChoiceRow } from './controls';
+import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../sharePresets';
+import { ChoiceRow } from './shareSheetRows';
 import { DollarLimit } from './DollarLimit';
 import type { SheetPartProps } from './sharePlan';
 import { pickSubscription } from './subscriptions';
 import { TokenLimit } from './TokenLimit';
 
-/** How much the guests may use, for how long, and how many they are. */
-export function LimitsStep({ form, plan, paying, change }: SheetPartProps) {
+/** The limit, the duration and the number of guests. */
+export function LimitsStep({ form, plan, payingAccounts, change }: SheetPartProps) {
   const { t } = useI18n();
   const subscription = pickSubscription(
-    paying.subscriptions,
+    payingAccounts.subscriptions,
     form.subscriptionId,
     plan.choice?.instanceId,
   );
@@ -33,24 +33,24 @@ export function LimitsStep({ form, plan, paying, change }: SheetPartProps) {
         <DollarLimit form={form} change={change} />
       )}
       <ChoiceRow
-        byTab
+        hasTabStops
         label={t('Срок доступа')}
         options={SHARE_TERM_CHOICES.map((days) => ({
           value: String(days),
           label: days ? t('{value0} дн', { value0: days }) : t('без срока'),
-          marks: { 'data-r19-days': String(days) },
+          dataAttributes: { 'data-r19-days': String(days) },
         }))}
         value={String(form.days)}
         onChange={(days) => change({ days: Number(days) })}
       />
       <ChoiceRow
-        byTab
+        hasTabStops
         label={t('Сколько человек')}
         note={form.people > 1 && hasLimit && t('Лимит один на всех.')}
         options={SHARE_PEOPLE_CHOICES.map((people) => ({
           value: String(people),
           label: people,
-          marks: { 'data-r19-people': String(people) },
+          dataAttributes: { 'data-r19-people': String(people) },
         }))}
         value={String(form.people)}
         onChange={(people) => change({ people: Number(people) })}

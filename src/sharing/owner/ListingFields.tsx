@@ -1,10 +1,10 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { TextField } from '../../shell/kit/TextField';
-import { ToggleRow } from './controls';
+import { ToggleRow } from './shareSheetRows';
 import type { ListingTexts } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
 
-/** How the bot presents itself in the showcase, when it is to stand there. */
+/** Whether the bot is published in the showcase, and the texts of its listing. */
 export function ListingFields({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const { listing, isPublished } = form;

@@ -2,14 +2,17 @@ import { Cloud, Laptop } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { notifyWishes, type Platform, wishNotice } from './notifyWishes';
+import { platformNotifications, type Platform, requestPlatformNotification } from './platformNotifications';
 
 interface PaySourceChipsProps {
   hasSubscription: boolean;
   hasPool: boolean;
 }
 
-/** Which subscriptions can pay for a guest, and which will. */
+/**
+ * The kinds of subscriptions that can pay for guests. Those of local computers are not available
+ * yet.
+ */
 export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps) {
   const { t } = useI18n();
   return (
@@ -29,26 +32,26 @@ export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps
   );
 }
 
-const names = { mac: 'seq94.src_mac', windows: 'seq94.src_win' };
-const promises = { mac: 'seq94.notify_mac_done', windows: 'seq94.notify_win_done' };
+const platformTexts = { mac: 'seq94.src_mac', windows: 'seq94.src_win' };
+const confirmationTexts = { mac: 'seq94.notify_mac_done', windows: 'seq94.notify_win_done' };
 
 function NotifyPlatformChip({ platform }: { platform: Platform }) {
   const { t } = useI18n();
-  const isWished = useStore(notifyWishes, (wishes) => wishes[platform]);
+  const isRequested = useStore(platformNotifications, (requests) => requests[platform]);
   return (
     <li data-seq94-src-opt={`local_computer_${platform}`} data-seq94-platform={platform}>
       <Laptop aria-hidden="true" />
-      {t(names[platform])}
-      {isWished ? (
+      {t(platformTexts[platform])}
+      {isRequested ? (
         <span role="status" data-seq94-notify-done={platform}>
-          {t(promises[platform])}
+          {t(confirmationTexts[platform])}
         </span>
       ) : (
         <Button
           size="sm"
           variant="ghost"
           data-seq94-notify={platform}
-          onClick={() => wishNotice(platform)}
+          onClick={() => requestPlatformNotification(platform)}
         >
           {t('seq94.notify_btn')}
         </Button>

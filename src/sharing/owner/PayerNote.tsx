@@ -2,10 +2,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { prettyModelId, providerBrandName } from '../providerNames';
 import { findObstacle, type SharePlan } from './sharePlan';
 
-/** Who pays for the guests, and why it is this one. */
+/** Who pays for the guests, and why. */
 export function PayerNote({ plan }: { plan: SharePlan }) {
   const { t } = useI18n();
-  const { route, choice, lost } = plan;
+  const { route, choice, missing } = plan;
   if (route === 'pool') {
     return (
       <>
@@ -19,13 +19,13 @@ export function PayerNote({ plan }: { plan: SharePlan }) {
     );
   }
   if (!choice?.modelId) {
-    const isLost = lost === 'choice';
+    const isMissing = missing === 'choice';
     return (
       <p
         className="share-alert"
-        role={isLost ? 'alert' : 'status'}
+        role={isMissing ? 'alert' : 'status'}
         data-seq81-sub-summary="sponsor"
-        data-seq81-lost-pick={isLost ? '' : undefined}
+        data-seq81-lost-pick={isMissing ? '' : undefined}
       >
         {t(findObstacle(plan) ?? 'seq73.no_model_block')}
       </p>
@@ -46,7 +46,7 @@ interface SourceNoteProps {
   choice: NonNullable<SharePlan['choice']>;
 }
 
-/** Where the model comes from. */
+/** Explains why this model was selected. */
 function SourceNote({ plan: { source, botModel, botAccount }, choice }: SourceNoteProps) {
   const { t } = useI18n();
   if (source === 'fallback') {

@@ -5,7 +5,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { SharingNotice } from '../SharingNotice';
 import { publication, publish } from './publication';
 
-/** Whether the bot stands in the showcase, and the way there. */
+/** Whether the bot was published in the showcase, with a retry button or a link to the listing. */
 export function PublicationNote() {
   const { t } = useI18n();
   const { listing, slug, error, isPublishing } = useStore(publication, (state) => state);

@@ -9,9 +9,9 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { selectText } from '../../shell/kit/selectText';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { CodesInLog } from '../CodesInLog';
+import { SignInCodeNotice } from '../SignInCodeNotice';
 import { copyLink } from '../copyLink';
-import { useLinkForOthers } from '../linkForOthers';
+import { useShareableLink } from '../shareableLink';
 import { ShareActions } from '../ShareActions';
 import { SharingNotice } from '../SharingNotice';
 import { canShare } from '../shareBot';
@@ -25,7 +25,7 @@ import { ShareObstacle } from './ShareObstacle';
 import { ShareSummary } from './ShareSummary';
 import { SponsorStep } from './SponsorStep';
 import { applyPreset, emptyForm, type ShareForm } from './shareForm';
-import { planShare } from './sharePlan';
+import { buildSharePlan } from './sharePlan';
 import { TierPicker } from './TierPicker';
 import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
 import { useSubscriptions } from './useSubscriptions';
@@ -38,7 +38,7 @@ interface ShareBotSheetProps {
   onClose: () => void;
 }
 
-/** Lends a bot to other people by a link. */
+/** Creates invite links that share a bot with other people. */
 export function ShareBotSheet({ request, onClose }: ShareBotSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -80,12 +80,12 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const [form, setForm] = useState(emptyForm);
-  const plan = planShare(form, bot, instances);
-  const paying = useSubscriptions(instances, form.preset !== null);
+  const plan = buildSharePlan(form, bot, instances);
+  const payingAccounts = useSubscriptions(instances, form.preset !== null);
   const invite = useCreateInvite(bot, form, plan);
   const { create, isCreating, canCreate, error, created } = invite;
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
-  const part = { form, plan, paying, change };
+  const stepProps = { form, plan, payingAccounts, change };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
 
   const footer = created ? (
@@ -117,7 +117,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
         <section className="r18-group">
           <div className="share-who">
             <h3 className="r18-group__title">{t('1 · Кому вы даёте бота')}</h3>
-            {/* Whoever has lent it already comes back here to see by whom it is used. */}
+            {/* Owners also open this sheet to see who uses the bot. */}
             <Button variant="ghost" size="sm" onClick={openConsole}>
               {t('Коды и доступы')}
             </Button>
@@ -125,19 +125,19 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
           <TierPicker
             tier={form.preset?.id}
             onPick={(preset) => {
-              invite.forget();
+              invite.reset();
               setForm((before) => applyPreset(before, preset));
             }}
           />
         </section>
-        <CodesInLog />
+        <SignInCodeNotice />
         {form.preset && (
           <>
-            <LimitsStep {...part} />
-            <ContentsStep {...part} />
-            {plan.route === 'sponsor' && <SponsorStep {...part} />}
+            <LimitsStep {...stepProps} />
+            <ContentsStep {...stepProps} />
+            {plan.route === 'sponsor' && <SponsorStep {...stepProps} />}
             <HistoryNote form={form} />
-            <AdvancedStep {...part} />
+            <AdvancedStep {...stepProps} />
           </>
         )}
         {error && (
@@ -154,11 +154,11 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   );
 }
 
-/** It stands below a long form. */
+/** Scrolls into view, because it is below a long form. */
 function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: string }) {
   const { t } = useI18n();
   const { code, limit } = invite;
-  const link = useLinkForOthers(invite.link);
+  const link = useShareableLink(invite.link);
   return (
     <section ref={reveal} className="share-created" data-r19-created="">
       <h3>{t('Ссылка и код')}</h3>

@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { findObstacle, type SharePlan } from './sharePlan';
 
-/** Says beside the button why no link can be made yet. */
+/** Explains next to the button why no link can be created yet. */
 export function ShareObstacle({ plan }: { plan: SharePlan }) {
   const { t } = useI18n();
   const obstacle = findObstacle(plan);

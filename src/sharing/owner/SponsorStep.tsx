@@ -4,22 +4,22 @@ import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ChoiceRow, SelectRow } from './controls';
+import { ChoiceRow, SelectRow } from './shareSheetRows';
 import { PaySourceChips } from './PaySourceChips';
 import { SubscriptionCard } from './SubscriptionCard';
 import { findObstacle, type SheetPartProps } from './sharePlan';
 import { pickSubscription } from './subscriptions';
 
-/** Which account of the owner answers the guests, and with which of its models. */
+/** Which of the owner's model accounts answers the guests, and with which models. */
 export function SponsorStep(part: SheetPartProps) {
   const { t } = useI18n();
-  const { form, plan, paying, change } = part;
+  const { form, plan, payingAccounts, change } = part;
   const { choice, accounts, unlisted, hasPool } = plan;
-  const { subscriptions, isLoading } = paying;
-  const known = [...accounts, ...(unlisted ? [unlisted] : [])];
-  const look = (subscriptionId: string) => {
+  const { subscriptions, isLoading } = payingAccounts;
+  const allAccounts = [...accounts, ...(unlisted ? [unlisted] : [])];
+  const selectSubscription = (subscriptionId: string) => {
     const isOther =
-      subscriptionId !== choice?.instanceId && known.some(({ id }) => id === subscriptionId);
+      subscriptionId !== choice?.instanceId && allAccounts.some(({ id }) => id === subscriptionId);
     change({ subscriptionId, ...(isOther && { instanceId: subscriptionId, modelId: '' }) });
   };
   const name = form.sponsorName.trim();
@@ -32,10 +32,10 @@ export function SponsorStep(part: SheetPartProps) {
       <p className="share-note">{t('seq73.sponsor_note')}</p>
       <PaySourceChips hasSubscription={isLoading || subscriptions.length > 0} hasPool={hasPool} />
       <SubscriptionCard
-        {...paying}
+        {...payingAccounts}
         picked={pickSubscription(subscriptions, form.subscriptionId, choice?.instanceId)}
         modelId={choice?.modelId ?? ''}
-        onPick={look}
+        onPick={selectSubscription}
         onSwitchToPool={hasPool ? () => change({ route: 'pool' }) : undefined}
       />
       {choice ? <AccountChoice {...part} choice={choice} /> : <NoAccount {...part} />}
@@ -60,9 +60,9 @@ export function SponsorStep(part: SheetPartProps) {
 
 const Alert = (props: ComponentProps<'p'>) => <p {...props} className="share-alert" role="alert" />;
 
-/** The account of the bot itself may stand in no list. */
+/** The bot's own account can be missing in the list of accounts. */
 const listAccounts = ({ accounts, unlisted }: SheetPartProps['plan']) => [
-  ...(unlisted ? [{ ...unlisted, marks: { 'data-seq81-unlisted': '' } }] : []),
+  ...(unlisted ? [{ ...unlisted, dataAttributes: { 'data-seq81-unlisted': '' } }] : []),
   ...accounts,
 ];
 
@@ -74,27 +74,27 @@ interface AccountChoiceProps extends SheetPartProps {
 
 function AccountChoice({ form, plan, change, choice }: AccountChoiceProps) {
   const { t } = useI18n();
-  const { models, lost } = plan;
-  const isAccountLost = lost === 'account';
+  const { models, missing } = plan;
+  const isAccountMissing = missing === 'account';
   const pickModel = (modelId: string) => ({ instanceId: choice.instanceId, modelId });
   return (
     <>
-      {isAccountLost && <Alert data-seq73-instance-lost="">{t('seq73.instance_lost')}</Alert>}
-      {lost === 'model' && <Alert data-seq73-model-lost="">{t('seq73.model_lost')}</Alert>}
+      {isAccountMissing && <Alert data-seq73-instance-lost="">{t('seq73.instance_lost')}</Alert>}
+      {missing === 'model' && <Alert data-seq73-model-lost="">{t('seq73.model_lost')}</Alert>}
       <SelectRow
         label={t('seq73.subscription')}
         options={listAccounts(plan)}
-        value={isAccountLost ? null : choice.instanceId}
+        value={isAccountMissing ? null : choice.instanceId}
         onChange={(instanceId) => change(pickAccount(instanceId))}
-        marks={{ 'data-seq73-instance': '' }}
+        dataAttributes={{ 'data-seq73-instance': '' }}
       />
       <SelectRow
         label={t('seq73.model')}
         options={models.length > 0 ? models : [{ id: choice.modelId, label: choice.modelLabel }]}
-        value={lost === 'model' ? null : choice.modelId}
+        value={missing === 'model' ? null : choice.modelId}
         onChange={(modelId) => change(pickModel(modelId))}
-        disabled={isAccountLost}
-        marks={{ 'data-seq73-model': '' }}
+        disabled={isAccountMissing}
+        dataAttributes={{ 'data-seq73-model': '' }}
       />
       {!choice.modelId && <Alert data-seq73-no-model="">{t('seq73.no_model_block')}</Alert>}
       {models.length > 1 && (
@@ -104,21 +104,21 @@ function AccountChoice({ form, plan, change, choice }: AccountChoiceProps) {
             {
               value: 'all',
               label: t('seq73.allowed_all', { value0: models.length }),
-              marks: { 'data-seq73-allowed': 'all' },
+              dataAttributes: { 'data-seq73-allowed': 'all' },
             },
             {
               value: 'one',
               label: t('seq73.allowed_only', { value0: choice.modelLabel }),
-              marks: { 'data-seq73-allowed': 'one' },
+              dataAttributes: { 'data-seq73-allowed': 'one' },
             },
           ]}
-          value={form.allowsAll ? 'all' : 'one'}
-          disabled={isAccountLost}
+          value={form.allowsAllModels ? 'all' : 'one'}
+          disabled={isAccountMissing}
           onChange={(allowed) =>
             change(
               allowed === 'all'
-                ? { allowsAll: true }
-                : { ...pickModel(choice.modelId), allowsAll: false },
+                ? { allowsAllModels: true }
+                : { ...pickModel(choice.modelId), allowsAllModels: false },
             )
           }
         />
@@ -130,7 +130,7 @@ function AccountChoice({ form, plan, change, choice }: AccountChoiceProps) {
   );
 }
 
-/** Nobody can answer the guests yet. */
+/** Shown while no account can answer the guests. */
 function NoAccount({ plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
@@ -139,18 +139,18 @@ function NoAccount({ plan, change }: SheetPartProps) {
     <>
       <Alert data-seq73-no-model="">{t(findObstacle(plan) ?? 'seq73.no_model_block')}</Alert>
       <div className="share-field">
-        {/* A window over the sheet, also on a phone: closing it leads back here. */}
+        {/* The settings open above this sheet, also on phones. Closing them returns here. */}
         <Button size="sm" onClick={() => navigation.open('settings', { settingsTab: 'ai' })}>
           {t('ИИ и модели')}
         </Button>
       </div>
-      {plan.lost === 'choice' && accounts.length > 0 && (
+      {plan.missing === 'choice' && accounts.length > 0 && (
         <SelectRow
           label={t('seq73.subscription')}
           options={accounts}
           value={null}
           onChange={(instanceId) => change(pickAccount(instanceId))}
-          marks={{ 'data-seq73-instance': '', 'data-seq81-repick': '' }}
+          dataAttributes={{ 'data-seq73-instance': '', 'data-seq81-repick': '' }}
         />
       )}
     </>

@@ -12,8 +12,8 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import { SelectRow } from './controls';
-import { needsAttention, readFailedTest } from './subscriptions';
+import { SelectRow } from './shareSheetRows';
+import { needsAttention, parseTestError } from './subscriptions';
 import type { PayingAccounts } from './useSubscriptions';
 
 const colors: Record<SubscriptionState, 'green' | 'yellow' | 'red'> = {
@@ -31,9 +31,9 @@ const warnings = {
 };
 
 type Translate = ReturnType<typeof useI18n>['t'];
-type Shown = Pick<SponsorSubscription, 'state' | 'remainingPct' | 'resetsAt'>;
+type DisplayedStatus = Pick<SponsorSubscription, 'state' | 'remainingPct' | 'resetsAt'>;
 
-function stateText({ state, remainingPct, resetsAt }: Shown, t: Translate): string {
+function stateText({ state, remainingPct, resetsAt }: DisplayedStatus, t: Translate): string {
   if (state === 'low') return t('seq88.st_low', { value0: remainingPct ?? 0 });
   if (state === 'sign_in_required') return t('seq88.st_sign_in');
   if (state === 'offline') return t('seq88.st_offline');
@@ -43,7 +43,7 @@ function stateText({ state, remainingPct, resetsAt }: Shown, t: Translate): stri
       : t('seq88.st_ready_pct', { value0: remainingPct });
   }
   if (resetsAt === null) return t('seq88.st_exhausted');
-  // Day and month in this order in both languages, as 05.03.
+  // Uses the Russian format in both languages, for example 05.03.
   const value0 = formatTime(resetsAt, { day: '2-digit', month: '2-digit' }, 'ru');
   return t('seq88.st_exhausted_until', { value0 });
 }
@@ -52,11 +52,11 @@ interface SubscriptionCardProps extends PayingAccounts {
   picked: SponsorSubscription | undefined;
   modelId: string;
   onPick: (instanceId: string) => void;
-  /** Absent where the engine has no pool. */
+  /** Undefined if the engine has no shared pool. */
   onSwitchToPool: (() => void) | undefined;
 }
 
-/** Which subscription pays for the guests, whether it can answer, and a way to try it. */
+/** The subscription that pays for the guests, its state, and a button that tests it. */
 export function SubscriptionCard({ picked, ...props }: SubscriptionCardProps) {
   const { t } = useI18n();
   const { subscriptions, isLoading, onPick } = props;
@@ -79,31 +79,31 @@ export function SubscriptionCard({ picked, ...props }: SubscriptionCardProps) {
           }))}
           value={picked.instanceId}
           onChange={onPick}
-          marks={{ 'data-seq88-pick': '' }}
+          dataAttributes={{ 'data-seq88-pick': '' }}
         />
       )}
-      {/* What a test has said belongs to one subscription. */}
-      <Standing key={picked.instanceId} {...props} subscription={picked} />
+      {/* The key resets the test result when another subscription is selected. */}
+      <SubscriptionDetails key={picked.instanceId} {...props} subscription={picked} />
     </>
   );
 }
 
-interface StandingProps extends Omit<SubscriptionCardProps, 'picked'> {
+interface SubscriptionDetailsProps extends Omit<SubscriptionCardProps, 'picked'> {
   subscription: SponsorSubscription;
 }
 
-function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: StandingProps) {
+function SubscriptionDetails({ subscription, isAssumed, modelId, onSwitchToPool }: SubscriptionDetailsProps) {
   const { t } = useI18n();
   const [isTesting, setIsTesting] = useState(false);
   const [test, setTest] = useState<SubscriptionTest | 'unavailable' | null>(null);
-  const tested = test === 'unavailable' ? null : test;
-  const shown = {
-    state: tested?.state ?? subscription.state,
-    remainingPct: tested?.remainingPct ?? subscription.remainingPct,
+  const testResult = test === 'unavailable' ? null : test;
+  const displayed = {
+    state: testResult?.state ?? subscription.state,
+    remainingPct: testResult?.remainingPct ?? subscription.remainingPct,
     resetsAt: subscription.resetsAt,
   };
 
-  const ask = async () => {
+  const runTest = async () => {
     setIsTesting(true);
     try {
       const result = await SharingApi.testSponsorSubscription({
@@ -115,20 +115,20 @@ function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: Standing
       setTest(result);
     } catch (failure) {
       const code = failure instanceof EngineError ? (failure.code ?? '') : '';
-      setTest(readFailedTest(code) ?? 'unavailable');
+      setTest(parseTestError(code) ?? 'unavailable');
     }
     setIsTesting(false);
   };
   const resultText = () => {
-    if (!tested) return t('seq88.test_unavailable');
-    if (!tested.works) return t('seq88.test_fail', { value0: stateText(shown, t) });
-    return tested.remainingPct === null
+    if (!testResult) return t('seq88.test_unavailable');
+    if (!testResult.works) return t('seq88.test_fail', { value0: stateText(displayed, t) });
+    return testResult.remainingPct === null
       ? t('seq88.test_ok')
-      : t('seq88.test_ok_pct', { value0: tested.remainingPct });
+      : t('seq88.test_ok_pct', { value0: testResult.remainingPct });
   };
 
   return (
-    <div className="seq88-sub" data-seq88-sub="cloud" data-seq88-state={shown.state}>
+    <div className="seq88-sub" data-seq88-sub="cloud" data-seq88-state={displayed.state}>
       <SettingsRow
         label={
           <span className="seq88-sub__head">
@@ -140,10 +140,10 @@ function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: Standing
         }
         sub={
           <span
-            className={`seq88-status seq88-status--${colors[shown.state]}`}
+            className={`seq88-status seq88-status--${colors[displayed.state]}`}
             data-seq88-status=""
           >
-            {stateText(shown, t)}
+            {stateText(displayed, t)}
           </span>
         }
         trailing={
@@ -152,7 +152,7 @@ function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: Standing
             disabled={isTesting}
             aria-label={t('seq88.test_aria')}
             data-seq88-test=""
-            onClick={ask}
+            onClick={runTest}
           >
             {t(isTesting ? 'seq88.testing' : 'seq88.test')}
           </Button>
@@ -162,15 +162,15 @@ function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: Standing
         <p
           className="share-note"
           role="status"
-          data-seq88-test-result={tested ? (tested.works ? 'ok' : 'fail') : 'unavailable'}
+          data-seq88-test-result={testResult ? (testResult.works ? 'ok' : 'fail') : 'unavailable'}
         >
           {resultText()}
         </p>
       )}
       {isAssumed && <p className="share-note">{t('seq88.fallback_note')}</p>}
-      {needsAttention(shown.state) && (
-        <div className="share-alert" role="alert" data-seq88-warn={shown.state}>
-          <p>{t(warnings[shown.state])}</p>
+      {needsAttention(displayed.state) && (
+        <div className="share-alert" role="alert" data-seq88-warn={displayed.state}>
+          <p>{t(warnings[displayed.state])}</p>
           {onSwitchToPool && (
             <>
               <p>{t('seq88.warn_hint')}</p>

@@ -2,7 +2,7 @@ import { BriefcaseBusiness, House, type LucideIcon, Store, UsersRound } from 'lu
 import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
-import { type SharePreset, sharePresets } from '../presets';
+import { type SharePreset, sharePresets } from '../sharePresets';
 
 const icons: Record<SharePreset['id'], LucideIcon> = {
   family_full: House,
@@ -16,7 +16,7 @@ interface TierPickerProps {
   onPick: (preset: SharePreset) => void;
 }
 
-/** For whom the bot is. */
+/** Selects the kind of guests that the bot is shared with. */
 export function TierPicker({ tier, onPick }: TierPickerProps) {
   const { t } = useI18n();
   return (
@@ -36,7 +36,7 @@ export function TierPicker({ tier, onPick }: TierPickerProps) {
             note={t(body)}
             facts={hint && <em data-r19-sealed-hint="">{t(hint)}</em>}
             end={<SelectedCheck isOn={isOn} />}
-            // No arrow chooses here: each choice sets the whole sheet anew.
+            // Arrow keys do not select here, because each selection resets the whole form.
             press={{ role: 'radio', 'aria-checked': isOn, onClick: () => onPick(preset) }}
           />
         );

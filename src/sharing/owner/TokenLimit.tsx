@@ -7,22 +7,28 @@ import {
   estimateMessages,
   presetTokens,
   type SponsorLimit,
-  STOP_BOUNDS,
+  STOP_PCT_RANGE,
   sponsorTokenPresets,
 } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
-import { ChoiceRow } from './controls';
+import { ChoiceRow } from './shareSheetRows';
 
 const tokenPresets = Object.keys(sponsorTokenPresets) as (keyof typeof sponsorTokenPresets)[];
 
 interface TokenLimitProps {
   limit: SponsorLimit;
-  /** It is known how much the owner has left: only then can any of it be held back. */
+  /**
+   * Whether the remaining quota of the owner is known. Without it no part can be reserved for the
+   * owner.
+   */
   hasQuota: boolean;
   onChange: (limit: SponsorLimit) => void;
 }
 
-/** What the guests may take of the owner's subscription, and what stays for the owner. */
+/**
+ * How many tokens of the owner's subscription the guests can use, and which part is reserved for
+ * the owner.
+ */
 export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
   const { t } = useI18n();
   const { preset, customMillions, period } = limit;
@@ -32,12 +38,12 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
   const amounts = tokenPresets.map((id) => ({
     value: id as SponsorLimit['preset'],
     label: formatTokens(sponsorTokenPresets[id]),
-    marks: { 'data-seq85-preset': id },
+    dataAttributes: { 'data-seq85-preset': id },
   }));
   const custom = {
     value: 'custom' as const,
     label: t('seq85.tokens_custom'),
-    marks: { 'data-seq85-preset': 'custom' },
+    dataAttributes: { 'data-seq85-preset': 'custom' },
   };
   return (
     <>
@@ -50,7 +56,7 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
         options={[...amounts, custom]}
         value={preset}
         onChange={(next) => onChange({ ...limit, preset: next })}
-        marks={{ 'data-seq85-limits': 'tokens' }}
+        dataAttributes={{ 'data-seq85-limits': 'tokens' }}
       />
       {preset === 'custom' && (
         <div className="share-field">
@@ -70,7 +76,7 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
         options={CAP_PERIODS.map((one) => ({
           value: one,
           label: t(`seq85.period_${one}`),
-          marks: { 'data-seq85-period': one },
+          dataAttributes: { 'data-seq85-period': one },
         }))}
         value={period}
         onChange={(next) => onChange({ ...limit, period: next })}
@@ -82,8 +88,8 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
       <div className="share-field">
         <input
           type="range"
-          min={STOP_BOUNDS.least}
-          max={STOP_BOUNDS.most}
+          min={STOP_PCT_RANGE.min}
+          max={STOP_PCT_RANGE.max}
           step={5}
           value={stopPct}
           aria-label={t('seq85.stop_row')}

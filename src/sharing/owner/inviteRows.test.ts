@@ -3,11 +3,11 @@ import { expect, it, vi } from 'vitest';
 import { normalizeInvite } from '../../engine/records/invite';
 import { normalizeLease } from '../../engine/records/lease';
 import { embedSnippet } from './embedSnippet';
-import { describeUse, type InviteRow, listInvites, maskEmail } from './inviteRows';
+import { describeUsage, type InviteRow, buildInviteRows, maskEmail } from './inviteRows';
 import { parseScopeList } from './parseScopeList';
 
 const read = (row: object, leases: object[] = []) =>
-  listInvites(
+  buildInviteRows(
     [normalizeInvite({ invite_id: 'i', ...row })],
     leases.map(normalizeLease),
   )[0] as InviteRow;
@@ -35,7 +35,7 @@ it.each([
   ],
   [{ ...tokens, quota_known: false, invite_used_amount: 500 }, 'spent 500 / 5M tokens · per month'],
 ])('says what %j has cost', (row, text) => {
-  const said = describeUse(read(row));
+  const said = describeUsage(read(row));
   if (typeof text === 'string') expect(said).toBe(text);
   else expect(said).toMatch(text);
 });

@@ -12,12 +12,12 @@ import type { Session } from '../../engine/records/types';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
-import { defaultGuestScopes } from '../presets';
+import { defaultGuestScopes } from '../sharePresets';
 import { SharingToastHost } from '../SharingToastHost';
 import { AccessConsole } from './AccessConsole';
 import { ComputerScopesEditor } from './ComputerScopes';
-import { listInvites, tokenSteps } from './inviteRows';
-import { forgetPublication } from './publication';
+import { buildInviteRows, getTokenTopUps } from './inviteRows';
+import { clearPublication } from './publication';
 import { ShareBotSheet } from './ShareBotSheet';
 
 const instances = normalizeInstances({
@@ -38,7 +38,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
-  forgetPublication();
+  clearPublication();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -243,7 +243,7 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
   expect(screen.queryByText('No new requests')).toBeNull();
   await press('Retry');
   expect(screen.getByText('«More, please»')).toBeTruthy();
-  // The bot has no end date, so that more days would give nothing.
+  // An access without an end date cannot be extended.
   expect(screen.queryByRole('button', { name: /30-day/ })).toBeNull();
   await press('+ Top up');
   expect(screen.getByText('spent $0 / $10')).toBeTruthy();
@@ -305,8 +305,8 @@ it.each([
   [{ cap_amount: 10_000, used_amount: 9000 }, [5000, 10_000, 20_000]],
   [{ cap_amount: 0, used_amount: 0 }, [1_000_000, 5_000_000, 20_000_000]],
 ])('offers with %o no limit that is used up already', (used, steps) => {
-  const [row] = listInvites([normalizeInvite({ ...rental, cap_unit: 'tokens', ...used })], []);
-  expect(row && tokenSteps(row)).toEqual(steps);
+  const [row] = buildInviteRows([normalizeInvite({ ...rental, cap_unit: 'tokens', ...used })], []);
+  expect(row && getTokenTopUps(row)).toEqual(steps);
 });
 
 it.each([

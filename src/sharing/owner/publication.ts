@@ -3,27 +3,29 @@ import { createStore } from '../../engine/store';
 import { sharingErrorInfo } from '../sharingErrors';
 
 interface Publication {
-  /** What did not get into the showcase, or is on its way. */
+  /** A listing that is being published, or whose publication has failed. */
   listing: object | null;
   slug: string | null;
   error: string | null;
   isPublishing: boolean;
 }
 
-const none: Publication = { listing: null, slug: null, error: null, isPublishing: false };
+const noPublication: Publication = { listing: null, slug: null, error: null, isPublishing: false };
 
-/** The last bot that was put into the showcase. Its link works all the same, so that this can be tried
- * again alone, also from the list of codes. */
-export const publication = createStore(none);
+/**
+ * The latest publication in the showcase. The invite link works even if it fails, so the owner
+ * can retry it alone, also from the access console.
+ */
+export const publication = createStore(noPublication);
 
-export const forgetPublication = (): void => publication.set(none);
+export const clearPublication = (): void => publication.set(noPublication);
 
-/** Resolves to whether the bot stands in the showcase now. */
+/** Resolves to whether the bot was published. */
 export async function publish(listing: object): Promise<boolean> {
-  publication.set({ ...none, listing, isPublishing: true });
+  publication.set({ ...noPublication, listing, isPublishing: true });
   try {
     const { slug } = await SharingApi.publishListing(listing);
-    publication.set({ ...none, slug: slug || null });
+    publication.set({ ...noPublication, slug: slug || null });
     return true;
   } catch (failure) {
     publication.set({ error: sharingErrorInfo(failure).text, isPublishing: false });

@@ -1,11 +1,11 @@
 import { SPONSOR_DEFAULTS, type SponsorLimit } from '../limitSettings';
-import { type ComputerScopeChoice, defaultGuestScopes, type SharePreset } from '../presets';
+import { type ComputerScopeChoice, defaultGuestScopes, type SharePreset } from '../sharePresets';
 import type { HistoryScope } from '../shareSettings';
 
 /** Who pays for the guests: the owner's own subscription, or the product's shared pool. */
-export type Route = 'sponsor' | 'pool';
+export type PaymentRoute = 'sponsor' | 'pool';
 
-/** How the bot presents itself in the showcase. */
+/** The texts of the showcase listing. */
 export interface ListingTexts {
   tagline: string;
   useCase: string;
@@ -15,44 +15,44 @@ export interface ListingTexts {
   website: string;
 }
 
-/** What the owner has set so far in the share sheet. */
+/** The state of the share sheet. */
 export interface ShareForm {
   preset: SharePreset | null;
   tokens: SponsorLimit;
-  /** As typed; empty for no limit. */
+  /** As typed. Empty means no limit. */
   dollars: string;
   dollarPeriod: SharePreset['capPeriod'];
-  /** 0 is no end date. */
+  /** 0 means no end date. */
   days: number;
   people: number;
   history: HistoryScope;
   hasLogs: boolean;
   hasKnowledge: boolean;
-  opensComputer: boolean;
+  sharesComputer: boolean;
   sharesFiles: boolean;
-  /** Whether guests may connect a computer of their own. */
-  takesTheirMac: boolean;
+  /** Whether guests can connect their own computer. */
+  allowsGuestComputer: boolean;
   isPublished: boolean;
 
-  // No choice of a preset changes what follows.
-  /** Null until the owner chooses. */
-  route: Route | null;
-  /** Empty for the account and the model of the bot. */
+  // Selecting a preset does not reset the following fields.
+  /** Null until the owner selects it. */
+  route: PaymentRoute | null;
+  /** Empty to use the account and the model of the bot. */
   instanceId: string;
   modelId: string;
-  allowsAll: boolean;
-  /** The account whose subscription the owner looks at; empty for that of the choice. */
+  allowsAllModels: boolean;
+  /** The subscription that is shown. Empty for that of the selected account. */
   subscriptionId: string;
   sponsorName: string;
   computer: ComputerScopeChoice;
   listing: ListingTexts;
 }
 
-const usualTokens: SponsorLimit = { ...SPONSOR_DEFAULTS, customMillions: '' };
+const defaultTokenLimit: SponsorLimit = { ...SPONSOR_DEFAULTS, customMillions: '' };
 
 export const emptyForm: ShareForm = {
   preset: null,
-  tokens: usualTokens,
+  tokens: defaultTokenLimit,
   dollars: '',
   dollarPeriod: 'total',
   days: 30,
@@ -60,21 +60,21 @@ export const emptyForm: ShareForm = {
   history: 'fresh_only',
   hasLogs: true,
   hasKnowledge: true,
-  opensComputer: false,
+  sharesComputer: false,
   sharesFiles: false,
-  takesTheirMac: true,
+  allowsGuestComputer: true,
   isPublished: false,
   route: null,
   instanceId: '',
   modelId: '',
-  allowsAll: true,
+  allowsAllModels: true,
   subscriptionId: '',
   sponsorName: '',
   computer: defaultGuestScopes(false),
   listing: { tagline: '', useCase: '', request: '', result: '', price: '', website: '' },
 };
 
-/** A bot for everybody gives away nothing but its answers. */
+/** Guests of a public bot only get its answers, not its files, knowledge or history. */
 export const isSealed = ({ preset }: Pick<ShareForm, 'preset'>): boolean =>
   preset?.id === 'public_sealed';
 
@@ -83,7 +83,7 @@ export function applyPreset(form: ShareForm, preset: SharePreset): ShareForm {
   return {
     ...form,
     preset,
-    tokens: usualTokens,
+    tokens: defaultTokenLimit,
     dollars: String(preset.capAmount ?? ''),
     dollarPeriod: preset.capPeriod,
     days: preset.days ?? 0,
@@ -91,16 +91,16 @@ export function applyPreset(form: ShareForm, preset: SharePreset): ShareForm {
     history: preset.history,
     hasLogs: true,
     hasKnowledge: isOpen,
-    opensComputer: preset.ownerBridge,
+    sharesComputer: preset.ownerBridge,
     sharesFiles: preset.sharedFiles,
-    takesTheirMac: isOpen,
+    allowsGuestComputer: isOpen,
     isPublished: false,
   };
 }
 
-/** The amounts that can be typed as a budget: "10", "12.50" or "12,5". */
+/** Accepts amounts such as "10", "12.50" or "12,5". */
 export const isDollars = (text: string): boolean => /^\d{1,7}(?:[.,]\d{1,2})?$/.test(text.trim());
 
-/** Null is no limit. */
+/** Null means no limit. */
 export const parseDollars = (text: string): number | null =>
   text.trim() ? Number(text.trim().replace(',', '.')) : null;

@@ -15,7 +15,7 @@ import {
   type ShareModelResolution,
 } from '../shareModel';
 import { buildShareSettings, type HistoryScope } from '../shareSettings';
-import { isDollars, isSealed, parseDollars, type Route, type ShareForm } from './shareForm';
+import { isDollars, isSealed, parseDollars, type PaymentRoute, type ShareForm } from './shareForm';
 import type { PayingAccounts } from './useSubscriptions';
 
 interface Account {
@@ -23,59 +23,62 @@ interface Account {
   label: string;
 }
 
-/** What the owner's wishes come to with the accounts that are there. */
+/** The result of the form, given the available model accounts. */
 export interface SharePlan extends ShareModelResolution {
-  route: Route;
+  route: PaymentRoute;
   hasPool: boolean;
   /** The accounts that can pay for guests. */
   accounts: Account[];
-  /** The account of the bot itself, where it stands in no list. */
+  /** The bot's own account, if `accounts` does not contain it. */
   unlisted: Account | null;
   /** The name of the bot's own account. */
   botAccount: string | undefined;
-  /** The models of the chosen account. */
+  /** The models of the selected account. */
   models: { id: string; label: string }[];
-  /** What the owner had chosen and is no longer there. */
-  lost: 'choice' | 'account' | 'model' | null;
+  /** What the owner has selected that is no longer available. */
+  missing: 'choice' | 'account' | 'model' | null;
   history: HistoryScope;
-  /** Null while what was typed is no amount. */
+  /** Null if the typed amount is invalid. */
   limit: ReturnType<typeof buildLimitBody>;
   settings: ReturnType<typeof buildShareSettings>;
   canCreate: boolean;
 }
 
-/** What each part of the share sheet draws and changes. */
+/** The props of each step of the share sheet. */
 export interface SheetPartProps {
   form: ShareForm;
   plan: SharePlan;
-  paying: PayingAccounts;
+  payingAccounts: PayingAccounts;
   change: (fields: Partial<ShareForm>) => void;
 }
 
-/** Why nobody could answer the guests, as the key of its text; null where somebody can. */
+/**
+ * Returns the translation key of the reason why no model can answer the guests, or null if one
+ * can.
+ */
 export function findObstacle({
   route,
   choice,
-  lost,
+  missing,
   hasPool,
-}: Pick<SharePlan, 'route' | 'choice' | 'lost' | 'hasPool'>): string | null {
+}: Pick<SharePlan, 'route' | 'choice' | 'missing' | 'hasPool'>): string | null {
   if (route === 'pool') return null;
   if (!choice?.modelId) {
-    return lost === 'choice' && hasPool ? 'seq81.sub_lost_pick' : 'seq73.no_model_block';
+    return missing === 'choice' && hasPool ? 'seq81.sub_lost_pick' : 'seq73.no_model_block';
   }
-  if (lost === 'account') return 'seq73.instance_lost';
-  return lost === 'model' ? 'seq73.model_lost' : null;
+  if (missing === 'account') return 'seq73.instance_lost';
+  return missing === 'model' ? 'seq73.model_lost' : null;
 }
 
 type ShareableBot = Pick<Bot, 'modelSelection' | 'legacyEngineSeq81' | 'legacyModelSeq81'>;
 
-export function planShare(
+export function buildSharePlan(
   form: ShareForm,
   bot: ShareableBot | null,
   instances: ProviderInstance[],
 ): SharePlan {
-  const { instanceId, modelId, allowsAll, tokens, dollars, listing } = form;
-  const own = withoutFreePool(shareableInstances(instances));
+  const { instanceId, modelId, allowsAllModels, tokens, dollars, listing } = form;
+  const ownAccounts = withoutFreePool(shareableInstances(instances));
   const hasPool = instances.some(
     (one) => isFreePoolInstance(one.instanceId, instances) && !isPracticeInstance(one),
   );
@@ -84,40 +87,40 @@ export function planShare(
     instances,
     instanceId,
     modelId,
-    allowAll: allowsAll,
+    allowAll: allowsAllModels,
   });
   const { choice, source, botModel, variant } = resolution;
-  const usual = (source === 'bot_pool' || !choice) && !instanceId ? 'pool' : 'sponsor';
-  const route = hasPool ? (form.route ?? usual) : 'sponsor';
-  const unlisted = ownAccountOption(botModel, own, instances);
+  const defaultRoute = (source === 'bot_pool' || !choice) && !instanceId ? 'pool' : 'sponsor';
+  const route = hasPool ? (form.route ?? defaultRoute) : 'sponsor';
+  const unlisted = ownAccountOption(botModel, ownAccounts, instances);
 
-  const findLost = (): SharePlan['lost'] => {
+  const findMissing = (): SharePlan['missing'] => {
     if (route === 'pool') return null;
     if (!choice) return instanceId || form.route === 'sponsor' ? 'choice' : null;
     const isUnlisted = instanceId === unlisted?.instanceId;
     if (!isUnlisted && isSelectionUnavailable(instances, instanceId)) return 'account';
-    return !allowsAll && modelId && choice.modelId !== modelId ? 'model' : null;
+    return !allowsAllModels && modelId && choice.modelId !== modelId ? 'model' : null;
   };
-  const lost = findLost();
+  const missing = findMissing();
   const history = isSealed(form) ? 'fresh_only' : form.history;
   const pool = { cap: parseDollars(dollars), period: form.dollarPeriod };
   const limit =
     route === 'pool' && dollars.trim() && !isDollars(dollars)
       ? null
       : buildLimitBody(route, tokens, pool);
-  const isListed = !form.isPublished || Boolean(listing.tagline.trim() && listing.useCase.trim());
+  const isListingComplete = !form.isPublished || Boolean(listing.tagline.trim() && listing.useCase.trim());
   const plan = {
     ...resolution,
     route,
     hasPool,
-    accounts: own.map((one) => ({
+    accounts: ownAccounts.map((one) => ({
       id: one.instanceId,
       label: one.displayName || one.instanceId,
     })),
     unlisted: unlisted && { id: unlisted.instanceId, label: unlisted.label },
     botAccount: instances.find((one) => one.instanceId === botModel?.instanceId)?.displayName,
-    models: modelChoicesFor(choice?.instanceId, own, botModel),
-    lost,
+    models: modelChoicesFor(choice?.instanceId, ownAccounts, botModel),
+    missing,
     history,
     limit,
     settings: buildShareSettings({
@@ -133,6 +136,6 @@ export function planShare(
   const canAnswer = findObstacle(plan) === null;
   return {
     ...plan,
-    canCreate: form.preset !== null && canAnswer && limit !== null && isListed,
+    canCreate: form.preset !== null && canAnswer && limit !== null && isListingComplete,
   };
 }

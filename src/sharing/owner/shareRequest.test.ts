@@ -2,9 +2,9 @@
 import { expect, it } from 'vitest';
 import { normalizeInstance } from '../../engine/records/provider';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { presetById, type SharePreset } from '../presets';
-import { applyPreset, emptyForm, type Route, type ShareForm } from './shareForm';
-import { planShare } from './sharePlan';
+import { presetById, type SharePreset } from '../sharePresets';
+import { applyPreset, emptyForm, type PaymentRoute, type ShareForm } from './shareForm';
+import { buildSharePlan } from './sharePlan';
 import { buildInvite, buildListing } from './shareRequest';
 
 const account = (instanceId: string, models: string[]) =>
@@ -25,7 +25,7 @@ const fill = (tier: SharePreset['id'], fields: Partial<ShareForm> = {}): ShareFo
   ...fields,
 });
 const ask = (form: ShareForm, instances = [maker, starter]) =>
-  buildInvite(bot, form, planShare(form, bot, instances));
+  buildInvite(bot, form, buildSharePlan(form, bot, instances));
 
 const scopes = {
   version: 1,
@@ -164,14 +164,14 @@ it.each([
 });
 
 const plan = (fields: Partial<ShareForm>, instances: ProviderInstance[], owner = bot) => {
-  const { route, lost, canCreate } = planShare(fill('client_scoped', fields), owner, instances);
-  return [route, lost, canCreate];
+  const { route, missing, canCreate } = buildSharePlan(fill('client_scoped', fields), owner, instances);
+  return [route, missing, canCreate];
 };
 const onStarter = {
   ...bot,
   modelSelection: { instanceId: 'tolva-starter', model: 'tolva-starter' },
 };
-const one = { instanceId: 'claude', modelId: 'gone', allowsAll: false };
+const one = { instanceId: 'claude', modelId: 'gone', allowsAllModels: false };
 
 it('knows who can pay', () => {
   const taken: [string, unknown[]][] = [
@@ -195,7 +195,7 @@ it('knows who can pay', () => {
     ['an account that has left', ['sponsor', 'account', false]],
     ['a model that has left', ['sponsor', 'model', false]],
     ['the pool takes over', ['pool', null, true]],
-  ] satisfies [string, [Route, unknown, boolean]][]);
+  ] satisfies [string, [PaymentRoute, unknown, boolean]][]);
 });
 
 it('keeps what the owner has chosen when another preset fills the rest', () => {
@@ -206,7 +206,7 @@ it('keeps what the owner has chosen when another preset fills the rest', () => {
 
 it('publishes only what says what it does', () => {
   const form = fill('public_sealed', { isPublished: true });
-  expect(planShare(form, bot, [maker]).canCreate).toBe(false);
+  expect(buildSharePlan(form, bot, [maker]).canCreate).toBe(false);
   const listing = {
     ...form.listing,
     tagline: ' Reads contracts ',
@@ -215,7 +215,7 @@ it('publishes only what says what it does', () => {
     website: ' anna.example ',
   };
   const ready = { ...form, listing };
-  expect(planShare(ready, bot, [maker]).canCreate).toBe(true);
+  expect(buildSharePlan(ready, bot, [maker]).canCreate).toBe(true);
   expect(buildListing(bot, ready)).toEqual({
     source_bot_id: 'b',
     title: 'Mira',

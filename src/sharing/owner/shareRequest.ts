@@ -1,14 +1,13 @@
 import { addUrlScheme } from '../../shell/kit/addUrlScheme';
-import type { ComputerScopeChoice } from '../presets';
+import type { ComputerScopeChoice } from '../sharePresets';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
 
-/** What is asked of the engine when a bot is shared. */
+/** Builds the requests that share a bot. */
 
-export const MOST_FOLDERS = 10;
-export const MOST_APPS = 12;
+export const MAX_FOLDERS = 10;
+export const MAX_APPS = 12;
 
-/** What a guest's bot may do on the owner's computer. */
 export const buildComputerScopes = (choice: ComputerScopeChoice) => {
   const { files, browser, apps, localAi, approval } = choice;
   return {
@@ -16,12 +15,12 @@ export const buildComputerScopes = (choice: ComputerScopeChoice) => {
     files: {
       enabled: files.on,
       access: files.mode,
-      folders: files.on ? files.folders.slice(0, MOST_FOLDERS) : [],
+      folders: files.on ? files.folders.slice(0, MAX_FOLDERS) : [],
     },
     browser: { enabled: browser.on, mode: browser.mode },
     apps: {
       enabled: apps.on,
-      allowed: apps.on ? apps.allowed.slice(0, MOST_APPS) : [],
+      allowed: apps.on ? apps.allowed.slice(0, MAX_APPS) : [],
       free_terminal: false,
     },
     local_ai_subscriptions: { enabled: localAi.on },
@@ -36,21 +35,21 @@ export interface SharedBot {
 }
 
 function buildOverrides(form: ShareForm, { settings }: SharePlan) {
-  const { opensComputer, sharesFiles, takesTheirMac, isPublished, computer } = form;
+  const { sharesComputer, sharesFiles, allowsGuestComputer, isPublished, computer } = form;
   return {
-    allow_recipient_bridge: takesTheirMac,
+    allow_recipient_bridge: allowsGuestComputer,
     ...settings,
     ...(isSealed(form)
       ? { publish_to_marketplace: isPublished }
       : {
-          allow_owner_bridge: opensComputer,
+          allow_owner_bridge: sharesComputer,
           allow_shared_files: sharesFiles,
-          ...(opensComputer && { computer_scopes: buildComputerScopes(computer) }),
+          ...(sharesComputer && { computer_scopes: buildComputerScopes(computer) }),
         }),
   };
 }
 
-/** Null until the owner has said for whom the bot is, and how much they may use. */
+/** Returns null while the tier or a valid limit is missing. */
 export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   const { preset, people, days } = form;
   const { route, limit, settings } = plan;
@@ -76,7 +75,7 @@ export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   };
 }
 
-/** The entry of the bot in the showcase. Its price is a text: nobody pays it here. */
+/** The price is only a text, because payments do not go through the engine. */
 export function buildListing(bot: SharedBot, { listing }: ShareForm) {
   const { tagline, useCase, request, result, price, website } = listing;
   const [prompt, answer] = [request.trim(), result.trim()];

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { readFailedTest } from './subscriptions';
+import { parseTestError } from './subscriptions';
 
 it.each([
   ['ERR_SPONSOR_QUOTA_EXCEEDED', 'exhausted'],
@@ -7,5 +7,5 @@ it.each([
   ['ERR_AUTH_REQUIRED_SUB', 'sign_in_required'],
   ['ERR_AUTH_REQUIRED', undefined],
 ])('learns from the failure %s', (code, state) => {
-  expect(readFailedTest(code)?.state).toBe(state);
+  expect(parseTestError(code)?.state).toBe(state);
 });

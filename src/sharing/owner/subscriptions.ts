@@ -5,7 +5,7 @@ import type {
   SubscriptionTest,
 } from '../../engine/records/subscription';
 
-/** What is known of an account without the engine's word on it. */
+/** Returns a subscription with an assumed state, for engines that cannot report it. */
 export const assumeSubscription = (instance: ProviderInstance): SponsorSubscription => ({
   instanceId: instance.instanceId,
   label: instance.displayName || instance.instanceId,
@@ -15,25 +15,25 @@ export const assumeSubscription = (instance: ProviderInstance): SponsorSubscript
   resetsAt: null,
 });
 
-const failures: [RegExp, SubscriptionState][] = [
+const errorPatterns: [RegExp, SubscriptionState][] = [
   [/OFFLINE/, 'offline'],
   [/SIGN_IN|AUTH_REQUIRED_SUB|REAUTH/, 'sign_in_required'],
   [/QUOTA|EXHAUST/, 'exhausted'],
 ];
 
-/** What a failed test says of the account; null where it says nothing. */
-export function readFailedTest(code: string): SubscriptionTest | null {
-  const state = failures.find(([pattern]) => pattern.test(code))?.[1];
+/** Returns null if the error says nothing about the subscription. */
+export function parseTestError(code: string): SubscriptionTest | null {
+  const state = errorPatterns.find(([pattern]) => pattern.test(code))?.[1];
   if (!state) return null;
   return { works: false, state, remainingPct: state === 'exhausted' ? 0 : null };
 }
 
-/** Whether guests get no answers in this state. */
+/** Whether the subscription cannot answer guests in this state. */
 export const needsAttention = (
   state: SubscriptionState,
 ): state is 'exhausted' | 'sign_in_required' | 'offline' => state !== 'ready' && state !== 'low';
 
-/** The subscription that is shown: the one that was picked, else that of the account, else one that works. */
+/** Returns the selected subscription, else that of the account, else one that works. */
 export const pickSubscription = (
   list: SponsorSubscription[],
   pickedId: string,

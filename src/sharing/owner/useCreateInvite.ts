@@ -7,7 +7,7 @@ import { showSharingToast } from '../SharingToastHost';
 import { saveSponsorName } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import { useCooldown } from '../useCooldown';
-import { forgetPublication, publish } from './publication';
+import { clearPublication, publish } from './publication';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
 import { buildInvite, buildListing, type SharedBot } from './shareRequest';
@@ -18,36 +18,37 @@ export interface CreatedInvite {
   limit: string | undefined;
 }
 
-/** Makes the link of a share. What it has made is shown as long as the owner changes nothing. */
+/** Creates the invite link. The link stays visible until the owner changes a setting. */
 export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   const { t } = useI18n();
   const invite = buildInvite(bot, form, plan);
   const listing = isSealed(form) && form.isPublished ? buildListing(bot, form) : null;
-  const wishes = JSON.stringify([invite, listing]);
-  const latest = useRef(wishes);
+  const requestKey = JSON.stringify([invite, listing]);
+  const latest = useRef(requestKey);
   useEffect(() => {
-    latest.current = wishes;
+    latest.current = requestKey;
   });
-  const [created, setCreated] = useState<(CreatedInvite & { wishes: string }) | null>(null);
+  const [created, setCreated] = useState<(CreatedInvite & { requestKey: string }) | null>(null);
   const [error, setError] = useState<SharingErrorInfo | null>(null);
   const [isCreating, setIsCreating] = useState(false);
-  const [isCooling, cool] = useCooldown();
+  const [isCooling, startCooldown] = useCooldown();
 
   async function send(): Promise<void> {
     if (!invite) return;
     const { link, code, limit } = await SharingApi.createInvite(invite);
-    // Each share asks for the name anew.
+    // The name is not reused for the next share.
     saveSponsorName('');
     if (listing && !(await publish(listing))) {
       showSharingToast(
         t('Ссылка готова; повторить публикацию на Витрине можно в «Кодах и доступах».'),
       );
     }
-    if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
-    // Copying the old way takes the selection away, which the link gets as soon as it stands there.
+    if (latest.current !== requestKey) return showSharingToast(t('seq73.config_changed'));
+    // In old browsers copying clears the text selection. The new link selects its text when it
+    // renders, so it has to render later.
     await copyLink(link ?? '');
     setCreated({
-      wishes,
+      requestKey,
       link: link ?? '',
       code,
       limit: limit && tokenLimitLabel(limit),
@@ -57,13 +58,13 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
   async function create(): Promise<void> {
     setIsCreating(true);
     setError(null);
-    forgetPublication();
+    clearPublication();
     try {
       await send();
     } catch (failure) {
       const info = sharingErrorInfo(failure);
       setError(info);
-      if (info.action === 'cooldown') cool();
+      if (info.action === 'cooldown') startCooldown();
     } finally {
       setIsCreating(false);
     }
@@ -74,9 +75,8 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
     isCreating,
     canCreate: plan.canCreate && !isCreating && !isCooling,
     error,
-    created: created?.wishes === wishes ? created : null,
-    /** Another choice of whom the bot is for begins anew. */
-    forget: () => {
+    created: created?.requestKey === requestKey ? created : null,
+    reset: () => {
       setCreated(null);
       setError(null);
     },

@@ -5,32 +5,32 @@ import { shareableInstances, withoutFreePool } from '../../engine/records/sharea
 import type { SponsorSubscription } from '../../engine/records/subscription';
 import { assumeSubscription } from './subscriptions';
 
-/** The accounts that may pay for guests, and how they stand. */
+/** The model accounts that can pay for guests. */
 export interface PayingAccounts {
   subscriptions: SponsorSubscription[];
-  /** The engine could not say how they stand. */
+  /** The engine could not report the states of the subscriptions. */
   isAssumed: boolean;
   isLoading: boolean;
 }
 
 export function useSubscriptions(instances: ProviderInstance[], isEnabled: boolean) {
-  const [known, setKnown] = useState<SponsorSubscription[] | null>(null);
+  const [loaded, setLoaded] = useState<SponsorSubscription[] | null>(null);
   useEffect(() => {
     if (!isEnabled) return undefined;
     let isCurrent = true;
-    const take = (list: SponsorSubscription[]) => isCurrent && setKnown(list);
-    SharingApi.sponsorSubscriptions().then(take, () => take([]));
+    const update = (list: SponsorSubscription[]) => isCurrent && setLoaded(list);
+    SharingApi.sponsorSubscriptions().then(update, () => update([]));
     return () => {
       isCurrent = false;
     };
   }, [isEnabled]);
-  const isAssumed = known?.length === 0;
-  const paying: PayingAccounts = {
+  const isAssumed = loaded?.length === 0;
+  const payingAccounts: PayingAccounts = {
     subscriptions: isAssumed
       ? withoutFreePool(shareableInstances(instances)).map(assumeSubscription)
-      : (known ?? []),
+      : (loaded ?? []),
     isAssumed,
-    isLoading: isEnabled && known === null,
+    isLoading: isEnabled && loaded === null,
   };
-  return paying;
+  return payingAccounts;
 }

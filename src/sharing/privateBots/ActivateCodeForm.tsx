@@ -3,8 +3,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
 import { SharingNotice } from '../SharingNotice';
-import { useReturn } from '../useReturn';
-import { type Claim, isCodeTooLong, parseAccessCode, reuseClaim } from './accessCode';
+import { useAccessPolling } from '../useAccessPolling';
+import { type ActivationClaim, isCodeTooLong, parseAccessCode, reuseClaim } from './accessCode';
 import {
   type ActivationFailure,
   activateAccessCode,
@@ -12,32 +12,35 @@ import {
   CodeActivationError,
 } from './activateCode';
 import { BotInitials } from './BotInitials';
-import type { CatalogBot } from './catalog';
+import type { CatalogBot } from './botCatalog';
 import { isInvitation } from './isInvitation';
-import { catalogGeneration } from './loadCatalog';
-import { catalogTaglineText } from './taglines';
+import { catalogGeneration } from './loadBotCatalog';
+import { catalogTaglineText } from './catalogTaglineText';
 import './PrivateBotsGate.css';
 
 interface ActivateCodeFormProps {
   bot: CatalogBot | null;
   initialCode: string;
-  /** Resolves when the bot is there. */
-  onTaken: (activation: CodeActivation) => Promise<void>;
-  /** It is the code of an invitation, which says first what it gives. */
+  /** Resolves when the bot has been opened. */
+  onActivated: (activation: CodeActivation) => Promise<void>;
+  /**
+   * The code belongs to an invitation. The invitation dialog shows its contents before the user
+   * accepts it.
+   */
   onInvitation: (code: string) => void;
-  /** The code lets nobody in, or no longer this person. */
+  /** The code is invalid, or the user was removed from the room that it opens. */
   onRefused: (code: string) => void;
 }
 
 interface Failure {
   kind: ActivationFailure | 'empty';
-  /** After too many attempts: when the next one may come. */
+  /** When the next attempt is allowed, after too many attempts. */
   until?: number;
-  /** The link of a room that the person was put out of. */
+  /** The link of a room that the user was removed from. */
   closed?: string;
 }
 
-/** Seconds until then, counted down. */
+/** Counts down the seconds until a point in time. */
 function useSecondsUntil(until = 0): number {
   const [now, setNow] = useState(Date.now);
   const isWaiting = until > now;
@@ -54,7 +57,7 @@ function useSecondsUntil(until = 0): number {
 export function ActivateCodeForm({
   bot,
   initialCode,
-  onTaken,
+  onActivated,
   onInvitation,
   onRefused,
 }: ActivateCodeFormProps) {
@@ -62,11 +65,11 @@ export function ActivateCodeForm({
   const [input, setInput] = useState(initialCode);
   const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<Failure | null>(null);
-  const claim = useRef<Claim | null>(null);
+  const claim = useRef<ActivationClaim | null>(null);
   const seconds = useSecondsUntil(failure?.until);
   const isBlocked = isBusy || seconds > 0;
 
-  const closed = failure?.closed ?? null;
+  const removedRoomLink = failure?.closed ?? null;
 
   const submit = async () => {
     if (isBlocked) return;
@@ -82,13 +85,14 @@ export function ActivateCodeForm({
       if (!bot && kindOfCode !== 'room' && (await isInvitation(code))) return onInvitation(code);
       const activation = await activateAccessCode(claim.current);
       claim.current = null;
-      if (generation === catalogGeneration()) await onTaken(activation);
+      if (generation === catalogGeneration()) await onActivated(activation);
     } catch (error) {
       const { kind, retryAfterSec } =
         error instanceof CodeActivationError ? error : new CodeActivationError('server');
-      // An attempt whose outcome nobody knows is repeated under its own id.
+      // After an attempt with an unknown result, the next one sends the same id, so that the
+      // engine does not activate the code twice.
       if (kind !== 'network' && kind !== 'server') claim.current = null;
-      // The field waits for the new link.
+      // Clears the field for a new link.
       if (kind === 'removed') setInput('');
       if (kind === 'removed' || kind === 'invalid') onRefused(code);
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
@@ -104,8 +108,8 @@ export function ActivateCodeForm({
     if (parseAccessCode(initialCode).kind === 'room') void submit();
   }, []);
 
-  // The owner may open the door again while the person still reads that it is closed.
-  useReturn(closed, (code) => activateAccessCode(reuseClaim(null, code)), onTaken);
+  // The owner may let the user in again while this message is shown.
+  useAccessPolling(removedRoomLink, (code) => activateAccessCode(reuseClaim(null, code)), onActivated);
 
   const failureText = ({ kind }: Failure) => {
     if (kind !== 'rate') return t(`r20c.err_${kind}`);
@@ -113,7 +117,7 @@ export function ActivateCodeForm({
     return t('r20c.err_rate', { value0: t('r20c.seconds', { value0: seconds }) });
   };
   const canRetry = failure?.kind === 'network' || failure?.kind === 'server';
-  const isOver = failure?.kind === 'rate' && seconds === 0;
+  const hasWaitEnded = failure?.kind === 'rate' && seconds === 0;
   return (
     <form
       className="redeem__form"
@@ -151,7 +155,7 @@ export function ActivateCodeForm({
         }}
       />
       {failure && (
-        <SharingNotice tone={isOver ? 'info' : 'error'}>
+        <SharingNotice tone={hasWaitEnded ? 'info' : 'error'}>
           <p data-r20c-error={failure.kind}>{failureText(failure)}</p>
           {canRetry && (
             <Button size="sm" data-r20c-retry="" onClick={submit}>

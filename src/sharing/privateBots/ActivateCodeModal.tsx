@@ -8,8 +8,8 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ActivateCodeForm } from './ActivateCodeForm';
 import type { CodeActivation } from './activateCode';
 import { CodePendingConfirm } from './CodePendingConfirm';
-import { useBotCatalog } from './catalog';
-import { loadBotCatalog } from './loadCatalog';
+import { useBotCatalog } from './botCatalog';
+import { loadBotCatalog } from './loadBotCatalog';
 import '../redeem/RedeemCodeSheet.css';
 
 interface ActivateCodeModalProps {
@@ -19,24 +19,27 @@ interface ActivateCodeModalProps {
   onActivated: (activation: CodeActivation, catalogBotId: string | undefined) => Promise<void>;
 }
 
-/** A link that is over lets nobody in at the next start either. */
-function forgetInvite(code: string): void {
+/**
+ * Removes the pending invite if its code was refused, so that the next page load does not try it
+ * again.
+ */
+function clearRefusedInvite(code: string): void {
   const invite = getPendingInvite();
   if (invite && pendingInviteCode(invite) === code) clearPendingInvite(invite.kind);
 }
 
-/** Opens a private bot by its code, and waits for the yes that some of them ask for. */
+/** Activates a private bot by its code. Some bots then have to be confirmed in Telegram. */
 export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const { catalogBotId, initialCode = '', onClose, onActivated } = props;
   const { t } = useI18n();
   const bot = useBotCatalog().items.find((one) => one.catalogBotId === catalogBotId) ?? null;
   const [pending, setPending] = useState<CodeActivation | null>(null);
-  const [startsPending] = useState(bot?.status === 'pending_confirm');
-  const isPending = pending !== null || startsPending;
+  const [wasPending] = useState(bot?.status === 'pending_confirm');
+  const isPending = pending !== null || wasPending;
   const name = bot ? t('r20c.title_bot', { name: bot.title }) : t('r20c.title');
   const title = isPending ? t('r20c.pending_title') : name;
 
-  const take = async (activation: CodeActivation) => {
+  const handleActivation = async (activation: CodeActivation) => {
     if (activation.status === 'active') return onActivated(activation, catalogBotId);
     setPending(activation);
     void loadBotCatalog();
@@ -51,17 +54,17 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
       <SheetTopBar title={title} onClose={onClose} />
       <div className="redeem" data-r20c-modal="" data-r20c-step={isPending ? 'pending' : 'enter'}>
         {isPending ? (
-          <CodePendingConfirm bot={bot} pending={pending} onActive={take} />
+          <CodePendingConfirm bot={bot} pending={pending} onActive={handleActivation} />
         ) : (
           <ActivateCodeForm
             bot={bot}
             initialCode={initialCode}
-            onTaken={take}
+            onActivated={handleActivation}
             onInvitation={(code) => {
               onClose();
               emitPageEvent('tolva:r19', { view: 'code', code });
             }}
-            onRefused={forgetInvite}
+            onRefused={clearRefusedInvite}
           />
         )}
       </div>

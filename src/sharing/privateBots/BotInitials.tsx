@@ -1,5 +1,5 @@
-/** "Tax assistant" is TA; nothing readable is a question mark. */
-function initialsOf(title: string): string {
+/** Returns "TA" for "Tax assistant", and "?" for a title without letters or digits. */
+function getInitials(title: string): string {
   const words = title
     .replace(/^@/, '')
     .replace(/[^\p{L}\p{N}\s.]/gu, ' ')
@@ -11,6 +11,6 @@ function initialsOf(title: string): string {
 
 export const BotInitials = ({ title }: { title: string }) => (
   <span className="r20c-face" aria-hidden="true">
-    {initialsOf(title)}
+    {getInitials(title)}
   </span>
 );

@@ -4,8 +4,8 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useConfirmation } from '../useConfirmation';
 import type { CodeActivation } from './activateCode';
-import { type CatalogBot, isActiveStatus } from './catalog';
-import { catalogGeneration, loadBotCatalog } from './loadCatalog';
+import { type CatalogBot, isActiveStatus } from './botCatalog';
+import { catalogGeneration, loadBotCatalog } from './loadBotCatalog';
 
 interface CodePendingConfirmProps {
   bot: CatalogBot | null;
@@ -13,7 +13,7 @@ interface CodePendingConfirmProps {
   onActive: (activation: CodeActivation) => void;
 }
 
-/** The bot opens once its person has said yes in Telegram. */
+/** Waits until the user has confirmed the activation in Telegram. */
 export function CodePendingConfirm({ bot, pending, onActive }: CodePendingConfirmProps) {
   const { t } = useI18n();
   const [generation] = useState(catalogGeneration);

@@ -1,19 +1,19 @@
 import { KeyRound } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { enterCode } from './enterCode';
+import { openCodeDialog } from './openCodeDialog';
 
 interface HaveCodeButtonProps {
   onBeforeOpen?: () => void;
   className?: string;
 }
 
-/** The way in for whoever was given a code or a link. */
+/** Opens the dialog for access codes and invite links. */
 export function HaveCodeButton({ onBeforeOpen, className = '' }: HaveCodeButtonProps) {
   const { t } = useI18n();
   const open = () => {
     onBeforeOpen?.();
-    enterCode();
+    openCodeDialog();
   };
   return (
     <Button

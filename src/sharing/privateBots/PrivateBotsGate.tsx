@@ -4,8 +4,8 @@ import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
 import { BotInitials } from './BotInitials';
-import { type CatalogBot, privateBotsNeedingCode, useBotCatalog } from './catalog';
-import { catalogTaglineText } from './taglines';
+import { type CatalogBot, privateBotsNeedingCode, useBotCatalog } from './botCatalog';
+import { catalogTaglineText } from './catalogTaglineText';
 import './PrivateBotsGate.css';
 
 interface PrivateBotsGateProps {
@@ -13,7 +13,7 @@ interface PrivateBotsGateProps {
   onBeforeOpen?: () => void;
 }
 
-/** The private bots that are still locked, or wait for a yes. */
+/** Lists the private bots that need a code or a confirmation. */
 export function PrivateBotsGate({ variant, onBeforeOpen }: PrivateBotsGateProps) {
   const { t } = useI18n();
   const id = useId();

@@ -8,31 +8,34 @@ import { clearPendingInvite, getPendingInvite } from '../../shell/device/pending
 import { useStore } from '../../shell/kit/useStore';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { openWhenThere } from '../openWhenThere';
+import { openBotWhenReady } from '../openBotWhenReady';
 import { openRoom } from '../rooms/roomsStore';
 import { ActivateCodeModal } from './ActivateCodeModal';
 import { safeRedirectPath } from './accessCode';
 import { activatedBotId, type CodeActivation } from './activateCode';
-import { botCatalog, useBotCatalog } from './catalog';
-import { catalogGeneration, loadBotCatalog, resetBotCatalog } from './loadCatalog';
+import { botCatalog, useBotCatalog } from './botCatalog';
+import { catalogGeneration, loadBotCatalog, resetBotCatalog } from './loadBotCatalog';
 import '../SharingToastHost.css';
 
 const TOAST_MS = 3200;
 
-interface Asked {
+interface ActivationRequest {
   code: string | undefined;
   catalogBotId: string | undefined;
   generation: number;
 }
 
-/** Keeps the catalogue of private bots in step with the account, and opens them by their codes. */
+/**
+ * Reloads the catalogue of private bots when the account changes, and opens the dialog that
+ * activates them.
+ */
 export function PrivateBotsHost() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
   const accountId = useStore(engine, (state) => state.cloudSession?.accountId ?? null);
   const { available } = useBotCatalog();
-  const [asked, setAsked] = useState<Asked | null>(null);
+  const [request, setRequest] = useState<ActivationRequest | null>(null);
   const [toast, showToast] = useTransientValue<string>(TOAST_MS);
   const lastAccount = useRef<string | null>(null);
 
@@ -56,7 +59,7 @@ export function PrivateBotsHost() {
       onPageEvent('tolva:r20c', (detail) => {
         const { view, code, catalogBotId } = asRecord(detail);
         if (view !== 'activate' || !botCatalog.get().available) return;
-        setAsked({
+        setRequest({
           code: nonEmptyText(code) ?? undefined,
           catalogBotId: nonEmptyText(catalogBotId) ?? undefined,
           generation: catalogGeneration(),
@@ -65,41 +68,42 @@ export function PrivateBotsHost() {
     [],
   );
 
-  const goTo = async (activation: CodeActivation, catalogBotId: string | undefined) => {
+  const openActivated = async (activation: CodeActivation, catalogBotId: string | undefined) => {
     const generation = catalogGeneration();
     const bot = botCatalog.get().items.find((one) => one.catalogBotId === catalogBotId) ?? null;
     const invite = getPendingInvite();
-    if (invite && asked?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
+    if (invite && request?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
     if (activation.roomId) {
-      setAsked(null);
+      setRequest(null);
       showToast(t('r20c.activated', { name: 'Tolva' }));
       openRoom(activation.roomId);
       return;
     }
     const { items } = await loadBotCatalog();
-    const isSame = generation === catalogGeneration();
-    const botId = isSame && activatedBotId(activation, bot, items);
-    // Until then the chat behind the window is another bot's, and what is typed would land there.
-    if (botId) await openWhenThere(engine, botId);
-    setAsked(null);
-    if (!isSame) return;
+    const isSameAccount = generation === catalogGeneration();
+    const botId = isSameAccount && activatedBotId(activation, bot, items);
+    // The dialog stays open until then. Otherwise the user could type into the chat of the
+    // previous bot.
+    if (botId) await openBotWhenReady(engine, botId);
+    setRequest(null);
+    if (!isSameAccount) return;
     showToast(t('r20c.activated', { name: bot?.title ?? 'Tolva' }));
     if (botId) return;
     const path = safeRedirectPath(activation.redirectPath);
     if (path && path !== window.location.pathname) window.location.assign(path);
   };
 
-  // Another account has signed in meanwhile.
-  const isOpen = asked?.generation === catalogGeneration();
+  // Closes the dialog if another account has signed in.
+  const isOpen = request?.generation === catalogGeneration();
   return (
     <>
-      {asked && isOpen && (
+      {request && isOpen && (
         <ActivateCodeModal
-          key={asked.catalogBotId ?? 'code'}
-          catalogBotId={asked.catalogBotId}
-          initialCode={asked.code}
-          onClose={() => setAsked(null)}
-          onActivated={goTo}
+          key={request.catalogBotId ?? 'code'}
+          catalogBotId={request.catalogBotId}
+          initialCode={request.code}
+          onClose={() => setRequest(null)}
+          onActivated={openActivated}
         />
       )}
       <div role="status">

@@ -10,7 +10,7 @@ interface ShowcaseEntryProps {
   onBeforeOpen?: () => void;
 }
 
-/** The ways to bots of others: the showcase, and a code that somebody has sent. */
+/** Opens the showcase, or the dialog for access codes. */
 export function ShowcaseEntry({ variant, onBeforeOpen }: ShowcaseEntryProps) {
   const { t } = useI18n();
   const explore = () => {

@@ -1,16 +1,16 @@
 import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
-import { type Claim, retryAfterSeconds } from './accessCode';
-import type { CatalogBot } from './catalog';
-import { catalogGeneration, resetBotCatalog } from './loadCatalog';
+import { type ActivationClaim, retryAfterSeconds } from './accessCode';
+import type { CatalogBot } from './botCatalog';
+import { catalogGeneration, resetBotCatalog } from './loadBotCatalog';
 
 export interface CodeActivation {
   status: 'active' | 'pending_confirm';
   provider: string;
   botId: string | null;
   grantId: string | null;
-  /** Of a link that leads into a room. */
+  /** Set if the code was a room link. */
   roomId: string | null;
   redirectPath: string | null;
 }
@@ -20,7 +20,7 @@ export type ActivationFailure = 'network' | 'rate' | 'invalid' | 'removed' | 'si
 export class CodeActivationError extends Error {
   constructor(
     readonly kind: ActivationFailure,
-    /** Only after too many attempts. */
+    /** Set after too many attempts only. */
     readonly retryAfterSec = 0,
   ) {
     super(kind);
@@ -33,53 +33,56 @@ const states: Record<string, CodeActivation['status']> = {
   pending_confirm: 'pending_confirm',
 };
 
-function failureOf(status: number, code: unknown): ActivationFailure {
+function getFailureKind(status: number, code: unknown): ActivationFailure {
   if (code === 'ERR_ACCESS_REMOVED') return 'removed';
   if (status === 0 || status === 408) return 'network';
   if (status === 401) return 'signin';
   return [400, 404, 410].includes(status) ? 'invalid' : 'server';
 }
 
-/** Unlocks what a code opens. Rejects with a `CodeActivationError`. */
-export async function activateAccessCode(claim: Claim): Promise<CodeActivation> {
+/** Activates an access code. Rejects with a `CodeActivationError`. */
+export async function activateAccessCode(claim: ActivationClaim): Promise<CodeActivation> {
   const { code, catalogBotId, claimId } = claim;
-  const own = catalogGeneration();
-  const asked = { code, ...(catalogBotId && { catalog_bot_id: catalogBotId }), claim_id: claimId };
+  const startGeneration = catalogGeneration();
+  const request = { code, ...(catalogBotId && { catalog_bot_id: catalogBotId }), claim_id: claimId };
   const { ok, status, headers, body } = await fetchEngineJson('/api/bots/activate-code', {
-    ...jsonInit('POST', asked),
+    ...jsonInit('POST', request),
     headers: { 'idempotency-key': claimId },
   });
   if (status === 429) {
     throw new CodeActivationError('rate', retryAfterSeconds(headers?.get('retry-after') ?? null));
   }
-  if (status === 401 && own === catalogGeneration()) resetBotCatalog();
-  const answer = asRecord(body);
-  const state = states[asSentText(answer.status)];
-  if (!ok || answer.ok === false || !state) {
-    throw new CodeActivationError(ok ? 'server' : failureOf(status, answer.code));
+  if (status === 401 && startGeneration === catalogGeneration()) resetBotCatalog();
+  const response = asRecord(body);
+  const state = states[asSentText(response.status)];
+  if (!ok || response.ok === false || !state) {
+    throw new CodeActivationError(ok ? 'server' : getFailureKind(status, response.code));
   }
   return {
     status: state,
-    provider: asSentText(answer.provider),
-    botId: nonEmptyText(answer.bot_id),
-    grantId: nonEmptyText(answer.grant_id),
-    roomId: nonEmptyText(answer.room_id),
-    redirectPath: nonEmptyText(answer.redirect_path),
+    provider: asSentText(response.provider),
+    botId: nonEmptyText(response.bot_id),
+    grantId: nonEmptyText(response.grant_id),
+    roomId: nonEmptyText(response.room_id),
+    redirectPath: nonEmptyText(response.redirect_path),
   };
 }
 
-/** The person's own bot that an activation has opened, as far as the catalogue tells it. */
+/**
+ * Returns the id of the user's own bot that the activation has opened, or null if it is not in
+ * the catalogue yet.
+ */
 export function activatedBotId(
   { botId, grantId }: CodeActivation,
   bot: CatalogBot | null,
   items: CatalogBot[],
 ): string | null {
-  const found = (isIt: (item: CatalogBot) => boolean) =>
-    items.find((item) => item.botId !== null && isIt(item))?.botId;
+  const findBotId = (matches: (item: CatalogBot) => boolean) =>
+    items.find((item) => item.botId !== null && matches(item))?.botId;
   return (
     botId ??
-    (grantId && found((item) => item.grantId === grantId)) ??
-    (bot && found((item) => item.catalogBotId === bot.catalogBotId)) ??
+    (grantId && findBotId((item) => item.grantId === grantId)) ??
+    (bot && findBotId((item) => item.catalogBotId === bot.catalogBotId)) ??
     null
   );
 }

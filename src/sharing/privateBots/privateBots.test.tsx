@@ -4,10 +4,10 @@ import { onPageEvent } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { forgetRooms, roomsStore } from '../rooms/roomsStore';
-import { botCatalog } from './catalog';
+import { resetRooms, roomsStore } from '../rooms/roomsStore';
+import { botCatalog } from './botCatalog';
 import { HaveCodeButton } from './HaveCodeButton';
-import { loadBotCatalog, resetBotCatalog } from './loadCatalog';
+import { loadBotCatalog, resetBotCatalog } from './loadBotCatalog';
 import { PrivateBotsGate } from './PrivateBotsGate';
 import { PrivateBotsHost } from './PrivateBotsHost';
 
@@ -33,11 +33,11 @@ beforeEach(() => {
 afterEach(() => {
   cleanup();
   resetBotCatalog();
-  forgetRooms();
+  resetRooms();
   vi.useRealTimers();
 });
 
-const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+const advanceTime = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 it('hides nothing for a passing fault, and everything for a feature that is gone', async () => {
   catalog = [503, {}];
@@ -66,7 +66,7 @@ async function openDialog() {
     </>
   );
   render(inWorkspace(page, { engine: state }));
-  await pass();
+  await advanceTime();
   fireEvent.click(screen.getByRole('button', { name: 'Unlock Tax assistant with a code' }));
   const field = screen.getByLabelText('Access code or link');
   fireEvent.change(field, { target: { value: 'token-1' } });
@@ -75,7 +75,7 @@ async function openDialog() {
 
 async function press(name: string) {
   fireEvent.click(screen.getByRole('button', { name }));
-  await pass();
+  await advanceTime();
 }
 
 it('opens a private bot by its code, and an attempt of unknown outcome counts once', async () => {
@@ -102,10 +102,10 @@ it('opens the room by itself once its owner lets the person in again', async () 
   fireEvent.change(field, { target: { value: 'https://tolva.example/g/token' } });
   activation = [410, { code: 'ERR_ACCESS_REMOVED' }];
   await press('Activate');
-  await pass(5000);
+  await advanceTime(5000);
   expect(screen.getByRole('alert').textContent).toContain('was removed');
   activation = [200, { status: 'active', room_id: 'r1' }];
-  await pass(5000);
+  await advanceTime(5000);
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(roomsStore.get().openRoomId).toBe('r1');
 });
@@ -117,10 +117,10 @@ it('counts down the wait after too many attempts', async () => {
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Activate' });
   expect(screen.getByRole('alert').textContent).toContain('45 s');
   fireEvent.change(field, { target: { value: 'token-2' } });
-  await pass(15_000);
+  await advanceTime(15_000);
   expect(screen.getByRole('alert').textContent).toContain('30 s');
   expect(button.disabled).toBe(true);
-  await pass(30_000);
+  await advanceTime(30_000);
   expect(screen.getByText('You can try again now.')).toBeTruthy();
   expect(button.disabled).toBe(false);
 });
@@ -143,7 +143,7 @@ it('takes any code in one window where there is a catalogue', async () => {
   await press('Have a code?');
   resetBotCatalog();
   catalog = [200, { items: [] }];
-  // Nobody has asked for it yet.
+  // The catalogue has not loaded yet.
   await press('Have a code?');
   expect(asked).toEqual(['invitation', 'any code']);
   for (const stop of stops) stop();
@@ -178,14 +178,14 @@ it.each<[string, [number, object], string[], string | undefined]>([
       { engine: state },
     ),
   );
-  await pass();
+  await advanceTime();
   await press('Have a code?');
   fireEvent.change(screen.getByLabelText('Access code or link'), {
     target: { value: 'tlv-ab12-cd' },
   });
   await press('Activate');
   expect([asked, screen.queryByRole('alert')?.textContent]).toEqual([invitations, refusal]);
-  // Nothing was taken before the reader has seen what it is.
+  // The invitation was not accepted before the user has seen its contents.
   expect(keys).toEqual([null]);
   stop();
 });

@@ -20,7 +20,7 @@ import { summarizeShareContents } from '../shareContents';
 import { sharingErrorInfo } from '../sharingErrors';
 import { GuestScopeSummary } from './GuestScopeSummary';
 import { InviteLimitCard } from './InviteLimitCard';
-import { type Access, useAccess } from './useAccess';
+import { type BotAccess, useBotAccess } from './useBotAccess';
 
 interface ConnectedInviteCardProps {
   redemption: Redemption;
@@ -28,7 +28,7 @@ interface ConnectedInviteCardProps {
   onOpen: () => Promise<void>;
 }
 
-const words: Record<Access, string> = {
+const accessTexts: Record<BotAccess, string> = {
   open: 'Бот подключён',
   'own pause': 'Бот подключён',
   paused: 'Доступ временно поставлен на паузу владельцем.',
@@ -37,16 +37,16 @@ const words: Record<Access, string> = {
 
 const explain = (failure: unknown) => sharingErrorInfo(failure).text;
 
-/** The bot has been added: what it may do, and the way to it. */
+/** Shown after a code was redeemed: what the bot can do, and a button that opens it. */
 export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
   const { redemption, invitation, onOpen } = props;
   const { t } = useI18n();
   const { running, run, error } = useAction(explain);
-  // Nobody has to wait for a pause before the bot opens.
+  // A separate action, so that the bot can be opened while a pause request is running.
   const opening = useAction(explain);
   const isOnComputer = useDeviceProfile().capabilities.showComputerSetup;
-  const [access, expectAccess] = useAccess(redemption.botId);
-  const [isAsking, setIsAsking] = useState(false);
+  const [access, setExpectedAccess] = useBotAccess(redemption.botId);
+  const [isConfirming, setIsConfirming] = useState(false);
   const isEnded = access === 'ended';
   const isPaused = access === 'own pause';
   const { grantId, canUseComputer, share } = redemption;
@@ -59,26 +59,26 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
     : localizeRightsLine(chatLine, share.limitSeq85?.cap);
   const terms = mergeShareTerms(invitation.terms, redemption.terms);
   const sponsor = terms.sponsor ?? inviterName(invitation.invitedBy) ?? '';
-  const what = summarizeShareContents(terms, sponsor);
+  const contents = summarizeShareContents(terms, sponsor);
 
-  const act = async (action: 'pause' | 'resume' | 'revoke') => {
+  const updateGrant = async (action: 'pause' | 'resume' | 'revoke') => {
     if (grantId) await SharingApi.grantAction(grantId, action);
   };
   const togglePause = async () => {
-    expectAccess(isPaused ? 'open' : 'own pause');
-    if (!(await run('pause', () => act(isPaused ? 'resume' : 'pause')))) expectAccess(access);
+    setExpectedAccess(isPaused ? 'open' : 'own pause');
+    if (!(await run('pause', () => updateGrant(isPaused ? 'resume' : 'pause')))) setExpectedAccess(access);
   };
   const disconnect = async () => {
-    if (!(await run('revoke', () => act('revoke')))) return;
-    expectAccess('ended');
-    setIsAsking(false);
+    if (!(await run('revoke', () => updateGrant('revoke')))) return;
+    setExpectedAccess('ended');
+    setIsConfirming(false);
   };
 
   return (
     <div className="redeem__done" data-r19-connected="">
       <p className={access === 'paused' ? undefined : 'redeem__success'} role="status">
         {access !== 'paused' && <Check aria-hidden="true" />}
-        {t(words[access])}
+        {t(accessTexts[access])}
       </p>
       <article className="redeem__card" data-r19-rights="">
         <ul className="r19-rights">
@@ -91,7 +91,7 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
             {computerAccessLabel(canUseComputer, computerLine)}
           </li>
         </ul>
-        <SharedContentsList what={what} place="connected" />
+        <SharedContentsList contents={contents} place="connected" />
         <InviteLimitCard limit={limit} place="connected" />
         <GuestScopeSummary computer={computer} />
       </article>
@@ -120,7 +120,7 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
       {(error ?? opening.error) && (
         <SharingNotice tone="error">{error ?? opening.error}</SharingNotice>
       )}
-      {/* Where the bot was added a moment ago, another press does no harm. */}
+      {/* Stays enabled right after the step has changed, because an accidental click on it does no harm. */}
       {!isEnded && (
         <Button
           variant="primary"
@@ -133,34 +133,34 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
         </Button>
       )}
       {!isEnded && invitation.needsTelegram && (
-        <Leave
-          isAsking={isAsking}
+        <DisconnectTelegram
+          isConfirming={isConfirming}
           isBusy={running !== null}
-          onAsk={setIsAsking}
-          onLeave={disconnect}
+          onConfirmingChange={setIsConfirming}
+          onDisconnect={disconnect}
         />
       )}
     </div>
   );
 }
 
-interface LeaveProps {
-  isAsking: boolean;
+interface DisconnectTelegramProps {
+  isConfirming: boolean;
   isBusy: boolean;
-  onAsk: (isAsking: boolean) => void;
-  onLeave: () => void;
+  onConfirmingChange: (isAsking: boolean) => void;
+  onDisconnect: () => void;
 }
 
-function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
+function DisconnectTelegram({ isConfirming, isBusy, onConfirmingChange, onDisconnect }: DisconnectTelegramProps) {
   const { t } = useI18n();
-  const isNew = useJustChanged(isAsking);
-  if (!isAsking) {
+  const isNew = useJustChanged(isConfirming);
+  if (!isConfirming) {
     return (
       <Button
         variant="danger"
         size="sm"
         data-r19-disconnect-telegram=""
-        onClick={() => onAsk(true)}
+        onClick={() => onConfirmingChange(true)}
       >
         {t('Отключить от Telegram')}
       </Button>
@@ -170,10 +170,10 @@ function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
     <div data-r19-confirm-revoke="" data-new={isNew}>
       <p>{t('Отключить бота от Telegram? История останется.')}</p>
       <div className="redeem__more">
-        <Button variant="danger" disabled={isBusy} onClick={onLeave}>
+        <Button variant="danger" disabled={isBusy} onClick={onDisconnect}>
           {t('Отключить')}
         </Button>
-        <Button onClick={() => onAsk(false)}>{t('Отмена')}</Button>
+        <Button onClick={() => onConfirmingChange(false)}>{t('Отмена')}</Button>
       </div>
     </div>
   );

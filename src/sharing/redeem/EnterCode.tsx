@@ -8,21 +8,21 @@ import type { Redeem } from './useRedeem';
 export function EnterCode({ redeem, onClose }: { redeem: Redeem; onClose: () => void }) {
   const { t } = useI18n();
   const id = useId();
-  const { input, isBusy, isCooling, error, look } = redeem;
-  const isWrong = error?.action === 'highlight';
+  const { input, isBusy, isCooling, error, loadInvitation } = redeem;
+  const isInvalid = error?.action === 'highlight';
   return (
     <form
       className="redeem__form"
       onSubmit={(event) => {
         event.preventDefault();
-        void look();
+        void loadInvitation();
       }}
     >
       <p>{t('Введите код от автора бота или вставьте ссылку-приглашение.')}</p>
       <label className="visually-hidden" htmlFor={id}>
         {t('Код или ссылка')}
       </label>
-      <div className={isWrong ? 'redeem__field is-invalid' : 'redeem__field'}>
+      <div className={isInvalid ? 'redeem__field is-invalid' : 'redeem__field'}>
         <KeyRound aria-hidden="true" />
         <input
           id={id}
@@ -33,13 +33,13 @@ export function EnterCode({ redeem, onClose }: { redeem: Redeem; onClose: () => 
           autoComplete="off"
           spellCheck={false}
           readOnly={isBusy}
-          aria-invalid={isWrong || undefined}
+          aria-invalid={isInvalid || undefined}
           data-r19-code-input=""
           data-r18-autofocus=""
-          onChange={(event) => redeem.type(event.target.value)}
+          onChange={(event) => redeem.changeInput(event.target.value)}
         />
       </div>
-      <RedeemError redeem={redeem} onRetry={look} onClose={onClose} />
+      <RedeemError redeem={redeem} onRetry={loadInvitation} onClose={onClose} />
       <Button
         type="submit"
         variant="primary"

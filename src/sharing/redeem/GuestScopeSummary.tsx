@@ -3,7 +3,10 @@ import type { GuestComputer } from '../../engine/records/invitation';
 import { useI18n } from '../../i18n/I18nProvider';
 import { guestScopeLines, guestScopeText } from './guestScopes';
 
-/** What the bot may do on its author's computer; nothing where it may not go there. */
+/**
+ * What the bot can do on its author's computer. Renders nothing if it has no access to the
+ * computer.
+ */
 export function GuestScopeSummary({ computer }: { computer: GuestComputer | null }) {
   const { t } = useI18n();
   const lines = guestScopeLines(computer);

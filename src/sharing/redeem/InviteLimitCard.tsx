@@ -10,8 +10,8 @@ interface InviteLimitCardProps {
   place: 'invite' | 'connected';
 }
 
-/** The limit alone, without what is used of it. */
-function capText(limit: LimitRecord, t: (key: string) => string): string | null {
+/** Formats the limit without the used amount. */
+function formatCap(limit: LimitRecord, t: (key: string) => string): string | null {
   const { unit, cap } = limit;
   const label = tokenLimitLabel(limit);
   if (label) return label;
@@ -24,7 +24,7 @@ export function InviteLimitCard({ limit, place }: InviteLimitCardProps) {
   const { t } = useI18n();
   if (!limit) return null;
   const { unit, cap, used, stopPct, label } = limit;
-  const text = capText(limit, t);
+  const text = formatCap(limit, t);
   const fraction = limitFraction(limit);
   if (!text && fraction === null && !isNumber(stopPct)) return null;
   const period = cap === null ? null : limitPeriodText(limit.period);

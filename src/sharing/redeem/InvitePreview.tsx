@@ -5,7 +5,7 @@ import { SharedContentsList } from '../guest/SharedContentsList';
 import { localizeInvite } from '../inviteTexts';
 import { isLimitShown } from '../limits';
 import { stripLimitWords } from '../limitTexts';
-import { presetById } from '../presets';
+import { presetById } from '../sharePresets';
 import { SharingAvatar } from '../SharingAvatar';
 import { summarizeShareContents } from '../shareContents';
 import { GuestScopeSummary } from './GuestScopeSummary';
@@ -14,7 +14,7 @@ import { RedeemError } from './RedeemError';
 import { TelegramHistory } from './TelegramHistory';
 import type { Redeem } from './useRedeem';
 
-/** What the invitation gives, who pays for it, how much, and what the bot may do. */
+/** What the invitation includes, who pays for it, the limit, and what the bot can do. */
 export function InvitePreview({ redeem, onClose }: { redeem: Redeem; onClose: () => void }) {
   const { t } = useI18n();
   const { invitation, isBusy, isCooling } = redeem;
@@ -38,7 +38,7 @@ export function InvitePreview({ redeem, onClose }: { redeem: Redeem; onClose: ()
         {rights.filter(Boolean).map((line) => (
           <p key={line}>{line}</p>
         ))}
-        <SharedContentsList what={summarizeShareContents(terms, payer)} place="invite" />
+        <SharedContentsList contents={summarizeShareContents(terms, payer)} place="invite" />
         <InviteLimitCard limit={limit} place="invite" />
         <GuestScopeSummary computer={computer} />
       </article>

@@ -7,17 +7,17 @@ import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { ProgressSteps } from '../ProgressSteps';
 import { ConnectedInviteCard } from './ConnectedInviteCard';
 import { EnterCode } from './EnterCode';
-import { waitForRedeemedBotId } from './findRedeemedBot';
+import { waitForRedeemedBotId } from './waitForRedeemedBotId';
 import { InvitePreview } from './InvitePreview';
 import { TelegramConfirmWait } from './TelegramConfirmWait';
 import { useRedeem } from './useRedeem';
 import './RedeemCodeSheet.css';
 
 interface RedeemCodeSheetProps {
-  /** A code, token or link to look at at once. */
+  /** A code, token or link that is checked immediately. */
   initialCode?: string;
   onClose: () => void;
-  /** Resolves when the bot is there. */
+  /** Resolves when the bot has been opened. */
   onOpenBot: (botId: string | null) => Promise<void>;
   onRedeemed: (botId: string | null) => void;
 }
@@ -28,10 +28,10 @@ const titles = {
   wait: 'Подтверждение',
   done: 'iux.invitation',
 };
-const numbers = { enter: 1, preview: 2, wait: 2, done: 3 } as const;
+const stepNumbers = { enter: 1, preview: 2, wait: 2, done: 3 } as const;
 const steps = ['r20e.progress_check', 'r20e.progress_confirm', 'r20e.progress_open'];
 
-/** Each step takes over the keyboard from the one that it follows. */
+/** Moves the focus to the new step if the focused control was removed with the previous one. */
 function useStepFocus(step: string) {
   const body = useRef<HTMLDivElement>(null);
   const last = useRef(step);
@@ -44,7 +44,7 @@ function useStepFocus(step: string) {
   return body;
 }
 
-/** Takes a guest from a code or a link to the bot that it lends. */
+/** Checks an invite code or link, shows the invitation, and adds the shared bot. */
 export function RedeemCodeSheet({
   initialCode = '',
   onClose,
@@ -53,23 +53,25 @@ export function RedeemCodeSheet({
 }: RedeemCodeSheetProps) {
   const { t } = useI18n();
   const redeem = useRedeem(initialCode, onRedeemed);
-  const { step, chosen, redemption } = redeem;
+  const { step, chosenInvitation, redemption } = redeem;
   const body = useStepFocus(step);
-  // An invitation opens by itself after the sign-in, and each step once the engine has answered.
+  // The sheet can open by itself after the sign-in, and each step appears when the engine has
+  // responded.
   const isNew = useJustChanged(step, initialCode ? null : step);
-  const look = useRef(redeem.look);
+  const loadInvitation = useRef(redeem.loadInvitation);
   useEffect(() => {
-    if (initialCode) void look.current(initialCode);
+    if (initialCode) void loadInvitation.current(initialCode);
   }, [initialCode]);
 
-  // The chat behind the sheet is still another bot's, and whatever is typed would land there.
+  // Keeps the sheet open until the bot is shown. Otherwise the user could type into the chat of
+  // the previous bot.
   const open = async () => {
-    await onOpenBot(await waitForRedeemedBotId(redemption, chosen));
+    await onOpenBot(await waitForRedeemedBotId(redemption, chosenInvitation));
     onClose();
   };
   const canGoBack = step === 'preview' && !initialCode;
-  useBack(canGoBack ? redeem.startAnew : null);
-  const number = numbers[step];
+  useBack(canGoBack ? redeem.reset : null);
+  const number = stepNumbers[step];
   return (
     <SheetLayer
       label={t(titles[step])}
@@ -80,14 +82,14 @@ export function RedeemCodeSheet({
     >
       <SheetTopBar
         title={t(titles[step])}
-        {...(canGoBack ? { onBack: redeem.startAnew } : { onClose })}
+        {...(canGoBack ? { onBack: redeem.reset } : { onClose })}
       />
       <div ref={body} className="redeem" tabIndex={-1} data-r19-code-step={step}>
         {initialCode && (
           <ProgressSteps
             steps={steps}
             current={number}
-            marks={{ 'data-r20e-sheet-steps': '', 'data-r20e-step': number }}
+            dataAttributes={{ 'data-r20e-sheet-steps': '', 'data-r20e-step': number }}
           />
         )}
         {step === 'enter' && <EnterCode redeem={redeem} onClose={onClose} />}
@@ -96,7 +98,7 @@ export function RedeemCodeSheet({
           <TelegramConfirmWait redemption={redemption} onActive={redeem.confirm} />
         )}
         {step === 'done' && (
-          <ConnectedInviteCard redemption={redemption} invitation={chosen} onOpen={open} />
+          <ConnectedInviteCard redemption={redemption} invitation={chosenInvitation} onOpen={open} />
         )}
       </div>
     </SheetLayer>

@@ -8,12 +8,12 @@ interface RedeemErrorProps {
 }
 
 export function RedeemError({ redeem, onRetry, onClose }: RedeemErrorProps) {
-  const { error, isCooling, startAnew } = redeem;
+  const { error, isCooling, reset } = redeem;
   return (
     error && (
       <SharingErrorNotice
         info={error}
-        onTryOther={startAnew}
+        onTryOther={reset}
         onRetry={() => onRetry()}
         onClose={onClose}
         cooling={isCooling}

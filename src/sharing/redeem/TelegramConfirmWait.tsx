@@ -10,7 +10,7 @@ interface TelegramConfirmWaitProps {
   onActive: (botId: string | null) => void;
 }
 
-/** The invitation asks for a yes in Telegram; the lease tells when it was given. */
+/** Waits until the user has confirmed the invitation in Telegram. The lease becomes active then. */
 export function TelegramConfirmWait({ redemption, onActive }: TelegramConfirmWaitProps) {
   const { t } = useI18n();
   const { grantId } = redemption;

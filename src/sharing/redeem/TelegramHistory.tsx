@@ -1,9 +1,9 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { telegramHistoryScopeLabels } from '../presets';
-import { telegramScopes } from './redeemRules';
+import { telegramHistoryScopeLabels } from '../sharePresets';
+import { telegramScopes } from './redeemRequest';
 import type { Redeem } from './useRedeem';
 
-/** How much of their conversations in Telegram the guest gives the bot. */
+/** Selects how much of the user's Telegram history the bot can use. */
 export function TelegramHistory({ redeem }: { redeem: Redeem }) {
   const { t } = useI18n();
   const { invitation, scope, setScope } = redeem;

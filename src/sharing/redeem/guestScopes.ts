@@ -1,16 +1,16 @@
 import type { GuestComputer } from '../../engine/records/invitation';
 import { translate } from '../../i18n/translate';
 
-/** One line of what the bot may do on its author's computer. */
+/** One permission of the bot on its author's computer. */
 export interface ScopeLine {
   kind: 'files' | 'browser' | 'apps' | 'local_ai' | 'approval' | 'closed';
-  /** Of its text. */
+  /** The translation key. */
   key: string;
-  /** Folders or apps that are named. */
+  /** The names of the folders or apps. */
   names?: string[];
 }
 
-/** Empty where the invitation opens no computer. */
+/** Returns an empty list if the invitation includes no access to a computer. */
 export function guestScopeLines(computer: GuestComputer | null): ScopeLine[] {
   if (!computer) return [];
   const { files, browser, apps, hasLocalAi, isTrusted } = computer;

@@ -41,11 +41,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+const advanceTime = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 async function press(name: string) {
   fireEvent.click(screen.getByRole('button', { name }));
-  await pass();
+  await advanceTime();
 }
 
 async function open(code = '', onOpenBot = async () => {}) {
@@ -61,7 +61,7 @@ async function open(code = '', onOpenBot = async () => {}) {
       { engine: engine.state },
     ),
   );
-  await pass();
+  await advanceTime();
   return onClose;
 }
 
@@ -76,7 +76,7 @@ it('takes no press in the first moment of an invitation that has opened by itsel
   const isNew = () => document.querySelector('[data-r18-layer]')?.getAttribute('data-new');
   await open('TLV-AB12-CD');
   expect([screen.getByText('Scout').tagName, isNew()]).toEqual(['H2', 'true']);
-  await pass(1000);
+  await advanceTime(1000);
   expect(isNew()).toBe('false');
   cleanup();
   await open();
@@ -113,7 +113,7 @@ it('covers the chat of the other bot until the new one is open', async () => {
   await press('Open bot');
   expect(onClose).not.toHaveBeenCalled();
   show();
-  await pass();
+  await advanceTime();
   expect(onClose).toHaveBeenCalledOnce();
 });
 
@@ -130,10 +130,10 @@ it('opens the bot at once, also while a pause is still on its way', async () => 
 it('goes on by itself once the owner does', async () => {
   answers.preview = [409, { code: 'ERR_INVITE_PAUSED' }];
   await open('token');
-  await pass(5000);
+  await advanceTime(5000);
   expect(screen.getByRole('alert').textContent).toContain('paused by the owner');
   answers.preview = [200, { preview: invitation }];
-  await pass(5000);
+  await advanceTime(5000);
   expect(screen.queryByRole('alert')).toBeNull();
   expect(screen.getByText('Scout')).toBeTruthy();
 });
@@ -145,7 +145,7 @@ it('says of a bot that was just added how it stands now', async () => {
       engine.set({ allBots: [bot] });
     });
   const said = () => screen.getByRole('status').textContent;
-  // It was ended before, and given anew.
+  // The access had ended before, and was granted again.
   stands({ status: 'expired_readonly' });
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   await open('token');
@@ -170,7 +170,7 @@ it('waits out too many attempts, and drops an answer that comes too late', async
   await open('token');
   const retry = screen.getByRole<HTMLButtonElement>('button', { name: 'Retry' });
   expect(retry.disabled).toBe(true);
-  await pass(5000);
+  await advanceTime(5000);
   expect(retry.disabled).toBe(false);
   answers.preview = [404, { code: 'ERR_INVITE_NOT_FOUND' }];
   await press('Retry');
@@ -190,10 +190,10 @@ it('takes from Telegram what the guest allows, and goes on once it is confirmed 
   await press('Continue on the web');
   expect(claims()).toMatchObject([{ history_scope: 'fresh_only' }]);
 
-  await pass(3000);
+  await advanceTime(3000);
   expect(screen.getByRole('status').textContent).toContain('Checking every 3 seconds');
   answers.leases = [200, { items: [{ grant_id: 'g', status: 'active', bot_id: 'b' }] }];
-  await pass(3000);
+  await advanceTime(3000);
   expect(screen.getByText('Bot connected')).toBeTruthy();
   expect(screen.getByText('History: clean chat')).toBeTruthy();
   expect(screen.getByText('Action logs: not included')).toBeTruthy();

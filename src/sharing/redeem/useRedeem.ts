@@ -4,25 +4,28 @@ import { type Invitation, normalizeInvitation } from '../../engine/records/invit
 import { normalizeRedemption, type Redemption } from '../../engine/records/redemption';
 import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { normalizeInviteInput } from '../../shell/device/sharingLinks';
-import { keepShare, readRedemption } from '../guest/keepShare';
+import { saveShare, toStoredShare } from '../guest/saveShare';
 import { addRentedBot } from '../rentedBots';
 import type { HistoryScope } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import { useCooldown } from '../useCooldown';
-import { useReturn } from '../useReturn';
-import { waitForRedeemedBotId } from './findRedeemedBot';
-import { invitedScope, newClaimId, redeemBody, withHistoryScope } from './redeemRules';
+import { useAccessPolling } from '../useAccessPolling';
+import { waitForRedeemedBotId } from './waitForRedeemedBotId';
+import { getInvitedScope, newClaimId, redeemBody, withHistoryScope } from './redeemRequest';
 
 export type RedeemStep = 'enter' | 'preview' | 'wait' | 'done';
 
-/** Nobody will ever get in by this code. */
-const isDead = ({ action }: SharingErrorInfo) =>
+/** Whether the error means that this code can never be redeemed. */
+const isUnusable = ({ action }: SharingErrorInfo) =>
   action !== null && ['highlight', 'try_other', 'request_new', 'close'].includes(action);
 
 const noInvitation = normalizeInvitation({});
 const noRedemption = normalizeRedemption({});
 
-/** The way from a code to a bot: look at the invitation first, then take it. */
+/**
+ * The steps from an invite code to the shared bot: the user sees the invitation first and then
+ * accepts it.
+ */
 export function useRedeem(initialCode: string, onRedeemed: (botId: string | null) => void) {
   const [step, setStep] = useState<RedeemStep>('enter');
   const [input, setInput] = useState(initialCode);
@@ -31,37 +34,37 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
   const [redemption, setRedemption] = useState<Redemption>(noRedemption);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<SharingErrorInfo | null>(null);
-  const [isCooling, cool] = useCooldown();
+  const [isCooling, startCooldown] = useCooldown();
   const claimId = useRef('');
   const code = useRef('');
-  /** The call that is under way; an answer to any other comes too late. */
-  const call = useRef<object | null>(null);
+  /** The request that is running. Responses to all others are ignored. */
+  const currentCall = useRef<object | null>(null);
 
-  async function run(ask: () => Promise<() => void>): Promise<void> {
-    if (call.current) return;
-    const own = {};
-    call.current = own;
+  async function run(request: () => Promise<() => void>): Promise<void> {
+    if (currentCall.current) return;
+    const ownCall = {};
+    currentCall.current = ownCall;
     setIsBusy(true);
     setError(null);
     try {
-      const take = await ask();
-      if (call.current === own) take();
+      const apply = await request();
+      if (currentCall.current === ownCall) apply();
     } catch (failure) {
-      if (call.current !== own) return;
+      if (currentCall.current !== ownCall) return;
       const info = sharingErrorInfo(failure);
-      if (info.action === 'cooldown') cool();
-      // It would come back with each new page.
-      if (isDead(info) && getPendingInvite()?.token === code.current) clearPendingInvite('bot');
+      if (info.action === 'cooldown') startCooldown();
+      // Removes the invite, which would otherwise open again with each page load.
+      if (isUnusable(info) && getPendingInvite()?.token === code.current) clearPendingInvite('bot');
       setError(info);
     } finally {
-      if (call.current === own) {
-        call.current = null;
+      if (currentCall.current === ownCall) {
+        currentCall.current = null;
         setIsBusy(false);
       }
     }
   }
 
-  const look = (text = input) => {
+  const loadInvitation = (text = input) => {
     const wanted = normalizeInviteInput(text);
     if (!wanted) return setError(sharingErrorInfo('ERR_INVALID_CODE'));
     return run(async () => {
@@ -70,35 +73,36 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
       return () => {
         claimId.current ||= newClaimId();
         setInvitation(answer);
-        const usual = answer.needsTelegram ? 'profile_only' : 'fresh_only';
-        setScope(invitedScope(answer) ?? usual);
+        const defaultScope = answer.needsTelegram ? 'profile_only' : 'fresh_only';
+        setScope(getInvitedScope(answer) ?? defaultScope);
         setStep('preview');
       };
     });
   };
 
-  // The owner goes on with it while the guest still reads that it is paused.
-  useReturn(
+  // The owner may end the pause while this message is shown.
+  useAccessPolling(
     error?.action === 'paused' ? error.code : null,
     () => SharingApi.preview(code.current),
-    () => look(code.current),
+    () => loadInvitation(code.current),
   );
 
   const chosenScope = invitation.needsTelegram ? scope : null;
-  const chosen = withHistoryScope(invitation, chosenScope);
+  const chosenInvitation = withHistoryScope(invitation, chosenScope);
 
   const redeem = () =>
     run(async () => {
       const answer = await SharingApi.redeem(
         redeemBody(code.current, claimId.current, chosenScope),
       );
-      // Kept even if the sheet has been closed meanwhile: the engine has taken the code.
+      // Stored even if the sheet was closed meanwhile, because the engine has already accepted
+      // the code.
       const { botId, isWaiting } = answer;
       if (botId) {
         addRentedBot(botId);
-        keepShare(botId, readRedemption(answer, chosen));
+        saveShare(botId, toStoredShare(answer, chosenInvitation));
       } else if (!isWaiting) {
-        void waitForRedeemedBotId(answer, chosen).then((found) => found && onRedeemed(found));
+        void waitForRedeemedBotId(answer, chosenInvitation).then((found) => found && onRedeemed(found));
       }
       onRedeemed(isWaiting ? null : botId);
       return () => {
@@ -111,24 +115,24 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
     step,
     input,
     invitation,
-    /** The invitation with the history that the guest has chosen. */
-    chosen,
+    /** The invitation with the history scope that the guest has selected. */
+    chosenInvitation,
     scope,
     redemption,
     isBusy,
     error,
     isCooling,
     setScope,
-    look,
+    loadInvitation,
     redeem,
-    type(text: string) {
+    changeInput(text: string) {
       setInput(text);
       setError(null);
     },
-    /** Back to an empty field; an answer that is still under way is dropped. */
-    startAnew() {
-      if (call.current && step === 'preview') return;
-      call.current = null;
+    /** Returns to an empty code field and ignores the response of a running request. */
+    reset() {
+      if (currentCall.current && step === 'preview') return;
+      currentCall.current = null;
       claimId.current = '';
       setIsBusy(false);
       setError(null);

@@ -4,36 +4,36 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
-import { handleOf } from './picking';
+import { getHandle } from './roomCandidates';
 import { needsOwnerConsent } from './roomRules';
 import './RoomPeoplePicker.css';
 
 interface PayerStepProps {
   bot: DirectoryEntry;
-  /** Who can pay; the first does unless the viewer says otherwise. */
+  /** Who can pay. The first one is selected by default. */
   payers: RoomPayer[];
-  /** Who stands behind the room. */
+  /** The person who pays for the room. */
   host: RoomPerson | undefined;
-  /** The host has to agree before the room pays. */
-  isHostAsked: boolean;
+  /** The host has to agree before the room pays for this bot. */
+  needsHostConsent: boolean;
   isBusy: boolean;
   onBack: () => void;
   onChoose: (payer: RoomPayer) => void;
 }
 
-/** Asks who pays for a bot before it comes into the room. */
+/** Asks who pays for a bot before it is added to the room. */
 export function PayerStep({
   bot,
   payers,
   host,
-  isHostAsked,
+  needsHostConsent,
   isBusy,
   onBack,
   onChoose,
 }: PayerStepProps) {
   const { t } = useI18n();
   const [payer, setPayer] = useState(payers[0] ?? 'room');
-  // Its buttons come to stand where the bot was chosen.
+  // The buttons appear where the bot was just clicked.
   const isNew = useJustChanged(true, false);
   const name = bot.ownerName ?? '—';
   const owner = bot.ownerIsMe
@@ -42,7 +42,7 @@ export function PayerStep({
   return (
     <div className="r20a-payer" data-r20a-payer="" data-new={isNew}>
       <h3 id="r20a-payer-title">
-        {t('r20a.who_pays')} <span>{handleOf(bot)}</span>
+        {t('r20a.who_pays')} <span>{getHandle(bot)}</span>
       </h3>
       <RadioGroup
         isList
@@ -60,7 +60,7 @@ export function PayerStep({
           {host.isMe
             ? t('За комнату платите вы.')
             : t(
-                isHostAsked
+                needsHostConsent
                   ? 'За комнату платит {value0}, и сначала нужно согласие. До него платите вы.'
                   : 'За комнату платит {value0}.',
                 { value0: host.name },

@@ -3,10 +3,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { initials } from './roomRules';
 import './RoomFace.css';
 
-type Face = Pick<RoomPerson, 'name'> & Partial<RoomPerson>;
+type AvatarPerson = Pick<RoomPerson, 'name'> & Partial<RoomPerson>;
 
-/** The letters of a person; the dot tells that they are online. */
-export function RoomFace({ person, size = 28 }: { person: Face; size?: number }) {
+/** The initials of a person, with a dot if the person is online. */
+export function RoomFace({ person, size = 28 }: { person: AvatarPerson; size?: number }) {
   const { t } = useI18n();
   const { name, role, online } = person;
   return (
@@ -23,7 +23,7 @@ export function RoomFace({ person, size = 28 }: { person: Face; size?: number })
   );
 }
 
-/** The letters of a bot, whose name stands beside it. */
+/** The initials of a bot. Its name is next to them. */
 export function RoomBotFace({ name, size = 28 }: { name: string; size?: number }) {
   return (
     <span

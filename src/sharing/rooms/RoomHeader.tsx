@@ -8,7 +8,7 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { Screen } from '../../shell/screens/Screen';
 import { showMembers } from './access/showMembers';
 import { roomKindIcon } from './roomKinds';
-import { countPeople, meIn, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
+import { countPeople, findMe, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
 import { openRoomsView, patchRoom } from './roomsStore';
 import { useRoomAction } from './useRoomAction';
 import './RoomHeader.css';
@@ -19,18 +19,20 @@ interface RoomHeaderProps {
   onAdd: () => void;
 }
 
-/** What the room is called, who is there, and the ways to bring others in. */
+/** The name of the room, who can read it, and the buttons that add people and bots. */
 export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const { t } = useI18n();
   const { isBusy, run } = useRoomAction();
   const KindIcon = roomKindIcon(room.kind);
-  const here = roomHereText(whoIsViewing(room.people));
-  /** To everybody else it is no server of theirs. */
-  const isOwn = room.runtime === 'byo_vps' && meIn(room.people)?.role === 'owner';
-  /** The line names the room once more, for which not every screen has space. */
-  const isShared = room.kind === 'project_group';
+  const viewersText = roomHereText(whoIsViewing(room.people));
+  /** Only the owner of the room sees that it runs on an own server. */
+  const isOwnServer = room.runtime === 'byo_vps' && findMe(room.people)?.role === 'owner';
+  /**
+   * In groups this line also contains the room name. Narrow screens show a shorter line instead.
+   */
+  const isGroup = room.kind === 'project_group';
   const addLabel = t('r20a.people_bots');
-  const brief = () =>
+  const briefConcierge = () =>
     run(async () => {
       const acceptedBy = await RoomsApi.briefConcierge(room.id);
       patchRoom(room.id, () => ({ concierge: { requested: true, acceptedBy } }));
@@ -47,12 +49,12 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           <span>{room.title}</span>
         </h1>
         <p>
-          {(isOwn || room.runtime === 'cloud') && (
-            <span className="r20a-head__place">{t(isOwn ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
+          {(isOwnServer || room.runtime === 'cloud') && (
+            <span className="r20a-head__place">{t(isOwnServer ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
           )}
           <button type="button" title={t('r20a.members')} data-r20a-who="" onClick={showMembers}>
-            <span data-is-long={isShared}>{t(...roomAudienceLine(room, Date.now()))}</span>
-            {isShared && (
+            <span data-is-long={isGroup}>{t(...roomAudienceLine(room, Date.now()))}</span>
+            {isGroup && (
               <span className="r20a-head__count">
                 {t('👥 {value0} чел. · {value1} ботов', {
                   value0: countPeople(room),
@@ -63,7 +65,7 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           </button>
         </p>
       </div>
-      {here && (
+      {viewersText && (
         <button
           type="button"
           className="r20a-head__here"
@@ -71,7 +73,7 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           data-r20a-here=""
           onClick={showMembers}
         >
-          {here}
+          {viewersText}
         </button>
       )}
       <div className="r20a-head__kept">
@@ -100,7 +102,7 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           title={t('r20a.brief_concierge')}
           disabled={isBusy}
           data-r20a-brief=""
-          onClick={brief}
+          onClick={briefConcierge}
         >
           <Handshake aria-hidden="true" />
           <span>{t('r20a.brief_concierge')}</span>

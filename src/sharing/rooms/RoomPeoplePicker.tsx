@@ -9,36 +9,36 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { CodesInLog } from '../CodesInLog';
+import { SignInCodeNotice } from '../SignInCodeNotice';
 import { copyLink } from '../copyLink';
 import { MemberMenu } from './access/MemberMenu';
-import { useOwnName } from './dialogs/useOwnName';
+import { useInviterName } from './dialogs/useInviterName';
 import { PayerStep } from './PayerStep';
 import {
-  canTakeOver,
+  canTakeOverPayment,
   findCandidates,
   findPayers,
-  handleOf,
+  getHandle,
   isInRoom,
-  withNewcomer,
-} from './picking';
+  addNewMember,
+} from './roomCandidates';
 import {
-  canPutOut,
-  hostOf,
+  canRemoveMember,
+  findHost,
   needsHostConsent,
   needsOwnerConsent,
   roomBudgetState,
 } from './roomRules';
 import { patchRoom } from './roomsStore';
-import { UnsentLetter } from './UnsentLetter';
+import { InviteMailNotSent } from './InviteMailNotSent';
 import { useRoomAction } from './useRoomAction';
 import './RoomPeoplePicker.css';
 
-const TYPING_PAUSE_MS = 180;
+const SEARCH_DELAY_MS = 180;
 
 const icons: Record<string, typeof Bot> = { bot: Bot, concierge: Handshake };
 
-function describe({ kind, ownerIsMe, ownerName, sub }: DirectoryEntry): string {
+function describeEntry({ kind, ownerIsMe, ownerName, sub }: DirectoryEntry): string {
   if (kind === 'concierge') return translate('r20a.kind_concierge');
   if (kind !== 'bot') return sub ?? translate('r20a.kind_person');
   const owner = ownerIsMe ? null : ownerName;
@@ -47,14 +47,14 @@ function describe({ kind, ownerIsMe, ownerName, sub }: DirectoryEntry): string {
     .join(' · ');
 }
 
-/** What the directory answers to the query; the answer to an older one is dropped. */
+/** Searches the directory. The response to an earlier query is ignored. */
 function useDirectory(query: string): DirectoryEntry[] {
   const [found, setFound] = useState<DirectoryEntry[]>([]);
   useEffect(() => {
     let isCurrent = true;
-    const take = (entries: DirectoryEntry[]) => isCurrent && setFound(entries);
-    const ask = () => RoomsApi.directory(query).then(take, () => take([]));
-    const timer = setTimeout(ask, TYPING_PAUSE_MS);
+    const update = (entries: DirectoryEntry[]) => isCurrent && setFound(entries);
+    const search = () => RoomsApi.directory(query).then(update, () => update([]));
+    const timer = setTimeout(search, SEARCH_DELAY_MS);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
@@ -68,7 +68,7 @@ interface RoomPeoplePickerProps {
   onDone?: () => void;
 }
 
-/** Finds people and bots, and takes them into the room. */
+/** Finds people and bots and adds them to the room. */
 export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -76,7 +76,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
   const [query, setQuery] = useState('');
   const [bot, setBot] = useState<DirectoryEntry | null>(null);
   const [unsentLink, setUnsentLink] = useState<string | null>(null);
-  const ownName = useOwnName();
+  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const found = useDirectory(query);
   const field = useRef<HTMLInputElement>(null);
@@ -91,11 +91,11 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
     run(async () => {
       await RoomsApi.addParticipant(room.id, entry, payer);
       const isAsked = entry.kind === 'bot' && needsOwnerConsent(entry, payer);
-      const goesOn = payer === 'bot_owner' && isSpent;
-      const paysFirst = needsHostConsent(room, payer) ? 'bot_owner' : payer;
-      patchRoom(room.id, (now) => withNewcomer(now, entry, isAsked ? 'room' : paysFirst));
+      const isTakeover = payer === 'bot_owner' && isSpent;
+      const initialPayer = needsHostConsent(room, payer) ? 'bot_owner' : payer;
+      patchRoom(room.id, (now) => addNewMember(now, entry, isAsked ? 'room' : initialPayer));
       if (isAsked) showToast(t('r20a.consent_sent', { name: entry.ownerName ?? '—' }));
-      else showToast(goesOn ? t('r20a.bp_own_done') : t('r20a.added', { name: entry.name }));
+      else showToast(isTakeover ? t('r20a.bp_own_done') : t('r20a.added', { name: entry.name }));
       setBot(null);
       setQuery('');
       onDone?.();
@@ -116,15 +116,15 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
 
   if (unsentLink) {
     const back = () => setUnsentLink(null);
-    return <UnsentLetter link={unsentLink} roomName={room.title} onBack={back} />;
+    return <InviteMailNotSent link={unsentLink} roomName={room.title} onBack={back} />;
   }
   if (bot) {
     return (
       <PayerStep
         bot={bot}
         payers={findPayers(room, bot)}
-        host={hostOf(room)}
-        isHostAsked={needsHostConsent(room, 'room')}
+        host={findHost(room)}
+        needsHostConsent={needsHostConsent(room, 'room')}
         isBusy={isBusy}
         onBack={() => setBot(null)}
         onChoose={(payer) => add(bot, payer)}
@@ -141,7 +141,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       />
       <div className="r20a-picker__list">
         {candidates.map((entry) => {
-          const isThere = isInRoom(room, entry.id);
+          const isMember = isInRoom(room, entry.id);
           const Icon = entry.email ? Mail : (icons[entry.kind] ?? UserRound);
           return (
             <Row
@@ -152,17 +152,17 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
                 entry.email
                   ? t('r20a.invite_email', { email: entry.email })
                   : entry.kind === 'bot'
-                    ? handleOf(entry)
+                    ? getHandle(entry)
                     : entry.name
               }
-              note={describe(entry)}
-              end={isThere && <Check aria-hidden="true" />}
-              // On its own page the list of members stands right below.
+              note={describeEntry(entry)}
+              end={isMember && <Check aria-hidden="true" />}
+              // Only in the dialog. On the access page the member list below has the same menu.
               actions={
-                isWindow && canPutOut(room, entry.id) && <MemberMenu room={room} {...entry} />
+                isWindow && canRemoveMember(room, entry.id) && <MemberMenu room={room} {...entry} />
               }
               press={{
-                disabled: (isThere && !canTakeOver(room, entry)) || isBusy,
+                disabled: (isMember && !canTakeOverPayment(room, entry)) || isBusy,
                 onClick: () => {
                   if (entry.email) void invite(entry);
                   else if (entry.kind === 'bot') setBot(entry);
@@ -185,7 +185,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       {candidates.some(({ email }) => email) && (
         <>
           {ownName.field}
-          <CodesInLog />
+          <SignInCodeNotice />
         </>
       )}
     </div>

@@ -8,14 +8,14 @@ import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { writeDraft } from './chat/roomDrafts';
 import { RoomScreen } from './RoomScreen';
-import { forgetRooms, patchRoom, upsertRoom } from './roomsStore';
-import { FakeSource } from './testing/fakeSource';
+import { resetRooms, patchRoom, upsertRoom } from './roomsStore';
+import { FakeEventSource } from './testing/fakeEventSource';
 import { makeRoom } from './testing/makeRoom';
 
 const old = { id: 'old', seqNo: 1, authorId: 'guest', authorName: 'Guest One', text: 'Long ago' };
 
 beforeEach(() => {
-  FakeSource.install();
+  FakeEventSource.install();
   vi.stubGlobal(
     'ResizeObserver',
     class {
@@ -30,7 +30,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
-  forgetRooms();
+  resetRooms();
   writeDraft('r1', '');
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
@@ -50,7 +50,7 @@ it('leaves Enter to a word that is being composed, also in Safari', () => {
 
 it('tells each message once to those who hear the page, and an answer when it is finished', () => {
   const told = () => document.querySelector('[aria-live="polite"]')?.textContent;
-  const say = (message: RawRecord) => act(() => FakeSource.last.say('room.message', message));
+  const say = (message: RawRecord) => act(() => FakeEventSource.last.emit('room.message', message));
   const answer = { id: 'a', seqNo: 3, authorKind: 'bot', authorId: 'owl', authorName: '@owl' };
   expect(told()).toBe('');
   say({ id: 'mine', seqNo: 2, authorId: 'me', authorName: 'Ann Lee', text: 'My own' });
@@ -158,7 +158,7 @@ it('leads from an empty room without bots to those who could come', async () => 
   act(() => patchRoom('r1', () => ({ messages: [] })));
   expect(add()).toBeNull();
   act(() => patchRoom('r1', () => ({ bots: [] })));
-  // What was said there may still be on its way.
+  // The messages of the room may not have loaded yet.
   expect(add()).toBeNull();
   act(() => patchRoom('r1', () => ({ firstNewId: null })));
   fireEvent.click(add() as HTMLElement);

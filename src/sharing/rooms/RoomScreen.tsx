@@ -13,13 +13,13 @@ import { useBack } from '../../shell/kit/useBack';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { awaitReturn } from '../awaitReturn';
-import { UnsentText } from '../UnsentText';
+import { pollForAccess } from '../pollForAccess';
+import { UnsentDraft } from '../UnsentDraft';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
 import { readDraft } from './chat/roomDrafts';
-import { followRoom } from './followRoom';
+import { syncRoom } from './syncRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
@@ -32,14 +32,15 @@ import {
   useRoom,
   useRooms,
 } from './roomsStore';
-import { useRoomDrop } from './useRoomDrop';
+import { useRoomFileDrop } from './useRoomFileDrop';
 import './RoomScreen.css';
 
 const isPlanned = (tab: RoomTab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
-const PANEL = 'r20a-tab';
-const pictures = {
+const TAB_PANEL_ID = 'r20a-tab';
+const lightboxProps = {
   opensOn: ['tolva:lightbox-seq62'] as const,
-  // Those of a room are buttons, which open themselves.
+  // The pictures of a room are buttons with their own click handlers, so the lightbox does not
+  // watch the message list.
   props: { feedRef: { current: null } },
 };
 
@@ -48,16 +49,15 @@ interface RoomScreenProps {
   mobile: boolean;
 }
 
-/** A room on the main stage. */
 export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const room = useRoom(roomId);
   const isClosed = room?.accessRevoked === true;
-  // Others close it and open it again.
+  // The access can be removed and restored while the room is open.
   const isNew = useJustChanged(isClosed);
   useEffect(
-    () => (isClosed ? awaitReturn(() => loadRoom(roomId), engine) : followRoom(roomId)),
+    () => (isClosed ? pollForAccess(() => loadRoom(roomId), engine) : syncRoom(roomId)),
     [roomId, isClosed, engine],
   );
 
@@ -85,7 +85,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
           description={t('r20a.access_gone_body', { room: room.title })}
           action={<Button onClick={leave}>{t('r20a.back')}</Button>}
         />
-        <UnsentText>{readDraft(roomId)}</UnsentText>
+        <UnsentDraft>{readDraft(roomId)}</UnsentDraft>
       </div>
     );
   }
@@ -96,7 +96,7 @@ const setTab = (tab: RoomTab): void => roomsStore.set({ tab });
 
 interface OpenRoomProps {
   room: Room;
-  /** It has just opened by itself. */
+  /** The access was restored while the screen was open. */
   isNew: boolean;
   onLeave: () => void;
 }
@@ -105,7 +105,7 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
   const { t } = useI18n();
   const tab = useRooms((state) => state.tab);
   const [isAdding, setIsAdding] = useState(false);
-  const drop = useRoomDrop(room.id);
+  const drop = useRoomFileDrop(room.id);
 
   useEffect(
     () =>
@@ -143,20 +143,20 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
         }))}
         chosen={tab}
         onChoose={setTab}
-        panelId={PANEL}
+        panelId={TAB_PANEL_ID}
         dataAttribute="data-r20a-tab"
       />
       <div
-        id={PANEL}
+        id={TAB_PANEL_ID}
         className="r20a-room__body"
         role="tabpanel"
-        aria-labelledby={tabId(PANEL, tab)}
+        aria-labelledby={tabId(TAB_PANEL_ID, tab)}
       >
         {tab === 'chat' && <RoomChatTab room={room} onLimit={() => setTab('access')} />}
         {tab === 'access' && <RoomAccessTab room={room} />}
         {isPlanned(tab) && <RoomSoonTab kind={tab} />}
       </div>
-      <Screen name="ChatImageLightbox" as="background" {...pictures} />
+      <Screen name="ChatImageLightbox" as="background" {...lightboxProps} />
       {isAdding && (
         <ModalLayer title={t('r20a.add_title')} onClose={() => setIsAdding(false)} testId="add">
           <RoomPeoplePicker room={room} onDone={() => setIsAdding(false)} />

@@ -2,7 +2,7 @@ import { Files, SquareKanban } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { EmptyState } from '../../shell/kit/EmptyState';
 
-/** Says what will stand here. */
+/** A placeholder for a tab that is not available yet. */
 export function RoomSoonTab({ kind }: { kind: 'files' | 'board' }) {
   const { t } = useI18n();
   const Icon = kind === 'files' ? Files : SquareKanban;

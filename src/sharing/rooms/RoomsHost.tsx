@@ -9,8 +9,8 @@ import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
 import { loadRooms, reloadRooms, roomsStore, useRooms } from './roomsStore';
 
-/** How often the counts of rooms that are not open are looked at. */
-const RELOAD_MS = 30_000;
+/** How often the unread counts of closed rooms are updated. */
+const POLL_INTERVAL_MS = 30_000;
 
 interface ViewRequest {
   view: string;
@@ -18,12 +18,12 @@ interface ViewRequest {
   isFromHome: boolean;
 }
 
-function followRooms(): () => void {
+function pollRooms(): () => void {
   const load = () => {
     if (!document.hidden) void loadRooms();
   };
   load();
-  const timer = setInterval(load, RELOAD_MS);
+  const timer = setInterval(load, POLL_INTERVAL_MS);
   document.addEventListener('visibilitychange', load);
   return () => {
     clearInterval(timer);
@@ -31,7 +31,7 @@ function followRooms(): () => void {
   };
 }
 
-/** Keeps the list of rooms, and opens the windows in which rooms are made and shared. */
+/** Keeps the list of rooms up to date, and opens the dialogs that create and share rooms. */
 export function RoomsHost() {
   const { engine } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
@@ -42,10 +42,11 @@ export function RoomsHost() {
   const [request, setRequest] = useState<ViewRequest | null>(null);
 
   useEffect(() => {
-    if (phase === 'connected' && person) return followRooms();
+    if (phase === 'connected' && person) return pollRooms();
   }, [phase, person]);
 
-  // The engine tells it whenever something waits in a room, or a person was let in or put out.
+  // The engine sends an event when a room has something for the user, or when somebody was added
+  // or removed.
   const changes = useStore(engine, ({ inboxChanges }) => inboxChanges);
   useEffect(() => {
     if (changes > 0) void reloadRooms();
@@ -58,7 +59,7 @@ export function RoomsHost() {
   }, [scope, isOpen]);
   useEffect(
     () => () => {
-      // Nobody else would bring the bots back.
+      // Shows the bot list again, which the team scope hides.
       if (!roomsStore.get().available) document.documentElement.dataset.r20aScope = 'me';
     },
     [],
@@ -68,7 +69,7 @@ export function RoomsHost() {
     () =>
       onPageEvent('tolva:r20a', (detail) => {
         const { view, roomId, isFromHome } = asRecord(detail);
-        // The room itself adds people.
+        // The room screen handles this view.
         if (view === 'add') return;
         setRequest({
           view: asSentText(view),
@@ -87,7 +88,7 @@ export function RoomsHost() {
       close();
       if (request.isFromHome) emitPageEvent('tolva:open-bots-home-r18');
     };
-    return <NewGroupDialog onClose={goBack} onMade={close} />;
+    return <NewGroupDialog onClose={goBack} onCreated={close} />;
   }
   if (request?.view === 'share-room') {
     return <RoomInviteDialog roomId={request.roomId} onClose={close} />;

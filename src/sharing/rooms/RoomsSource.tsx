@@ -3,19 +3,21 @@ import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { type Reports, useWorkspace } from '../../shell/screens/useWorkspace';
-import { enterRoom } from './enterRoom';
+import { openLinkedRoom } from './openLinkedRoom';
 import { hasUnreadRooms, openRoom, roomTabs, useRooms } from './roomsStore';
 
 interface RoomsSourceProps {
   onChange: (rooms: Omit<Reports, 'updates'>) => void;
 }
 
-/** Tells the workspace of the rooms and which one stands on its stage, and gives the stage back to what
- * opens next. */
+/**
+ * Reports the state of the rooms to the workspace, and closes the open room when the user opens
+ * something else.
+ */
 export function RoomsSource({ onChange }: RoomsSourceProps) {
   const { engine, navigation } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
-  // A room to which something leads may open before the list of rooms is known.
+  // A link can open a room before the list of rooms has loaded.
   const hasRooms = useRooms(
     (state) => state.available || (state.openRoomId !== null && !isOffline),
   );
@@ -38,18 +40,18 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
         const { view, roomId, messageId, tab } = asRecord(detail);
         if (view !== 'open') return;
         const wanted = roomTabs.find((one) => one === tab);
-        void enterRoom(asSentText(roomId), wanted, nonEmptyText(messageId));
+        void openLinkedRoom(asSentText(roomId), wanted, nonEmptyText(messageId));
       }),
     [],
   );
 
-  // A conversation that is chosen anywhere would else open unseen behind the room.
+  // Closes the room when a conversation is selected, which would otherwise open behind it.
   useEffect(() => {
     let { selection } = engine.get();
     return engine.subscribe(() => {
       const before = selection;
       selection = engine.get().selection;
-      // The first one comes with the list of bots: nobody has chosen it.
+      // The first selection comes from loading the bot list, not from the user.
       if (before && selection !== before) openRoom(null);
     });
   }, [engine]);

@@ -6,11 +6,11 @@ import { CountBadge } from '../../shell/kit/CountBadge';
 import { Row } from '../../shell/kit/Row';
 import { handleTabListKey } from '../../shell/kit/tabListKeys';
 import { useJustChanged } from '../../shell/kit/useJustChanged';
-import { focusRoomField } from './chat/focusRoomField';
+import { focusRoomComposer } from './chat/focusRoomComposer';
 import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
-import { meIn, roomBotPayerText } from './roomRules';
+import { findMe, roomBotPayerText } from './roomRules';
 import {
   hasSharedRooms,
   hasUnreadRooms,
@@ -22,16 +22,15 @@ import {
 } from './roomsStore';
 import './TeamSwitcher.css';
 
-const MOST_SHOWN = 8;
+const MAX_SHOWN = 8;
 
 interface TeamSwitcherProps {
   variant: 'sidebar' | 'home';
-  /** Makes way for what opens. */
+  /** Called before a room opens, for example to close a menu. */
   onBeforeOpen?: () => void;
 }
 
-/** Each once, as it came first. */
-const unique = <T extends { id: string }>(items: T[]): T[] =>
+const uniqueById = <T extends { id: string }>(items: T[]): T[] =>
   items.filter(({ id }, index) => items.findIndex((item) => item.id === id) === index);
 
 function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
@@ -39,30 +38,33 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
   const rooms = useRooms((state) => state.rooms);
   const openRoomId = useRooms((state) => state.openRoomId);
   const groups = rooms.filter(({ kind }) => kind !== 'private');
-  const people = unique(groups.flatMap((room) => room.people));
-  const here = people.filter(({ online, isMe }) => online && !isMe).slice(0, MOST_SHOWN);
-  const bots = unique(groups.flatMap((room) => room.bots)).slice(0, MOST_SHOWN);
-  const myName = meIn(people)?.name;
+  const people = uniqueById(groups.flatMap((room) => room.people));
+  const onlinePeople = people.filter(({ online, isMe }) => online && !isMe).slice(0, MAX_SHOWN);
+  const bots = uniqueById(groups.flatMap((room) => room.bots)).slice(0, MAX_SHOWN);
+  const myName = findMe(people)?.name;
   const open = (roomId: string) => {
     onBeforeOpen?.();
     openRoom(roomId);
   };
-  /** Goes where the bot can be asked, with its name written already. What waits there for people stays. */
+  /**
+   * Opens a room that has the bot, with a mention of the bot as the draft. An existing draft is
+   * not replaced.
+   */
   const ask = ({ id, handle }: RoomBot) => {
-    const places = groups.filter((room) => room.bots.some((bot) => bot.id === id));
-    const place = places.find((room) => room.id === openRoomId) ?? places[0];
-    if (!place) return;
-    if (!readDraft(place.id).trim()) writeDraft(place.id, `${handle} `);
-    open(place.id);
-    focusRoomField();
+    const botRooms = groups.filter((room) => room.bots.some((bot) => bot.id === id));
+    const targetRoom = botRooms.find((room) => room.id === openRoomId) ?? botRooms[0];
+    if (!targetRoom) return;
+    if (!readDraft(targetRoom.id).trim()) writeDraft(targetRoom.id, `${handle} `);
+    open(targetRoom.id);
+    focusRoomComposer();
   };
   return (
     <div className="r20a-team__body">
-      {here.length > 0 && (
+      {onlinePeople.length > 0 && (
         <section aria-label={t('r20a.who_here')}>
           <h3>{t('r20a.who_here')}</h3>
           <div className="r20a-team__faces">
-            {here.map((person) => (
+            {onlinePeople.map((person) => (
               <RoomFace key={person.id} person={person} size={30} />
             ))}
           </div>
@@ -112,13 +114,13 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
   );
 }
 
-/** The way to rooms: one's own bots, or the groups of the team. */
+/** Switches between the user's own bots and the groups of the team. */
 export function TeamSwitcher(props: TeamSwitcherProps) {
   const isAvailable = useRooms((state) => state.available);
-  return isAvailable ? <Switcher {...props} /> : null;
+  return isAvailable ? <TeamSwitcherContent {...props} /> : null;
 }
 
-function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
+function TeamSwitcherContent({ variant, onBeforeOpen }: TeamSwitcherProps) {
   const { t } = useI18n();
   const scope = useRooms((state) => state.scope);
   const hasNews = useRooms(hasUnreadRooms) && scope !== 'team';

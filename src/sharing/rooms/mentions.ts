@@ -1,10 +1,10 @@
 import type { Room, RoomBot, RoomPerson } from '../../engine/records/roomTypes';
 
-const letters = '[\\p{L}\\p{N}._-]';
-const mentionAtEnd = new RegExp(`(?:^|\\s)@(${letters}{0,32})$`, 'u');
-const everyMention = new RegExp(`(?<!\\S)@(${letters}+)`, 'gu');
+const handleCharacters = '[\\p{L}\\p{N}._-]';
+const mentionAtEnd = new RegExp(`(?:^|\\s)@(${handleCharacters}{0,32})$`, 'u');
+const allMentions = new RegExp(`(?<!\\S)@(${handleCharacters}+)`, 'gu');
 
-/** The mention that is being typed: where its "@" stands, and what follows. */
+/** Returns the mention that the user is typing: the position of its "@" and the text after it. */
 export function mentionAtCursor(draft: string, caret: number) {
   const query = mentionAtEnd.exec(draft.slice(0, caret))?.[1];
   return query === undefined ? null : { start: caret - query.length - 1, query };
@@ -12,16 +12,16 @@ export function mentionAtCursor(draft: string, caret: number) {
 
 export function mentionSuggestions({ bots, people }: Room, query: string) {
   const wanted = query.trim().toLocaleLowerCase();
-  const fits = (name: string) => name.toLocaleLowerCase().includes(wanted);
+  const matches = (name: string) => name.toLocaleLowerCase().includes(wanted);
   return {
-    bots: bots.filter(({ handle, name }) => fits(handle) || fits(name)),
-    people: people.filter(({ name, isMe }) => !isMe && fits(name)),
+    bots: bots.filter(({ handle, name }) => matches(handle) || matches(name)),
+    people: people.filter(({ name, isMe }) => !isMe && matches(name)),
   };
 }
 
-/** What stands behind the "@" of a bot. */
-export const botWord = ({ handle }: RoomBot): string => handle.replace(/^@/, '');
-export const personWord = ({ name }: RoomPerson): string => name.split(' ')[0] ?? name;
+/** Returns the text after the "@" in a mention of the bot. */
+export const getBotMention = ({ handle }: RoomBot): string => handle.replace(/^@/, '');
+export const getPersonMention = ({ name }: RoomPerson): string => name.split(' ')[0] ?? name;
 
 interface RoomMentions {
   bots: string[];
@@ -29,18 +29,21 @@ interface RoomMentions {
   wakesBot: boolean;
 }
 
-/** Whom a message names. One that names only people wakes no bot; one that names nobody does. */
+/**
+ * Finds the people and bots that a message mentions. Bots answer if one of them is mentioned or
+ * if there is no mention at all.
+ */
 export function parseRoomMentions(text: string, room: Room): RoomMentions {
   const words = new Set<string>();
-  // A full stop may end the sentence instead of belonging to the name.
-  for (const [, word = ''] of text.matchAll(everyMention)) {
+  // A final period, hyphen or underscore may belong to the sentence instead of the name.
+  for (const [, word = ''] of text.matchAll(allMentions)) {
     words.add(word.toLowerCase()).add(word.toLowerCase().replace(/[._-]+$/, ''));
   }
   const callsConcierge = [...words].some((word) => word.startsWith('vantrel'));
-  const bots = room.bots.filter((bot) => words.has(botWord(bot).toLowerCase()));
+  const bots = room.bots.filter((bot) => words.has(getBotMention(bot).toLowerCase()));
   const people = room.people.filter(
     (person) =>
-      words.has(personWord(person).toLowerCase()) ||
+      words.has(getPersonMention(person).toLowerCase()) ||
       (person.role === 'concierge' && callsConcierge),
   );
   return {
@@ -50,7 +53,7 @@ export function parseRoomMentions(text: string, room: Room): RoomMentions {
   };
 }
 
-/** The draft with the typed mention replaced by the chosen one, and where the caret goes. */
+/** Replaces the typed mention with the selected one. Returns the new draft and caret position. */
 export function insertMention(draft: string, caret: number, word: string) {
   const start = mentionAtCursor(draft, caret)?.start ?? caret;
   const before = `${draft.slice(0, start)}@${word} `;

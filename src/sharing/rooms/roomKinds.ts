@@ -11,7 +11,7 @@ interface PresetChoice {
   note: string;
 }
 
-/** For whom a room is made. */
+/** The kinds of rooms that a user can create. */
 export const roomPresets: readonly PresetChoice[] = [
   { id: 'family', Icon: House, title: 'r20a.p_family', note: 'r20a.p_family_sub' },
   { id: 'team', Icon: UsersRound, title: 'r20a.p_team', note: 'r20a.p_team_sub' },

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { normalizeLease } from '../../engine/records/lease';
 import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
-import { findCandidates, findPayers } from './picking';
+import { findCandidates, findPayers } from './roomCandidates';
 import {
   botSpentText,
-  canPutOut,
+  canRemoveMember,
   canStopRoomTurn,
   formatRoomUsd,
   initials,
@@ -66,7 +66,7 @@ it('lets admins put out everybody but the owner and themselves, others their own
   ];
   const ids = ['host', 'me', 'cy', 'owl', 'fox', 'nobody'];
   const putOut = (isAdmin: boolean) =>
-    ids.filter((id) => canPutOut(makeRoom({ people, bots, isAdmin }), id));
+    ids.filter((id) => canRemoveMember(makeRoom({ people, bots, isAdmin }), id));
   expect([putOut(true), putOut(false)]).toEqual([['cy', 'owl', 'fox'], ['owl']]);
 });
 

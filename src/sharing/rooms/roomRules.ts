@@ -10,7 +10,7 @@ import { formatTime } from '../../i18n/formatTime';
 import { type TextValues, translate } from '../../i18n/translate';
 
 const DAY_MS = 86_400_000;
-/** A client's room ends by itself. */
+/** A client room is closed after this number of days. */
 export const CLIENT_ROOM_DAYS = 14;
 
 export type BudgetState = 'paused' | 'exhausted' | 'low' | 'ok';
@@ -32,13 +32,16 @@ export const roomBudgetText = ({ capUsd, usedUsd }: RoomBudget): string =>
     cap: formatRoomUsd(capUsd),
   });
 
-/** What has to be said beside a sum where prices are unknown: with a limit it holds the most that it can be. */
+/**
+ * Returns the note next to an amount that includes answers with an unknown price. If the room has
+ * a limit, they are charged at the highest price, so the amount is a maximum.
+ */
 export function unknownPriceText(usedUsd: number | null, { capUsd }: RoomBudget): string {
   if (capUsd === null) return translate('цена неизвестна');
   return translate('не больше {value0}', { value0: formatRoomUsd(usedUsd) });
 }
 
-/** What a bot has spent; empty where there is nothing to say about it. */
+/** Returns an empty string if there is nothing to show. */
 export function botSpentText({ spentUsd, hasUnpriced }: RoomBot, budget: RoomBudget): string {
   const sum = spentUsd === null ? '' : formatRoomUsd(spentUsd);
   if (!hasUnpriced) return sum;
@@ -52,7 +55,7 @@ const roomDaysLeft = (expiresAt: number | null, now: number): number | null =>
 export const countPeople = ({ people }: Room): number =>
   people.filter(({ role }) => role !== 'concierge').length;
 
-/** The key and the values of the line that tells who can read the room. */
+/** Returns the translation key and values of the line that says who can read the room. */
 export function roomAudienceLine(room: Room, now: number): [key: string, values?: TextValues] {
   if (room.kind === 'private') return ['r20a.aud_private'];
   if (room.kind === 'client_room') {
@@ -63,11 +66,11 @@ export function roomAudienceLine(room: Room, now: number): [key: string, values?
   return ['r20a.aud_shared', { title, people: countPeople(room), bots: bots.length }];
 }
 
-const firstWord = (name: string): string => name.split(' ')[0] ?? name;
+const getFirstName = (name: string): string => name.split(' ')[0] ?? name;
 
-/** The first names of everybody else who looks at the room now. */
+/** Returns the first names of the others who have the room open. */
 export const whoIsViewing = (people: RoomPerson[]): string[] =>
-  people.filter(({ viewing, isMe }) => viewing && !isMe).map(({ name }) => firstWord(name));
+  people.filter(({ viewing, isMe }) => viewing && !isMe).map(({ name }) => getFirstName(name));
 
 export function roomHereText(names: string[]): string {
   const [a, b] = names;
@@ -77,19 +80,21 @@ export function roomHereText(names: string[]): string {
   return translate('r20a.here_many', { a, b, n: names.length - 2 });
 }
 
-export const meIn = (people: RoomPerson[]): RoomPerson | undefined =>
+export const findMe = (people: RoomPerson[]): RoomPerson | undefined =>
   people.find(({ isMe }) => isMe);
 
-/** Who pays for whatever the room pays for. */
-export const hostOf = ({ people }: Room): RoomPerson | undefined =>
+/** Returns the person who pays for the room. */
+export const findHost = ({ people }: Room): RoomPerson | undefined =>
   people.find(({ role }) => role === 'owner');
 
-/** Admins put out everybody but the owner and themselves; members take away their own bots. */
-export function canPutOut({ people, bots, isAdmin }: Room, id: string): boolean {
+/**
+ * Admins can remove everybody except the owner and themselves. Members can remove their own bots.
+ */
+export function canRemoveMember({ people, bots, isAdmin }: Room, id: string): boolean {
   const person = people.find((one) => one.id === id);
   if (person) return isAdmin && !person.isMe && person.role !== 'owner';
   const bot = bots.find((one) => one.id === id);
-  return bot !== undefined && (isAdmin || bot.ownerName === meIn(people)?.name);
+  return bot !== undefined && (isAdmin || bot.ownerName === findMe(people)?.name);
 }
 
 export function canStopRoomTurn({ activeTurn, isAdmin }: Room): boolean {
@@ -102,7 +107,7 @@ export function canStopRoomTurn({ activeTurn, isAdmin }: Room): boolean {
 export const needsOwnerConsent = (bot: DirectoryEntry, payer: RoomPayer): boolean =>
   payer === 'bot_owner' && !bot.ownerIsMe;
 
-/** Members spend nothing of the room before its host has agreed. */
+/** The owner has to agree before a member spends the budget of the room. */
 export const needsHostConsent = ({ isAdmin }: Room, payer: RoomPayer): boolean =>
   payer === 'room' && !isAdmin;
 
@@ -112,7 +117,7 @@ export function roomBotPayerText({ payer, ownerName }: RoomBot, myName?: string)
   return translate('r20a.paid_by_owner', { name: ownerName ?? '—' });
 }
 
-/** Whose the bot is, unless it is the viewer's own, and who pays for it. */
+/** Formats who owns the bot, if it is not the user, and who pays for it. */
 export function roomBotNote(bot: RoomBot, myName?: string): string {
   const { payer, ownerName } = bot;
   const isOfOther = payer === 'room' && ownerName !== null && ownerName !== myName;
@@ -120,7 +125,7 @@ export function roomBotNote(bot: RoomBot, myName?: string): string {
   return [whose, roomBotPayerText(bot, myName)].filter(Boolean).join(' · ');
 }
 
-/** Whether a revocation puts the viewer out; one that names nobody does. */
+/** Whether a "revoked" event removes the current user. An event without an id does. */
 export function isMyParticipant(payload: Record<string, unknown>, myId?: string): boolean {
   if (payload.isMe === true || payload.self === true) return true;
   const { participantId, personId, accountId, userId, participant_id } = payload;
@@ -136,7 +141,7 @@ export function initials(name: string): string {
 export const roomTimeLabel = (at: number): string =>
   formatTime(at, { hour: '2-digit', minute: '2-digit' });
 
-/** The messages from one on; all of them without it. */
+/** Returns the messages from `startId` on, or all messages if there is none with this id. */
 export function sliceFromMessage<T extends { id: string }>(
   messages: readonly T[],
   startId: string | null,

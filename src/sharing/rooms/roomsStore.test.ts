@@ -4,7 +4,7 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import type { Room } from '../../engine/records/roomTypes';
 import {
   findRoom,
-  forgetRooms,
+  resetRooms,
   loadRooms,
   openRoom,
   patchRoom,
@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   localStorage.clear();
-  forgetRooms();
+  resetRooms();
   vi.restoreAllMocks();
 });
 
@@ -67,7 +67,7 @@ it('shows the team only where there is one, and remembers the wish', async () =>
 
 it('shows nobody the rooms of whoever was signed in before', async () => {
   const loading = loadRooms();
-  forgetRooms();
+  resetRooms();
   answer([makeRoom()]);
   await loading;
   expect(roomsStore.get()).toMatchObject({ available: false, rooms: [] });

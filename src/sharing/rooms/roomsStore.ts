@@ -9,15 +9,15 @@ export const roomTabs = ['chat', 'access', 'files', 'board'] as const;
 export type RoomTab = (typeof roomTabs)[number];
 
 export interface RoomsState {
-  /** The engine serves rooms. */
+  /** Whether the engine supports rooms. */
   available: boolean;
   rooms: Room[];
   scope: RoomsScope;
-  /** The room on the main stage, and what of it is shown. */
+  /** The open room, and its selected tab. */
   openRoomId: string | null;
   tab: RoomTab;
-  /** A message of the open room that is to come into view. */
-  soughtId: string | null;
+  /** A message of the open room to scroll to. */
+  targetMessageId: string | null;
 }
 
 const emptyState = (): RoomsState => ({
@@ -26,7 +26,7 @@ const emptyState = (): RoomsState => ({
   scope: readRoomsScope(),
   openRoomId: null,
   tab: 'chat',
-  soughtId: null,
+  targetMessageId: null,
 });
 
 export const roomsStore = createStore<RoomsState>(emptyState());
@@ -53,23 +53,23 @@ export function setRoomsScope(scope: RoomsScope): void {
   if (scope === 'me') openRoom(null);
 }
 
-/** Puts a room on the main stage, maybe at one of its messages; null gives the stage back. */
+/** Opens a room, optionally at one of its messages. Null closes the open room. */
 export function openRoom(
   roomId: string | null,
   tab: RoomTab = 'chat',
-  soughtId: string | null = null,
+  targetMessageId: string | null = null,
 ): void {
   if (roomId !== null) setRoomsScope('team');
   roomsStore.set(({ rooms: known, scope }) => {
-    // A room that is closed to the viewer stands in the list no longer than on the stage.
+    // Rooms that the user was removed from leave the list when they are closed.
     const rooms = known.filter(({ id, accessRevoked }) => id === roomId || !accessRevoked);
-    const shown = { openRoomId: roomId, tab, soughtId };
+    const shown = { openRoomId: roomId, tab, targetMessageId };
     if (rooms.length === known.length) return shown;
     return { ...shown, rooms, scope: hasGroup(rooms) ? scope : 'me' };
   });
 }
 
-/** Merges a record into the room with its id, or puts a new room first. */
+/** Merges the record into the room with the same id, or adds a new room at the top. */
 export function upsertRoom(room: Room): void {
   roomsStore.set(({ rooms }) => ({
     available: true,
@@ -89,34 +89,38 @@ type RoomsView = 'share-room' | 'add';
 export const openRoomsView = (view: RoomsView, roomId?: string): void =>
   emitPageEvent('tolva:r20a', { view, roomId });
 
-/** Whoever comes from the list of bots on a phone is back there when they make no group. */
+/** On phones, cancelling the dialog returns to the bot list if it was opened from there. */
 export const openNewGroup = (isFromHome: boolean): void =>
   emitPageEvent('tolva:r20a', { view: 'new-group', isFromHome });
 
-/** Whoever looks at the list finds each room where it stood, and new ones below. */
-function inOrderOf(known: Room[], rooms: Room[]): Room[] {
-  const places = new Map(known.map(({ id }, place) => [id, place]));
-  const placeOf = ({ id }: Room) => places.get(id) ?? known.length;
-  return [...rooms].sort((one, other) => placeOf(one) - placeOf(other));
+/**
+ * Keeps the order of the known rooms and adds new ones at the end, so that the list does not
+ * change while the user looks at it.
+ */
+function keepOrder(known: Room[], rooms: Room[]): Room[] {
+  const positions = new Map(known.map(({ id }, place) => [id, place]));
+  const getPosition = ({ id }: Room) => positions.get(id) ?? known.length;
+  return [...rooms].sort((one, other) => getPosition(one) - getPosition(other));
 }
 
 let loading: Promise<void> | null = null;
-/** Counts the accounts that the page has seen: an answer for an earlier one is dropped. */
+/** Increases with each sign-out. Responses to requests of an earlier user are ignored. */
 let generation = 0;
 
 async function load(): Promise<void> {
-  const own = generation;
+  const startGeneration = generation;
   try {
     const rooms = await RoomsApi.list();
-    if (own !== generation) return;
+    if (startGeneration !== generation) return;
     roomsStore.set(({ scope, openRoomId, rooms: known }) => {
       const open = known.find(({ id }) => id === openRoomId);
       const isNew = open && !rooms.some(({ id }) => id === openRoomId);
       return {
         available: true,
-        rooms: inOrderOf(scope === 'team' ? known : [], [...(isNew ? [open] : []), ...rooms]).map(
+        rooms: keepOrder(scope === 'team' ? known : [], [...(isNew ? [open] : []), ...rooms]).map(
           (room) => {
-            // The open room is kept current by its own stream, and the list brings no messages.
+            // The open room is updated by its own event stream. The list contains no messages, so
+            // the loaded ones are kept.
             if (room.id === openRoomId) return open ?? room;
             const messages = known.find(({ id }) => id === room.id)?.messages ?? room.messages;
             return { ...room, messages };
@@ -126,11 +130,12 @@ async function load(): Promise<void> {
       };
     });
   } catch {
-    // What is known stays; without any rooms their controls stay away until the next load.
+    // Keeps the loaded rooms after an error. If rooms were never available, their controls stay
+    // hidden until the next load.
   }
 }
 
-/** Reads the list of rooms. Whoever asks while it is being read gets the same answer. */
+/** Loads the list of rooms. Simultaneous calls share one request. */
 export function loadRooms(): Promise<void> {
   loading ??= load().finally(() => {
     loading = null;
@@ -138,26 +143,25 @@ export function loadRooms(): Promise<void> {
   return loading;
 }
 
-/** An answer that is on its way may not know of a change yet. */
+/** Waits for a running request, because its response may not contain the latest change. */
 export async function reloadRooms(): Promise<void> {
   await loading;
   await loadRooms();
 }
 
-/** Reads one room. Resolves to whether whoever has asked for it is still here. */
+/** Loads one room. Resolves to false if the user has signed out meanwhile. */
 export async function loadRoom(roomId: string): Promise<boolean> {
-  const own = generation;
+  const startGeneration = generation;
   const room = await RoomsApi.get(roomId);
-  if (own !== generation) return false;
+  if (startGeneration !== generation) return false;
   if (room) upsertRoom({ ...room, accessRevoked: false });
   return true;
 }
 
-/** Another person may sign in next. */
-export function forgetRooms(): void {
+export function resetRooms(): void {
   generation += 1;
   loading = null;
   roomsStore.set(emptyState());
 }
 
-onUserSignOut(forgetRooms);
+onUserSignOut(resetRooms);

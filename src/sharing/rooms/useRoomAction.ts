@@ -4,12 +4,12 @@ import { useAction } from '../../shell/kit/useAction';
 
 export const showRoomError = (): void => showToast(translate('r20a.error'));
 
-/** Runs one thing at a time, and says when it did not work. */
+/** Runs one request at a time and shows a toast if it fails. */
 export function useRoomAction() {
   const { running, run } = useAction();
   return {
     isBusy: running !== null,
-    /** Resolves to whether it worked. */
+    /** Resolves to whether it succeeded. */
     run: (work: () => Promise<unknown>): Promise<boolean> =>
       run('room', () =>
         work().catch((failure) => {

@@ -3,10 +3,10 @@ import { emitPageEvent } from '../../engine/pageEvents';
 import { translate } from '../../i18n/translate';
 import { pendingInviteCode } from '../../shell/device/inviteLabels';
 import { getPendingInvite } from '../../shell/device/pendingInvites';
-import { botCatalog } from '../privateBots/catalog';
-import { loadBotCatalog } from '../privateBots/loadCatalog';
+import { botCatalog } from '../privateBots/botCatalog';
+import { loadBotCatalog } from '../privateBots/loadBotCatalog';
 
-/** The way into a room whose link was opened before the sign-in: through the window for codes. */
+/** Opens the pending invite to a room in the dialog for access codes. */
 export function useRoomInvite() {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);

@@ -1,15 +1,15 @@
 import { ArrowUp } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { readable } from '../../content/markdown/text/readable';
+import { getAnnouncementText } from '../../content/markdown/text/getAnnouncementText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { SharingNotice } from '../SharingNotice';
 import { resumeAfterLogin } from './afterLogin';
 import { DemoLog } from './DemoLog';
-import { KeepDemo } from './KeepDemo';
+import { SaveDemoChat } from './SaveDemoChat';
 import type { Listing } from './listing';
-import { useAccount } from './useAccount';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 import { type Demo, useDemo } from './useDemo';
 import './DemoChat.css';
 
@@ -19,16 +19,16 @@ interface DemoChatProps {
   onClose: () => void;
 }
 
-/** A few free messages with the bot of a listing. */
+/** A short free conversation with the bot of a listing. */
 export function DemoChat({ listing, onRequestAccess, onClose }: DemoChatProps) {
   const { t } = useI18n();
   const demo = useDemo(listing);
-  const { isOpen, left, most, error } = demo;
+  const { isOpen, left, maxMessages, error } = demo;
   const hasFailed = !isOpen && error !== null;
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!box.current) return;
-    // The place where one goes on moves down with each answer.
+    // Keeps the text field in view when a new answer moves it down.
     const growth = new ResizeObserver(([entry]) =>
       entry?.target.lastElementChild?.scrollIntoView({ block: 'nearest' }),
     );
@@ -41,28 +41,31 @@ export function DemoChat({ listing, onRequestAccess, onClose }: DemoChatProps) {
         <span data-r19-demo-counter="" role="status">
           {hasFailed
             ? t('Демо недоступно')
-            : t('{value0} из {value1} бесплатных сообщений', { value0: left, value1: most })}
+            : t('{value0} из {value1} бесплатных сообщений', { value0: left, value1: maxMessages })}
         </span>
         <Button variant="ghost" size="sm" onClick={onClose}>
           {t('Свернуть')}
         </Button>
       </header>
       <DemoLog demo={demo} title={listing.title} />
-      <DemoNews demo={demo} />
+      <DemoAnnouncer demo={demo} />
       <DemoError demo={demo} slug={listing.slug} onRequestAccess={onRequestAccess} />
-      {left === 0 && <KeepDemo slug={listing.slug} onKept={onClose} />}
+      {left === 0 && <SaveDemoChat slug={listing.slug} onKept={onClose} />}
       {left > 0 && !hasFailed && <DemoComposer demo={demo} />}
     </div>
   );
 }
 
-/** Tells a finished answer to those who hear the page. The log would tell it again with each word. */
-function DemoNews({ demo: { messages, isSending } }: { demo: Demo }) {
+/**
+ * Announces complete answers to screen readers. The message log is no live region, because it
+ * would repeat an answer with each streamed word.
+ */
+function DemoAnnouncer({ demo: { messages, isSending } }: { demo: Demo }) {
   const last = messages.at(-1);
   const isFinished = last?.role === 'bot' && !isSending;
   return (
     <p className="visually-hidden" aria-live="polite">
-      {isFinished && readable(`${last.text}\n${last.card?.title ?? ''}`)}
+      {isFinished && getAnnouncementText(`${last.text}\n${last.card?.title ?? ''}`)}
     </p>
   );
 }
@@ -75,16 +78,16 @@ interface DemoErrorProps {
 
 function DemoError({ demo, slug, onRequestAccess }: DemoErrorProps) {
   const { t } = useI18n();
-  const isSignedIn = useAccount() !== null;
+  const isSignedIn = useOptionalWorkspace() !== null;
   const { error, isCooling, clearError } = demo;
   if (!error) return null;
   const { action } = error;
-  // The texts send visitors to the sign-in so that they can ask.
-  const canAsk = action === 'request_access' || (action === 'sign_in' && isSignedIn);
+  // For visitors, the error text already suggests signing in to request access.
+  const canRequestAccess = action === 'request_access' || (action === 'sign_in' && isSignedIn);
   return (
     <SharingNotice tone="error" testId={error.code}>
       <p>{error.text}</p>
-      {canAsk && (
+      {canRequestAccess && (
         <Button size="sm" onClick={onRequestAccess}>
           {t('Запросить доступ')}
         </Button>
@@ -109,14 +112,14 @@ function DemoError({ demo, slug, onRequestAccess }: DemoErrorProps) {
 function DemoComposer({ demo }: { demo: Demo }) {
   const { t } = useI18n();
   const { isOpen, isSending, isCooling, draft, setDraft, send } = demo;
-  const isClosed = !isOpen || isSending || isCooling;
+  const isDisabled = !isOpen || isSending || isCooling;
   const field = useRef<HTMLInputElement>(null);
-  // A field that is closed loses the focus, and the next question is typed at once.
+  // A disabled field loses the focus. This restores it for the next question.
   const wasSending = useRef(false);
   useLayoutEffect(() => {
-    if (wasSending.current && !isClosed) field.current?.focus({ preventScroll: true });
+    if (wasSending.current && !isDisabled) field.current?.focus({ preventScroll: true });
     wasSending.current = isSending;
-  }, [isSending, isClosed]);
+  }, [isSending, isDisabled]);
   return (
     <form
       className="r19-demo__composer"
@@ -134,14 +137,14 @@ function DemoComposer({ demo }: { demo: Demo }) {
         aria-label={t('Сообщение боту')}
         autoComplete="off"
         enterKeyHint="send"
-        disabled={isClosed}
+        disabled={isDisabled}
         onChange={({ target }) => setDraft(target.value)}
       />
       <IconButton
         type="submit"
         variant="primary"
         label={t('r20a.send')}
-        disabled={isClosed || !draft.trim()}
+        disabled={isDisabled || !draft.trim()}
       >
         <ArrowUp aria-hidden="true" />
       </IconButton>

@@ -6,7 +6,7 @@ import { stickToBottom } from '../../shell/kit/stickToBottom';
 import type { DemoMessage } from './demoState';
 import type { Demo } from './useDemo';
 
-/** What has been said in a demo. */
+/** The messages of a demo. */
 export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   const { t } = useI18n();
   const { messages, phase, isSending, isOpen, left, starters, send } = demo;
@@ -16,12 +16,12 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   useEffect(() => {
     if (log.current) return stickToBottom(log.current).stop;
   }, [count]);
-  const hello = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
+  const greeting = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
     <div ref={log} className="r19-demo__log" role="log" aria-live="off" tabIndex={0}>
       <div>
-        <p className="r19-demo__bubble">{t(hello, { value0: title })}</p>
+        <p className="r19-demo__bubble">{t(greeting, { value0: title })}</p>
         {count === 0 && isOpen && left > 0 && (
           <div className="r19-demo__buttons">
             {starters.map((starter) => (
@@ -38,7 +38,7 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
               // biome-ignore lint/suspicious/noArrayIndexKey: messages are only added at the end
               key={index}
               message={message}
-              waiting={isLast && isSending ? phase || t('Думает…') : ''}
+              placeholder={isLast && isSending ? phase || t('Думает…') : ''}
               demo={demo}
             />
           );
@@ -51,18 +51,18 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
 
 interface DemoBubbleProps {
   message: DemoMessage;
-  /** Stands in place of words that have not come yet. */
-  waiting: string;
+  /** Shown until the answer starts. Empty for complete answers. */
+  placeholder: string;
   demo: Demo;
 }
 
-function DemoBubble({ message, waiting, demo }: DemoBubbleProps) {
+function DemoBubble({ message, placeholder, demo }: DemoBubbleProps) {
   const { role, text, card } = message;
   return (
     <>
       {role === 'user' && <p className="r19-demo__bubble is-mine">{text}</p>}
-      {role === 'bot' && text && <MessageMarkdown text={text} streamingSeq58={waiting !== ''} />}
-      {role === 'bot' && !text && waiting && <p className="r19-demo__phase">{waiting}</p>}
+      {role === 'bot' && text && <MessageMarkdown text={text} streamingSeq58={placeholder !== ''} />}
+      {role === 'bot' && !text && placeholder && <p className="r19-demo__phase">{placeholder}</p>}
       {card && (
         <div className="r19-demo__card">
           <strong>{card.title}</strong>

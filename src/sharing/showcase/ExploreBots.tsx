@@ -18,18 +18,18 @@ interface ExploreBotsProps {
 
 const showList = () => emitPageEvent('tolva:r19', { view: 'explore' });
 
-/** The showcase inside the workspace: the list, and the page of each bot. */
+/** The showcase inside the workspace: a list of bots and a page for each. */
 export function ExploreBots({ request, onClose }: ExploreBotsProps) {
   const { t } = useI18n();
   const slug = request.view === 'bot' ? request.slug : undefined;
   const [opened, setOpened] = useState<CatalogListing | null>(null);
   const [botTitle, setBotTitle] = useState('');
-  // The list keeps its search behind the page of a bot.
-  const [hasList, setHasList] = useState(!slug);
-  if (!slug && !hasList) setHasList(true);
-  /** Another one is another list, read anew. */
+  // The list stays mounted behind the page of a bot, so that it keeps its search.
+  const [isListMounted, setIsListMounted] = useState(!slug);
+  if (!slug && !isListMounted) setIsListMounted(true);
+  /** A new key mounts the list again, which reloads it. */
   const [listKey, setListKey] = useState(0);
-  const leaveWithdrawn = () => {
+  const handleWithdrawn = () => {
     setListKey(listKey + 1);
     showList();
   };
@@ -68,10 +68,10 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
           known={opened}
           onTitle={setBotTitle}
           onList={showList}
-          onWithdrawn={leaveWithdrawn}
+          onWithdrawn={handleWithdrawn}
         />
       )}
-      {hasList && (
+      {isListMounted && (
         <div hidden={slug !== undefined}>
           <ShowcaseList key={listKey} onOpenListing={open} onCreateBot={create} />
         </div>

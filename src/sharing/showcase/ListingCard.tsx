@@ -11,17 +11,17 @@ import type { Listing } from './listing';
 import { ReportListingForm } from './ReportListingForm';
 import { RequestAccessForm } from './RequestAccessForm';
 import { listingRightsChips, type RightsChip } from './rightsChips';
-import { useAccount } from './useAccount';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 import { withdrawListing } from './withdrawListing';
 import './ListingCard.css';
 
 interface ListingCardProps {
   listing: CatalogListing;
-  /** Leads to the page of the listing. */
+  /** Opens the page of the listing. */
   onOpen?: () => void;
-  /** It is the page of the listing. */
+  /** Whether the card is shown on the page of the listing. */
   expanded?: boolean;
-  /** Its owner has taken it out of the showcase. */
+  /** Called after the owner has removed the listing from the showcase. */
   onWithdrawn?: () => void;
 }
 
@@ -33,23 +33,23 @@ const badges = {
   new: 'vault87.badge_new',
 };
 
-/** A bot that its author offers to everybody. */
+/** A bot in the public showcase. */
 export function ListingCard(props: ListingCardProps) {
-  const { listing: raw, onOpen, expanded = false, onWithdrawn } = props;
+  const { listing: catalogListing, onOpen, expanded = false, onWithdrawn } = props;
   const { t, language } = useI18n();
   const id = useId();
   // biome-ignore lint/correctness/useExhaustiveDependencies: its texts follow the language
-  const listing = useMemo(() => localizeListing(raw), [raw, language]);
+  const listing = useMemo(() => localizeListing(catalogListing), [catalogListing, language]);
   const [mode, setMode] = useState<Mode>('actions');
   const { title, trust } = listing;
   const Heading = expanded ? 'h1' : 'h3';
   const back = () => setMode('actions');
-  // On the public page everybody is a visitor, also its owner.
-  const isMine = useAccount() !== null && listing.isMine;
+  // The public page has no session, so owners see their listings like any visitor.
+  const isMine = useOptionalWorkspace() !== null && listing.isMine;
   const withdraw = async () => {
     if (await withdrawListing(listing.slug)) onWithdrawn?.();
   };
-  const entry = isMine
+  const menuItem = isMine
     ? { label: t('Убрать с Витрины'), testId: 'withdraw', onClick: () => void withdraw() }
     : { label: t('Пожаловаться'), testId: 'report', onClick: () => setMode('report') };
   return (
@@ -63,7 +63,7 @@ export function ListingCard(props: ListingCardProps) {
         <span className="r19-v2-badge" data-r19-badge={trust}>
           {t(badges[trust])}
         </span>
-        <MoreMenu label={t('r20a.more')} items={[entry]} testId={listing.slug} />
+        <MoreMenu label={t('r20a.more')} items={[menuItem]} testId={listing.slug} />
       </div>
       <div className="r19-v2-body">
         <header>
@@ -84,7 +84,7 @@ export function ListingCard(props: ListingCardProps) {
         <RightsChips listing={listing} />
         <ListingPrice listing={listing} />
         {mode === 'actions' && (
-          <ListingActions listing={listing} canAsk={!isMine} onChoose={setMode} />
+          <ListingActions listing={listing} canRequestAccess={!isMine} onChoose={setMode} />
         )}
         {mode === 'demo' && (
           <DemoChat listing={listing} onRequestAccess={() => setMode('request')} onClose={back} />
@@ -152,11 +152,11 @@ function RightsChips({ listing }: { listing: Listing }) {
 
 interface ListingActionsProps {
   listing: Listing;
-  canAsk: boolean;
+  canRequestAccess: boolean;
   onChoose: (mode: Mode) => void;
 }
 
-function ListingActions({ listing, canAsk, onChoose }: ListingActionsProps) {
+function ListingActions({ listing, canRequestAccess, onChoose }: ListingActionsProps) {
   const { t } = useI18n();
   const { hasDemo, demoMessages } = listing;
   return (
@@ -167,7 +167,7 @@ function ListingActions({ listing, canAsk, onChoose }: ListingActionsProps) {
           <small>· {t('{value0} сообщения', { value0: demoMessages })}</small>
         </Button>
       )}
-      {canAsk && (
+      {canRequestAccess && (
         <Button variant="ghost" size="sm" data-r19-request="" onClick={() => onChoose('request')}>
           {t('Запросить доступ')}
         </Button>
@@ -179,7 +179,7 @@ function ListingActions({ listing, canAsk, onChoose }: ListingActionsProps) {
 function ListingPrice({ listing }: { listing: Listing }) {
   const { t } = useI18n();
   const { price, website, paymentNote } = listing;
-  const usualNote = 'Оплата напрямую автору · Tolva предоставляет инфраструктуру доступа';
+  const defaultNote = 'Оплата напрямую автору · Tolva предоставляет инфраструктуру доступа';
   return (
     <div className="r19-v2-price">
       {price && (
@@ -195,7 +195,7 @@ function ListingPrice({ listing }: { listing: Listing }) {
           )}
         </p>
       )}
-      <p data-r19-pay-note="">{paymentNote || t(usualNote)}</p>
+      <p data-r19-pay-note="">{paymentNote || t(defaultNote)}</p>
     </div>
   );
 }

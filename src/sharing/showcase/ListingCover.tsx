@@ -13,7 +13,7 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import type { Listing } from './listing';
-import { type ListingTheme, listingCoverUrl, listingTheme } from './listingLook';
+import { type ListingTheme, listingCoverUrl, listingTheme } from './listingImages';
 import './ListingCover.css';
 
 const icons: Record<ListingTheme, LucideIcon> = {
@@ -29,15 +29,15 @@ const icons: Record<ListingTheme, LucideIcon> = {
   bot: Bot,
 };
 
-/** The picture of a listing; where there is none, a sign of what the bot does. */
+/** The cover picture of a listing, or an icon for its topic if there is none. */
 export function ListingCover({ listing }: { listing: Listing }) {
   const [hasFailed, setHasFailed] = useState(false);
-  const address = listingCoverUrl(listing);
-  if (address && !hasFailed) {
+  const url = listingCoverUrl(listing);
+  if (url && !hasFailed) {
     return (
       <img
         className="r19-v2-cover__image"
-        src={address}
+        src={url}
         alt={listing.title}
         decoding="async"
         onError={() => setHasFailed(true)}

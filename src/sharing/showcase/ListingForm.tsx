@@ -4,16 +4,18 @@ import { Button } from '../../shell/kit/Button';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import type { AfterLoginIntent } from './afterLogin';
-import { FailureNotice, failureCode } from './FailureNotice';
-import { SignInFirst } from './SignInFirst';
-import { useAccount } from './useAccount';
+import { ErrorNotice, getErrorCode } from './ErrorNotice';
+import { SignInPrompt } from './SignInPrompt';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 
 interface ListingFormProps {
   title: string;
-  /** What the words are for, which may stay away. */
+  /** The label of the text field, which is optional to fill in. */
   label: string;
   submitLabel: string;
-  /** Told to who has no account yet, and what goes on after the sign-in. */
+  /**
+   * Shown to visitors who have to sign in first. `intent` says what continues after the sign-in.
+   */
   why: string;
   intent: AfterLoginIntent;
   onSend: (words: string) => Promise<void>;
@@ -21,20 +23,20 @@ interface ListingFormProps {
   children: ReactNode;
 }
 
-/** Tells somebody a few words about a bot of the showcase. They stay until they have arrived. */
+/** A form with an optional text about a listing. The text stays if sending fails. */
 export function ListingForm(props: ListingFormProps) {
   const { title, label, submitLabel, why, intent, onSend, onCancel, children } = props;
   const { t } = useI18n();
-  const isSignedIn = useAccount() !== null;
-  const [words, setWords] = useState('');
-  const { run, running, error } = useAction(failureCode);
-  if (!isSignedIn) return <SignInFirst {...{ title, why, intent, onCancel }} />;
+  const isSignedIn = useOptionalWorkspace() !== null;
+  const [text, setText] = useState('');
+  const { run, running, error } = useAction(getErrorCode);
+  if (!isSignedIn) return <SignInPrompt {...{ title, why, intent, onCancel }} />;
   return (
     <form
       className="r19-v2-form"
       onSubmit={(event) => {
         event.preventDefault();
-        void run('send', () => onSend(words.trim()));
+        void run('send', () => onSend(text.trim()));
       }}
     >
       <h4>{title}</h4>
@@ -44,10 +46,10 @@ export function ListingForm(props: ListingFormProps) {
         placeholder={t('Необязательно')}
         maxLength={500}
         rows={2}
-        value={words}
-        onChange={({ target }) => setWords(target.value)}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
       />
-      <FailureNotice code={error} />
+      <ErrorNotice code={error} />
       <div className="r19-v2-actions">
         <Button type="submit" variant="primary" disabled={running !== null}>
           {running ? t('Отправляем…') : submitLabel}

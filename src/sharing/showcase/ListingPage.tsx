@@ -10,14 +10,14 @@ import { useListing } from './useListing';
 
 interface ListingPageProps {
   slug: string;
-  /** The entry as the list has it. */
+  /** The record from the list, which is shown until the listing has loaded. */
   known: CatalogListing | null;
   onTitle: (title: string) => void;
   onList: () => void;
   onWithdrawn?: () => void;
 }
 
-/** Everything about one bot of the showcase. */
+/** The page of one bot in the showcase. */
 export function ListingPage({ slug, known, onTitle, onList, onWithdrawn }: ListingPageProps) {
   const { t } = useI18n();
   const { listing, error } = useListing(slug, known);

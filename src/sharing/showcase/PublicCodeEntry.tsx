@@ -6,18 +6,18 @@ import { normalizeInviteInput } from '../../shell/device/sharingLinks';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
 
-/** Takes the code of an invitation before its owner has signed in. */
+/** Stores an invite code until the visitor has signed in. */
 export function PublicCodeEntry({ onCancel }: { onCancel: () => void }) {
   const { t } = useI18n();
   const [text, setText] = useState('');
-  const [isWrong, setIsWrong] = useState(false);
+  const [isInvalid, setIsInvalid] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus(), []);
 
   const submit = () => {
     const token = normalizeInviteInput(text);
     if (!/^[A-Za-z0-9_-]{4,200}$/.test(token)) {
-      setIsWrong(true);
+      setIsInvalid(true);
       return field.current?.focus();
     }
     rememberInviteToken(token);
@@ -44,10 +44,10 @@ export function PublicCodeEntry({ onCancel }: { onCancel: () => void }) {
         hint={t(
           'Проверим код сразу после входа по почте. Без вашего подтверждения ничего не добавится.',
         )}
-        error={isWrong && t('Вставьте код или ссылку-приглашение.')}
+        error={isInvalid && t('Вставьте код или ссылку-приглашение.')}
         onChange={({ target }) => {
           setText(target.value);
-          setIsWrong(false);
+          setIsInvalid(false);
         }}
       />
       <div className="r19-v2-actions">

@@ -15,15 +15,15 @@ const PRODUCT = 'Tolva';
 
 const signIn = () => window.location.assign('/');
 
-/** The showcase for everybody, at an address that can be shared. It needs no account. */
-export function PublicShowcasePage({ slug: first }: { slug: string | null }) {
+/** The public showcase, which needs no account and has its own address. */
+export function PublicShowcasePage({ slug: initialSlug }: { slug: string | null }) {
   const { t } = useI18n();
   const theme = useThemePreference();
-  const [slug, setSlug] = useState(first);
+  const [slug, setSlug] = useState(initialSlug);
   const [opened, setOpened] = useState<CatalogListing | null>(null);
-  // The list keeps its search behind the page of a bot.
-  const [hasList, setHasList] = useState(!slug);
-  if (!slug && !hasList) setHasList(true);
+  // The list stays mounted behind the page of a bot, so that it keeps its search.
+  const [isListMounted, setIsListMounted] = useState(!slug);
+  if (!slug && !isListMounted) setIsListMounted(true);
   const page = useRef<HTMLDivElement>(null);
   const showTitle = useCallback((title: string) => {
     document.title = `${title} · ${PRODUCT}`;
@@ -37,40 +37,40 @@ export function PublicShowcasePage({ slug: first }: { slug: string | null }) {
   useEffect(() => {
     const root = document.documentElement;
     root.dataset.r19Public = '1';
-    const follow = () => {
+    const updateFromAddress = () => {
       const route = parseSharingPath(window.location);
       setSlug(route?.kind === 'bots' ? route.slug : null);
     };
-    window.addEventListener('popstate', follow);
+    window.addEventListener('popstate', updateFromAddress);
     return () => {
       delete root.dataset.r19Public;
-      window.removeEventListener('popstate', follow);
+      window.removeEventListener('popstate', updateFromAddress);
     };
   }, []);
 
-  const go = (next: string | null) => {
+  const navigate = (next: string | null) => {
     setSlug(next);
     try {
       window.history.pushState(null, '', next ? `/bots/${next}` : '/bots');
     } catch {
-      // The page shows it all the same.
+      // The page works without a new history entry.
     }
     page.current?.scrollTo?.(0, 0);
   };
   return (
     <div ref={page} className="r19-public" data-r19-public="" data-theme-resolved={theme.resolved}>
-      <PublicTopBar theme={theme} onList={() => go(null)} hasBack={slug !== null} />
+      <PublicTopBar theme={theme} onList={() => navigate(null)} hasBack={slug !== null} />
       <main>
         {slug && (
-          <ListingPage slug={slug} known={opened} onTitle={showTitle} onList={() => go(null)} />
+          <ListingPage slug={slug} known={opened} onTitle={showTitle} onList={() => navigate(null)} />
         )}
-        {hasList && (
+        {isListMounted && (
           <div hidden={slug !== null}>
             <h1 className="r19-public__title">{listTitle}</h1>
             <ShowcaseList
               onOpenListing={(next, listing) => {
                 setOpened(listing);
-                go(next);
+                navigate(next);
               }}
               onCreateBot={signIn}
             />
@@ -84,7 +84,7 @@ export function PublicShowcasePage({ slug: first }: { slug: string | null }) {
 
 interface PublicTopBarProps {
   theme: ThemeChoice;
-  /** On the page of a bot. */
+  /** True on the page of a bot. */
   hasBack: boolean;
   onList: () => void;
 }
@@ -93,7 +93,7 @@ function PublicTopBar({ theme, hasBack, onList }: PublicTopBarProps) {
   const { t, language, setLanguage } = useI18n();
   const { resolved, setPreference } = theme;
   const [hasIcon, setHasIcon] = useState(true);
-  const other = language === 'ru' ? 'en' : 'ru';
+  const otherLanguage = language === 'ru' ? 'en' : 'ru';
   return (
     <header className="r19-public__bar">
       {hasBack ? (
@@ -111,7 +111,7 @@ function PublicTopBar({ theme, hasBack, onList }: PublicTopBarProps) {
         className="r19-public__brand"
         href="/bots"
         onClick={(event) => {
-          // A new tab opens as the reader wishes.
+          // Lets the browser open the link in a new tab or window.
           if (event.metaKey || event.ctrlKey || event.shiftKey) return;
           event.preventDefault();
           onList();
@@ -129,9 +129,9 @@ function PublicTopBar({ theme, hasBack, onList }: PublicTopBarProps) {
           aria-label={t('Язык')}
           title={t('Язык')}
           data-r19-public-lang=""
-          onClick={() => setLanguage(other)}
+          onClick={() => setLanguage(otherLanguage)}
         >
-          {other.toUpperCase()}
+          {otherLanguage.toUpperCase()}
         </button>
         <ToolButton
           className="r18-round"

@@ -5,7 +5,7 @@ import { showSharingToast } from '../SharingToastHost';
 import { ListingForm } from './ListingForm';
 import type { Listing } from './listing';
 
-/** What is sent, and what the reader presses. */
+/** The keys are sent to the engine, the values are the labels. */
 const reasons = {
   spam: 'Спам',
   fraud: 'Мошенничество',
@@ -18,7 +18,7 @@ interface ReportListingFormProps {
   onDone: () => void;
 }
 
-/** Tells the keepers of the showcase that something is wrong with a bot. */
+/** Reports a listing to the owner of this server. */
 export function ReportListingForm({ listing, onDone }: ReportListingFormProps) {
   const { t } = useI18n();
   const [reason, setReason] = useState('broken');

@@ -5,14 +5,14 @@ import { getRefCreator } from '../../shell/device/sharingLinks';
 import { Button } from '../../shell/kit/Button';
 import { ListingForm } from './ListingForm';
 import type { Listing } from './listing';
-import { useAccount } from './useAccount';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 
-const sent = {
+const requestSentTexts = {
   title: 'Заявка отправлена',
   text: 'Когда автор выдаст доступ, бот появится у вас во «Входящих» с кнопкой «Открыть бота».',
 };
-/** Of the product's own bots nobody has to be asked. */
-const given = {
+/** The product's own bots are added immediately, without a request to an author. */
+const accessGrantedTexts = {
   title: 'Бот уже ваш',
   text: 'Он стоит в списке ваших ботов и отвечает на вашей модели.',
 };
@@ -22,16 +22,15 @@ interface RequestAccessFormProps {
   onDone: () => void;
 }
 
-/** Asks the author of a bot for access to it. */
 export function RequestAccessForm({ listing, onDone }: RequestAccessFormProps) {
   const { t } = useI18n();
-  const account = useAccount();
-  const [outcome, setOutcome] = useState<typeof sent | null>(null);
+  const account = useOptionalWorkspace();
+  const [outcome, setOutcome] = useState<typeof requestSentTexts | null>(null);
   const send = async (message: string) => {
     const refCreator = listing.refCreator ?? getRefCreator();
     const botId = await SharingApi.requestAccess(listing.id, message, refCreator);
     if (botId) await account?.engine.refreshBots().catch(() => {});
-    setOutcome(botId ? given : sent);
+    setOutcome(botId ? accessGrantedTexts : requestSentTexts);
   };
   if (outcome) {
     return (

@@ -5,34 +5,34 @@ import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { PrivateBotsGate } from '../privateBots/PrivateBotsGate';
 import { ListingCard } from './ListingCard';
-import { NothingFound } from './NothingFound';
-import { rankListings } from './ranking';
+import { ShowcaseEmptyState } from './ShowcaseEmptyState';
+import { rankListings } from './rankListings';
 import { TaskChips, TaskSearch } from './TaskSearch';
-import { useAccount } from './useAccount';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 import { useListings } from './useListings';
 import './ShowcaseList.css';
 
 interface ShowcaseListProps {
   onOpenListing: (slug: string, listing: CatalogListing) => void;
-  /** Begins a bot of one's own for a task. */
+  /** Creates a new bot for the task. */
   onCreateBot: (task: string) => void;
 }
 
-/** The search among the bots that their authors offer to everybody. */
+/** Searches the showcase and lists the results. */
 export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) {
   const { t } = useI18n();
-  const isSignedIn = useAccount() !== null;
+  const isSignedIn = useOptionalWorkspace() !== null;
   const catalogue = useListings();
   const { query, shown, error, load } = catalogue;
   const [text, setText] = useState('');
   const ranked = useMemo(() => rankListings(shown ?? [], query), [shown, query]);
-  const look = (task: string) => {
+  const search = (task: string) => {
     setText(task);
     void load(task);
   };
-  const type = (typed: string) => {
+  const changeText = (typed: string) => {
     setText(typed);
-    // Who empties the field wants to see all bots again.
+    // An empty search field shows all bots again.
     if (!typed && query) void load('');
   };
   const { relevant, others, isSearch } = ranked;
@@ -53,18 +53,18 @@ export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) 
   );
   return (
     <div className="r19-explore" data-r19-explore="" data-signed-in={isSignedIn || undefined}>
-      <TaskSearch text={text} onType={type} onLook={look} />
-      <TaskChips query={query} onLook={look} />
+      <TaskSearch text={text} onTextChange={changeText} onSearch={search} />
+      <TaskChips query={query} onLook={search} />
       {isSignedIn && <PrivateBotsGate variant="explore" />}
       {error && relevant.length + others.length > 0 && (
         <p role="status">{t('Каталог обновляется — показываем Tolva Concierge.')}</p>
       )}
       {!shown && <Skeleton label={t('Загружаем…')} lines={2} />}
       {shown && relevant.length === 0 && (
-        <NothingFound
+        <ShowcaseEmptyState
           query={query}
           error={error}
-          onReset={() => look('')}
+          onReset={() => search('')}
           onCreateBot={onCreateBot}
         />
       )}

@@ -1,9 +1,9 @@
 import { KeyRound, Search, X } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { enterCode } from '../privateBots/enterCode';
+import { openCodeDialog } from '../privateBots/openCodeDialog';
 import { PublicCodeEntry } from './PublicCodeEntry';
-import { useAccount } from './useAccount';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 
 const exampleTasks = [
   'Найти отель и рейс',
@@ -14,11 +14,11 @@ const exampleTasks = [
 
 interface TaskSearchProps {
   text: string;
-  onType: (text: string) => void;
-  onLook: (task: string) => void;
+  onTextChange: (text: string) => void;
+  onSearch: (task: string) => void;
 }
 
-export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
+export function TaskSearch({ text, onTextChange, onSearch }: TaskSearchProps) {
   const { t } = useI18n();
   const reset = t('Сбросить поиск');
   return (
@@ -28,7 +28,7 @@ export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
       className="r19-search"
       onSubmit={(event) => {
         event.preventDefault();
-        onLook(text);
+        onSearch(text);
       }}
     >
       <Search aria-hidden="true" />
@@ -39,10 +39,10 @@ export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
         aria-label={t('Поиск по задаче')}
         autoComplete="off"
         enterKeyHint="search"
-        onChange={({ target }) => onType(target.value)}
+        onChange={({ target }) => onTextChange(target.value)}
       />
       {text && (
-        <button type="button" aria-label={reset} title={reset} onClick={() => onLook('')}>
+        <button type="button" aria-label={reset} title={reset} onClick={() => onSearch('')}>
           <X aria-hidden="true" />
         </button>
       )}
@@ -50,10 +50,10 @@ export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
   );
 }
 
-/** Tasks to begin with, and the way in for whoever has a code. */
-export function TaskChips({ query, onLook }: { query: string; onLook: (task: string) => void }) {
+/** Example tasks to search for, and a button for access codes. */
+export function TaskChips({ query, onLook: onSearch }: { query: string; onLook: (task: string) => void }) {
   const { t } = useI18n();
-  const isSignedIn = useAccount() !== null;
+  const isSignedIn = useOptionalWorkspace() !== null;
   const [hasCodeEntry, setHasCodeEntry] = useState(false);
   return (
     <>
@@ -66,7 +66,7 @@ export function TaskChips({ query, onLook }: { query: string; onLook: (task: str
               type="button"
               className="r19-chip"
               aria-pressed={query === task}
-              onClick={() => onLook(task)}
+              onClick={() => onSearch(task)}
             >
               {task}
             </button>
@@ -76,7 +76,7 @@ export function TaskChips({ query, onLook }: { query: string; onLook: (task: str
           type="button"
           className="r19-chip"
           aria-expanded={isSignedIn ? undefined : hasCodeEntry}
-          onClick={isSignedIn ? enterCode : () => setHasCodeEntry(!hasCodeEntry)}
+          onClick={isSignedIn ? openCodeDialog : () => setHasCodeEntry(!hasCodeEntry)}
         >
           <KeyRound size={14} aria-hidden="true" />
           {t('Уже есть код?')}

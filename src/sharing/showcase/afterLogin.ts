@@ -3,7 +3,7 @@ import { asRecord, nonEmptyText } from '../../engine/records/coerce';
 
 const AFTER_LOGIN_INTENT_KEY = 'tolva_r19_after_login';
 
-/** What a visitor without an account wanted to do. */
+/** What a visitor was doing when a sign-in became necessary. */
 export interface AfterLoginIntent {
   view: 'bot';
   /** The listing that opens after the sign-in. */
@@ -11,14 +11,14 @@ export interface AfterLoginIntent {
   action?: 'claim' | 'request';
 }
 
-/** Leads to the sign-in, after which the listing opens again. */
+/** Opens the sign-in. The listing opens again afterwards. */
 export function resumeAfterLogin(intent: AfterLoginIntent): void {
   tabStorage.write(AFTER_LOGIN_INTENT_KEY, JSON.stringify(intent));
   window.location.assign('/');
 }
 
-/** The listing that was left for the sign-in. It is given once. */
-export function takeListingAfterLogin(): string | null {
+/** Returns the slug of the listing to open after the sign-in, and removes it from the storage. */
+export function consumeListingAfterLogin(): string | null {
   const { view, slug } = asRecord(readJson(tabStorage, AFTER_LOGIN_INTENT_KEY));
   tabStorage.remove(AFTER_LOGIN_INTENT_KEY);
   return view === 'bot' ? nonEmptyText(slug) : null;

@@ -2,7 +2,7 @@ import { type CatalogListing, normalizeListing } from '../../engine/records/list
 import { translate } from '../../i18n/translate';
 import { CONCIERGE_SLUG } from './listing';
 
-/** What is shown of the product's own bot while the catalogue cannot be read. */
+/** The listing of the product's own bot, for when the showcase cannot be loaded. */
 export const builtInConciergeListing = (): CatalogListing =>
   normalizeListing({
     listing_id: 'lst_tolvaagent',

@@ -19,7 +19,7 @@ const streamOf = (pieces: Uint8Array[], isCut = false) =>
     },
   });
 
-async function hearTurn(): Promise<DemoEvent[]> {
+async function collectEvents(): Promise<DemoEvent[]> {
   const events: DemoEvent[] = [];
   const question = { demoId: 'd', requestId: 'r', message: 'Hi' };
   await streamDemoTurn(question, (event) => events.push(event), new AbortController().signal);
@@ -41,11 +41,11 @@ it('reads an answer wherever the network cuts it', async () => {
     { type: 'status', phase: 'Читаю' },
     { type: 'delta', text: 'Дваварианта' },
     { type: 'card', card: { title: 'Next', buttons: ['Go'] } },
-    { type: 'done', left: 0, most: 3 },
+    { type: 'done', left: 0, maxMessages: 3 },
   ];
   for (let cut = 1; cut < bytes.length; cut += 1) {
     answerWith(() => new Response(streamOf([bytes.slice(0, cut), bytes.slice(cut)])));
-    expect(await hearTurn(), `cut at ${cut}`).toEqual(expected);
+    expect(await collectEvents(), `cut at ${cut}`).toEqual(expected);
   }
 });
 
@@ -55,13 +55,13 @@ it.each([
   [502, '<html>', 'ERR_UPSTREAM_UNAVAILABLE'],
 ])('tells an answer %i "%s" as %s', async (status, body, code) => {
   answerWith(() => new Response(body, { status }));
-  expect(await hearTurn()).toEqual([{ type: 'error', code }]);
+  expect(await collectEvents()).toEqual([{ type: 'error', code }]);
 });
 
 it('keeps what came before the line broke', async () => {
   const start = new TextEncoder().encode('event: delta\ndata: {"text":"So"}\n\n');
   answerWith(() => new Response(streamOf([start], true)));
-  expect(await hearTurn()).toEqual([
+  expect(await collectEvents()).toEqual([
     { type: 'delta', text: 'So' },
     { type: 'error', code: 'ERR_UPSTREAM_UNAVAILABLE' },
   ]);

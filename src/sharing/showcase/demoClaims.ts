@@ -7,7 +7,7 @@ import { showSharingToast } from '../SharingToastHost';
 
 const DEMO_CLAIM_PREFIX = 'tolva_demo_claim_';
 
-/** Proves later that a demo was held in this tab. */
+/** Proves to the engine that a demo belongs to this tab. */
 interface DemoClaim {
   demo_session_id: string;
   claim_token: string;
@@ -16,12 +16,12 @@ interface DemoClaim {
 
 type PendingDemo = DemoClaim & { listingId: string };
 
-/** A new demo of the same listing takes the place of the one before. */
+/** Replaces the stored claim of an earlier demo of the same listing. */
 export function saveDemoClaim(listingId: string, claim: DemoClaim): void {
   tabStorage.write(DEMO_CLAIM_PREFIX + listingId, JSON.stringify(claim));
 }
 
-/** The demos of this tab that no account has yet. */
+/** Returns the demos of this tab that no account has claimed yet. */
 export function pendingDemoClaims(): PendingDemo[] {
   return tabStorageKeys()
     .filter((key) => key.startsWith(DEMO_CLAIM_PREFIX))
@@ -29,7 +29,7 @@ export function pendingDemoClaims(): PendingDemo[] {
       const claim = asRecord(readJson(tabStorage, key));
       const demoId = nonEmptyText(claim.demo_session_id);
       const token = nonEmptyText(claim.claim_token);
-      // One damaged record must not keep the others from their account.
+      // Skips an invalid record, so that the other demos can still be claimed.
       if (!demoId || !token) return [];
       return {
         listingId: key.slice(DEMO_CLAIM_PREFIX.length),
@@ -41,14 +41,14 @@ export function pendingDemoClaims(): PendingDemo[] {
 }
 
 async function claimDemo({ listingId, demo_session_id, claim_token }: PendingDemo) {
-  const answer = await SharingApi.demoClaim(demo_session_id, claim_token);
+  const response = await SharingApi.demoClaim(demo_session_id, claim_token);
   tabStorage.remove(DEMO_CLAIM_PREFIX + listingId);
-  return asNumber(answer.imported_messages);
+  return asNumber(response.imported_messages);
 }
 
 /**
- * Moves the demos of this tab into the account that is signed in. What fails stays for the next
- * time; when nothing came, the first failure is thrown.
+ * Moves the demos of this tab into the signed-in account. Failed ones stay stored for the next
+ * attempt. Throws the first error if no message was moved.
  */
 export async function claimDemos(engine: Pick<EngineState, 'refreshBots'>): Promise<void> {
   const results = await Promise.allSettled(pendingDemoClaims().map(claimDemo));

@@ -11,29 +11,29 @@ export function nextUtcMidnight(now = Date.now()): number {
   return Date.UTC(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1);
 }
 
-/** Why no demo could begin, and when the next one can. */
+/** Explains why a demo could not start, and when the next one is possible. */
 export function demoLimitInfo(failure: unknown, now = Date.now()): SharingErrorInfo {
   const info = sharingErrorInfo(failure);
   const { code } = info;
   const { status, retryAt = null } = failure instanceof EngineError ? failure : {};
-  const isOfBot = code === 'ERR_DEMO_DAILY_CAP';
+  const isBotLimit = code === 'ERR_DEMO_DAILY_CAP';
   const isLimit = status === 429 || code === IP_LIMIT || code === 'ERR_RATE_LIMITED';
-  if (isOfBot || !isLimit) return info;
-  const say = (text: string, at: number) => {
+  if (isBotLimit || !isLimit) return info;
+  const formatWithTime = (text: string, at: number) => {
     const { when, left } = timeUntil(at, now);
     return translate(text, { value0: when, value1: left });
   };
   if (retryAt !== null && retryAt - now < SOON_MS && code !== IP_LIMIT) {
-    const text = say(
+    const text = formatWithTime(
       'Слишком много запросов подряд. Повторить можно {value0} (через {value1}).',
       retryAt,
     );
     return { code, text, action: 'sign_in' };
   }
-  const usedUp = translate('Бесплатные демо на сегодня закончились: 3 из 3 с этой сети.');
-  const next = say(
+  const usedUpText = translate('Бесплатные демо на сегодня закончились: 3 из 3 с этой сети.');
+  const nextText = formatWithTime(
     'Новые откроются {value0} (через {value1}). Войдите по почте, чтобы сразу запросить доступ к боту.',
     retryAt ?? nextUtcMidnight(now),
   );
-  return { code: IP_LIMIT, text: `${usedUp} ${next}`, action: 'sign_in' };
+  return { code: IP_LIMIT, text: `${usedUpText} ${nextText}`, action: 'sign_in' };
 }

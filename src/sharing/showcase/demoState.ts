@@ -10,28 +10,28 @@ export interface DemoMessage {
 export interface DemoState {
   messages: DemoMessage[];
   isSending: boolean;
-  /** What the bot does until its words come. */
+  /** What the bot is doing until its answer starts. */
   phase: string;
   left: number;
-  most: number;
+  maxMessages: number;
   error: SharingErrorInfo | null;
 }
 
-export const freshDemo = (most: number): DemoState => ({
+export const createDemoState = (maxMessages: number): DemoState => ({
   messages: [],
   isSending: false,
   phase: '',
-  left: most,
-  most,
+  left: maxMessages,
+  maxMessages,
   error: null,
 });
 
-/** Shows a question, and the place of its answer. */
-export function askDemo(state: DemoState, text: string): DemoState {
+/** Adds a question and an empty answer. */
+export function addQuestion(state: DemoState, text: string): DemoState {
   const last = state.messages.at(-1);
-  // A question that got no answer stands there already when it is sent again.
-  const isAgain = last?.role === 'user' && last.text === text;
-  const asked = isAgain ? state.messages : [...state.messages, { role: 'user' as const, text }];
+  // A question without an answer is already in the list when it is sent again.
+  const isRetry = last?.role === 'user' && last.text === text;
+  const asked = isRetry ? state.messages : [...state.messages, { role: 'user' as const, text }];
   const messages = [...asked, { role: 'bot' as const, text: '' }];
   return { ...state, messages, isSending: true, phase: '', error: null };
 }
@@ -39,7 +39,7 @@ export function askDemo(state: DemoState, text: string): DemoState {
 const isAnswered = (message: DemoMessage | undefined): boolean =>
   message?.role === 'bot' && (message.text !== '' || message.card !== undefined);
 
-/** Whether the last question got no word of an answer. */
+/** Whether the last question has no answer, not even a partial one. */
 export const isUnanswered = ({ messages }: DemoState): boolean =>
   messages.length > 0 && !isAnswered(messages.at(-1));
 
@@ -59,7 +59,7 @@ export function applyDemoEvent(state: DemoState, event: DemoEvent): DemoState {
     case 'card':
       return changeLast(state, (last) => ({ ...last, card: event.card }));
     case 'done':
-      return { ...state, left: event.left, most: event.most ?? state.most };
+      return { ...state, left: event.left, maxMessages: event.maxMessages ?? state.maxMessages };
     case 'error': {
       const { messages } = state;
       const isEmpty = messages.at(-1)?.role === 'bot' && !isAnswered(messages.at(-1));
@@ -73,7 +73,7 @@ export function applyDemoEvent(state: DemoState, event: DemoEvent): DemoState {
   }
 }
 
-export const endDemoTurn = (state: DemoState): DemoState => ({
+export const finishDemoTurn = (state: DemoState): DemoState => ({
   ...state,
   isSending: false,
   phase: '',

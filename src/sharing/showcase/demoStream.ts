@@ -14,7 +14,7 @@ import {
 import { randomId } from '../../engine/sharingFetch';
 import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
 
-/** Its buttons send their words as the next message. */
+/** A click on a button sends its label as the next message. */
 export interface DemoCard {
   title: string;
   buttons: string[];
@@ -24,13 +24,13 @@ export type DemoEvent =
   | { type: 'status'; phase: string }
   | { type: 'delta'; text: string }
   | { type: 'card'; card: DemoCard }
-  | { type: 'done'; left: number; most: number | null }
+  | { type: 'done'; left: number; maxMessages: number | null }
   | { type: 'error'; code: string };
 
 const UNAVAILABLE = 'ERR_UPSTREAM_UNAVAILABLE';
 
-function readEvent({ event, data }: StreamEvent): DemoEvent | null {
-  // The lines of one event are pieces of one JSON text, cut anywhere.
+function parseEvent({ event, data }: StreamEvent): DemoEvent | null {
+  // The data lines of an event are parts of one JSON text, which can be split anywhere.
   const json = data
     .split('\n')
     .map((line) => line.trim())
@@ -47,8 +47,8 @@ function readEvent({ event, data }: StreamEvent): DemoEvent | null {
       return { type: event, card: { title: asSentText(body.title), buttons } };
     }
     case 'done': {
-      const most = isNumber(body.max_turns) ? body.max_turns : null;
-      return { type: event, left: Math.max(0, asNumber(body.turns_left)), most };
+      const maxMessages = isNumber(body.max_turns) ? body.max_turns : null;
+      return { type: event, left: Math.max(0, asNumber(body.turns_left)), maxMessages };
     }
     case 'error':
       return { type: event, code: nonEmptyText(body.code) ?? UNAVAILABLE };
@@ -57,23 +57,25 @@ function readEvent({ event, data }: StreamEvent): DemoEvent | null {
   }
 }
 
-async function refusalCode(response: Response): Promise<string> {
+async function readErrorCode(response: Response): Promise<string> {
   const { code } = parseRecord(await response.text().catch(() => ''));
-  const usual = response.status === 429 ? 'ERR_DEMO_TURNS_EXCEEDED' : UNAVAILABLE;
-  return nonEmptyText(code) ?? usual;
+  const defaultCode = response.status === 429 ? 'ERR_DEMO_TURNS_EXCEEDED' : UNAVAILABLE;
+  return nonEmptyText(code) ?? defaultCode;
 }
 
 export interface DemoQuestion {
   demoId: string;
-  /** The same when the message is sent again, since it may have arrived. */
+  /** Stays the same when the message is sent again, so that the engine does not answer it twice. */
   requestId: string;
   message: string;
 }
 
 export const newDemoRequestId = (): string => `dreq_${randomId()}`;
 
-/** Sends one message of a demo and tells what comes back. Never rejects: a failure is an event too.
- * Resolves to false when the message may have arrived and its answer has not. */
+/**
+ * Sends a message of a demo and reports the events of the answer. Never rejects, because errors
+ * are reported as events. Resolves to false if it is unknown whether the message has arrived.
+ */
 export async function streamDemoTurn(
   { demoId, requestId, message }: DemoQuestion,
   onEvent: (event: DemoEvent) => void,
@@ -82,7 +84,7 @@ export async function streamDemoTurn(
   const parse = createEventParser();
   const read = (text: string) => {
     for (const block of parse(text)) {
-      const event = readEvent(block);
+      const event = parseEvent(block);
       if (event) onEvent(event);
     }
   };
@@ -93,7 +95,7 @@ export async function streamDemoTurn(
       signal,
     });
     if (!response.ok || !response.body) {
-      onEvent({ type: 'error', code: await refusalCode(response) });
+      onEvent({ type: 'error', code: await readErrorCode(response) });
       return response.status < 500;
     }
     const reader = response.body.getReader();
@@ -103,7 +105,7 @@ export async function streamDemoTurn(
       if (done) break;
       read(decoder.decode(value, { stream: true }));
     }
-    // The last event may lack the blank line that ends it.
+    // The blank line after the last event may be missing.
     read(`${decoder.decode()}\n\n`);
     return true;
   } catch {

@@ -5,12 +5,12 @@ export interface ListingExample {
   answer: string;
 }
 
-type InManyWords =
+type LocalizedFields =
   'badge' | 'tags' | 'examples' | 'featured' | 'useCases' | 'rightsLines' | 'disclosureLine';
 
-/** An entry of the showcase in the language of the interface. */
-export interface Listing extends Omit<CatalogListing, InManyWords> {
-  /** A line of the catalogue about the state of the bot. */
+/** A showcase listing with its texts in the interface language. */
+export interface Listing extends Omit<CatalogListing, LocalizedFields> {
+  /** The engine's text about the state of the bot. */
   status: string;
   examples: ListingExample[];
   featured: ListingExample | null;
@@ -18,5 +18,5 @@ export interface Listing extends Omit<CatalogListing, InManyWords> {
   rights: string[];
 }
 
-/** The product's own bot, which leads the catalogue. */
+/** The product's own bot, which comes first in the list. */
 export const CONCIERGE_SLUG = 'tolvaagent';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { listingCoverUrl, listingTheme } from './listingLook';
+import { listingCoverUrl, listingTheme } from './listingImages';
 import { listingRightsChips } from './rightsChips';
 
 it.each([

@@ -22,7 +22,7 @@ const scout = {
 };
 const concierge = { listing_id: 'c', slug: 'tolvaagent', title: 'Concierge' };
 
-/** What the engine answers to a path; a later line is chosen before an earlier one. */
+/** The responses of the engine by path. Later entries take precedence. */
 let answers: [path: RegExp, answer: (path: string) => Answer | Promise<Answer>][];
 let sent: { path: string; body: Record<string, unknown> }[];
 const goTo = vi.fn();
@@ -85,7 +85,7 @@ it('shows the answer to the latest task, however late an earlier one comes', asy
   await press('Find a hotel and flight');
   expect(screen.getByText('Best matches for your task')).toBeTruthy();
   expect(titles()).toEqual(['tolvaagent', 'scout']);
-  // Who empties the field looks for nothing any more.
+  // Clearing the field ends the search.
   fireEvent.change(screen.getByLabelText('Search by task'), { target: { value: '' } });
   await settle();
   expect(screen.queryByText('Best matches for your task')).toBeNull();
@@ -159,7 +159,7 @@ it('holds a demo until its messages are used up, and keeps a question that was n
   expect(screen.getAllByText('Compare three suppliers')).toHaveLength(1);
   expect(await screen.findAllByText('Beta')).toHaveLength(2);
   expect(document.querySelector('p[aria-live="polite"]')?.textContent).toBe('Beta');
-  // It may have arrived the first time.
+  // The message may have arrived the first time, so the second request has the same id.
   const requests = sent.filter(({ path }) => /demo\/turn/.test(path));
   expect(new Set(requests.map(({ body }) => body.request_id)).size).toBe(1);
   expect(screen.queryByLabelText('Message to the bot')).toBeNull();

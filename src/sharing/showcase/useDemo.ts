@@ -6,38 +6,41 @@ import { localizeExamples } from '../catalogTexts';
 import { useCooldown } from '../useCooldown';
 import { saveDemoClaim } from './demoClaims';
 import { demoLimitInfo } from './demoLimits';
-import { applyDemoEvent, askDemo, endDemoTurn, freshDemo, isUnanswered } from './demoState';
+import { applyDemoEvent, addQuestion, finishDemoTurn, createDemoState, isUnanswered } from './demoState';
 import { newDemoRequestId, streamDemoTurn } from './demoStream';
 import type { Listing } from './listing';
 
-const MOST_STARTERS = 3;
+const MAX_STARTERS = 3;
 
-/** A free conversation with the bot of a listing, for as long as the component stands. */
+/** A free demo with the bot of a listing. It ends when the component unmounts. */
 export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listing) {
   const [session, setSession] = useState<DemoSession | null>(null);
-  const [state, setState] = useState(() => freshDemo(demoMessages));
+  const [state, setState] = useState(() => createDemoState(demoMessages));
   const [draft, setDraft] = useState('');
-  const [isCooling, cool] = useCooldown();
+  const [isCooling, startCooldown] = useCooldown();
   const turn = useRef<AbortController | null>(null);
-  /** A message that may have arrived, though no answer did. */
-  const unheard = useRef<{ text: string; requestId: string } | null>(null);
+  /**
+   * The last message, if it is unknown whether it has arrived. Sending it again uses the same
+   * request id.
+   */
+  const unconfirmed = useRef<{ text: string; requestId: string } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language begins no other demo
   useEffect(() => {
     let isCurrent = true;
     setSession(null);
-    setState(freshDemo(demoMessages));
+    setState(createDemoState(demoMessages));
     SharingApi.demoSession(id, refCreator ?? getRefCreator()).then(
       (opened) => {
         if (!isCurrent) return;
         const { claimToken, mostTurns, usedTurns, messages } = opened;
         saveDemoClaim(id, { demo_session_id: opened.id, claim_token: claimToken, slug });
-        const most = mostTurns ?? demoMessages;
+        const maxMessages = mostTurns ?? demoMessages;
         setSession(opened);
-        setState({ ...freshDemo(most), left: Math.max(0, most - usedTurns), messages });
+        setState({ ...createDemoState(maxMessages), left: Math.max(0, maxMessages - usedTurns), messages });
       },
       (failure) => {
-        if (isCurrent) setState({ ...freshDemo(demoMessages), error: demoLimitInfo(failure) });
+        if (isCurrent) setState({ ...createDemoState(demoMessages), error: demoLimitInfo(failure) });
       },
     );
     return () => {
@@ -49,35 +52,35 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
   async function send(words: string): Promise<void> {
     const text = words.trim();
     if (!session || !text || state.isSending || state.left === 0 || isCooling) return;
-    const own = new AbortController();
-    turn.current = own;
-    let now = askDemo(state, text);
+    const controller = new AbortController();
+    turn.current = controller;
+    let current = addQuestion(state, text);
     const show = (next: typeof state) => {
-      if (own.signal.aborted) return;
-      now = next;
+      if (controller.signal.aborted) return;
+      current = next;
       setState(next);
     };
     setDraft('');
-    show(now);
+    show(current);
     const requestId =
-      unheard.current?.text === text ? unheard.current.requestId : newDemoRequestId();
-    const isHeard = await streamDemoTurn(
+      unconfirmed.current?.text === text ? unconfirmed.current.requestId : newDemoRequestId();
+    const isConfirmed = await streamDemoTurn(
       { demoId: session.id, requestId, message: text },
-      (event) => show(applyDemoEvent(now, event)),
-      own.signal,
+      (event) => show(applyDemoEvent(current, event)),
+      controller.signal,
     );
-    unheard.current = isHeard ? null : { text, requestId };
-    show(endDemoTurn(now));
-    if (now.error?.action === 'cooldown') cool();
-    // What was not heard need not be typed again.
-    if (isUnanswered(now)) setDraft((typed) => typed || text);
+    unconfirmed.current = isConfirmed ? null : { text, requestId };
+    show(finishDemoTurn(current));
+    if (current.error?.action === 'cooldown') startCooldown();
+    // Puts an unanswered question back into the text field.
+    if (isUnanswered(current)) setDraft((typed) => typed || text);
   }
 
   const starters = localizeExamples(session?.starters ?? []);
   return {
     ...state,
     isOpen: session !== null,
-    starters: (starters.length > 0 ? starters : useCases).slice(0, MOST_STARTERS),
+    starters: (starters.length > 0 ? starters : useCases).slice(0, MAX_STARTERS),
     isCooling,
     draft,
     setDraft,

@@ -8,14 +8,14 @@ import { sharingErrorInfo } from '../sharingErrors';
 import { builtInConciergeListing } from './conciergeListing';
 import { CONCIERGE_SLUG } from './listing';
 
-interface Answer {
+interface ListingResult {
   listing: CatalogListing | null;
   error: string | null;
 }
 
-const nothing: Answer = { listing: null, error: null };
+const emptyResult: ListingResult = { listing: null, error: null };
 
-async function findListing(slug: string): Promise<Answer> {
+async function loadListing(slug: string): Promise<ListingResult> {
   try {
     return { listing: await SharingApi.listing(slug), error: null };
   } catch (failure) {
@@ -26,23 +26,23 @@ async function findListing(slug: string): Promise<Answer> {
   }
 }
 
-/** One entry of the showcase. What the list knows of it already is shown at once. */
-export function useListing(slug: string, known: CatalogListing | null): Answer {
+/** Loads a showcase listing. Shows the record from the list until then. */
+export function useListing(slug: string, known: CatalogListing | null): ListingResult {
   const { language } = useI18n();
-  const [answer, setAnswer] = useState<Answer & { slug: string }>({ ...nothing, slug });
+  const [result, setResult] = useState<ListingResult & { slug: string }>({ ...emptyResult, slug });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends texts in the language of the page
   useEffect(() => {
     let isCurrent = true;
-    void findListing(slug).then((found) => {
-      if (isCurrent) setAnswer({ ...found, slug });
+    void loadListing(slug).then((found) => {
+      if (isCurrent) setResult({ ...found, slug });
     });
     return () => {
       isCurrent = false;
     };
   }, [slug, language]);
 
-  const current = answer.slug === slug ? answer : nothing;
+  const current = result.slug === slug ? result : emptyResult;
   const isSame = known?.slug === slug;
   return current.listing || current.error || !isSame ? current : { listing: known, error: null };
 }

@@ -4,27 +4,30 @@ import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { sharingErrorInfo } from '../sharingErrors';
 import { builtInConciergeListing } from './conciergeListing';
-import { mainBotListingFirst, mergeListings } from './ranking';
+import { mainBotListingFirst, mergeListings } from './rankListings';
 
-const PAGE = 50;
+const PAGE_SIZE = 50;
 
-interface Catalogue {
-  /** What was asked for last. */
+interface ListingsState {
+  /** The latest query. */
   query: string;
-  /** Null until it is known. */
+  /** Null while it is loading for the first time. */
   shown: CatalogListing[] | null;
-  /** How many answers to the query have come, and how many there are. */
+  /** The number of results that have loaded, and of all results. */
   loaded: number;
   total: number;
   error: string | null;
 }
 
-const askForPage = (query: string, offset = 0) => SharingApi.listings(query, offset, PAGE);
+const loadPage = (query: string, offset = 0) => SharingApi.listings(query, offset, PAGE_SIZE);
 
-/** The showcase, whole or for a task. Only the answer to the latest question counts. */
+/**
+ * Loads the showcase, or the results of a search. Only the response to the latest request is
+ * used.
+ */
 export function useListings() {
   const { language } = useI18n();
-  const [catalogue, setCatalogue] = useState<Catalogue>({
+  const [catalogue, setCatalogue] = useState<ListingsState>({
     query: '',
     shown: null,
     loaded: 0,
@@ -32,47 +35,47 @@ export function useListings() {
     error: null,
   });
   const [isLoadingMore, setIsLoadingMore] = useState(false);
-  /** The first page without a query, which stays between searches. */
-  const base = useRef<CatalogListing[] | null>(null);
-  const latest = useRef(0);
+  /** The first page without a query. It is kept between searches. */
+  const firstPage = useRef<CatalogListing[] | null>(null);
+  const latestRequest = useRef(0);
 
-  /** Gives whether no later question has been asked since. */
-  function ask(): () => boolean {
-    latest.current += 1;
-    const own = latest.current;
-    return () => own === latest.current;
+  /** Returns a function that says whether this request is still the latest one. */
+  function startRequest(): () => boolean {
+    latestRequest.current += 1;
+    const own = latestRequest.current;
+    return () => own === latestRequest.current;
   }
 
   async function load(text: string): Promise<void> {
     const query = text.trim();
-    const isLatest = ask();
+    const isLatest = startRequest();
     setIsLoadingMore(false);
     setCatalogue((before) => ({
       ...before,
       query,
       error: null,
-      shown: base.current && before.shown,
+      shown: firstPage.current && before.shown,
     }));
     try {
       const [found, first] = await Promise.all([
-        askForPage(query),
-        query && !base.current ? askForPage('').catch(() => ({ items: [] })) : null,
+        loadPage(query),
+        query && !firstPage.current ? loadPage('').catch(() => ({ items: [] })) : null,
       ]);
       if (!isLatest()) return;
       const { items, total } = found;
-      base.current = query ? (first?.items ?? base.current ?? []) : items;
-      const shown = query ? mergeListings(items, base.current) : mainBotListingFirst(items);
+      firstPage.current = query ? (first?.items ?? firstPage.current ?? []) : items;
+      const shown = query ? mergeListings(items, firstPage.current) : mainBotListingFirst(items);
       setCatalogue({ query, shown, loaded: items.length, total, error: null });
     } catch (failure) {
       if (!isLatest()) return;
-      const shown = base.current ?? (query ? [] : [builtInConciergeListing()]);
+      const shown = firstPage.current ?? (query ? [] : [builtInConciergeListing()]);
       const error = sharingErrorInfo(failure).text;
       setCatalogue({ query, shown, loaded: 0, total: 0, error });
     }
   }
 
   function reload(): void {
-    base.current = null;
+    firstPage.current = null;
     void load(catalogue.query);
   }
 
@@ -80,22 +83,22 @@ export function useListings() {
   useEffect(() => {
     reload();
     return () => {
-      ask();
+      startRequest();
     };
   }, [language]);
 
   async function loadMore(): Promise<void> {
     const { query, shown, loaded } = catalogue;
-    const isLatest = ask();
+    const isLatest = startRequest();
     setIsLoadingMore(true);
     try {
-      const { items, total } = await askForPage(query, loaded);
+      const { items, total } = await loadPage(query, loaded);
       if (!isLatest()) return;
       setCatalogue({
         query,
         shown: mergeListings(shown ?? [], items),
         loaded: loaded + items.length,
-        // An empty page is the end, whatever was counted before.
+        // An empty page means that there are no more results, even if the total is higher.
         total: items.length > 0 ? total : loaded,
         error: null,
       });

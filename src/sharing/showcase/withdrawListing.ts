@@ -3,7 +3,7 @@ import { translate } from '../../i18n/translate';
 import { showSharingToast } from '../SharingToastHost';
 import { sharingErrorInfo } from '../sharingErrors';
 
-/** Takes a bot of the viewer out of the showcase. Resolves to whether it did. */
+/** Removes one of the user's own bots from the showcase. Resolves to whether it succeeded. */
 export async function withdrawListing(slug: string): Promise<boolean> {
   try {
     await SharingApi.withdrawListing(slug);

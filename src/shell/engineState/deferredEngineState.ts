@@ -19,7 +19,7 @@ import { loadSelectedThread } from './threads/addMissingThreads';
 import { createSectionActions } from './threads/sectionActions';
 import { runCleanups, watch } from './watch';
 
-export { addMissingThreads as addUnnamed } from './threads/addMissingThreads';
+export { addMissingThreads } from './threads/addMissingThreads';
 
 export type DeferredEngineState = ReturnType<typeof createDeferredEngineState>;
 

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useCareOfTyping } from '../../settings/frame/useCareOfTyping';
+import { useUnsavedInputGuard } from '../../settings/frame/useUnsavedInputGuard';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
@@ -15,11 +15,11 @@ import { useWorkspace } from '../screens/useWorkspace';
 import './SettingsWindow.css';
 
 export function SettingsWindow() {
-  const { leave, question } = useCareOfTyping(useWorkspace().navigation.close);
+  const { requestClose, confirmDialog } = useUnsavedInputGuard(useWorkspace().navigation.close);
   return (
     <>
-      <OpenSettings onClose={leave} />
-      {question}
+      <OpenSettings onClose={requestClose} />
+      {confirmDialog}
     </>
   );
 }

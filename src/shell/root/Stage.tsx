@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { BesideChat } from '../../content/besideChat';
+import { CanvasAvailableContext } from '../../content/chatContexts';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { useBack } from '../kit/useBack';
@@ -43,7 +43,7 @@ export const Stage = memo(function Stage() {
   const threads = useStore(navigation, (state) => state.recentSelections);
   const hasTabs = useThreadTabs() && (!isR18 || threads.length > 1);
   return (
-    <BesideChat value={isChat && !roomId}>
+    <CanvasAvailableContext value={isChat && !roomId}>
       <div
         className="stage577"
         data-mobile-pane="chat"
@@ -58,6 +58,6 @@ export const Stage = memo(function Stage() {
         </div>
         <Screen name="SidePanel" as="background" />
       </div>
-    </BesideChat>
+    </CanvasAvailableContext>
   );
 });

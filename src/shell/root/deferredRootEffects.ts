@@ -11,7 +11,7 @@ import type { WorkspaceParts } from '../screens/useWorkspace';
  */
 async function followPasskeyLink({ navigation }: WorkspaceParts): Promise<void> {
   if (!/\bs=/.test(window.location.hash)) return;
-  (await import('../../account/security/passkeyLink')).followPasskeyLink(navigation);
+  (await import('../../account/security/passkeyLink')).openPasskeyLink(navigation);
 }
 
 const needsComputerSetup = () =>

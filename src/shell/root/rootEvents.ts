@@ -1,4 +1,4 @@
-import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
+import { setPendingCreateIntent } from '../../bots/manage/create/pendingCreateIntent';
 import { dedupeInFlight } from '../../engine/callApi';
 import { loadWithTexts } from '../../engine/loading/firstScreen';
 import { emitPageEvent, onPageEvents } from '../../engine/pageEvents';

@@ -7,7 +7,7 @@ import type { MessageLocation } from './lazyFunctions';
  */
 
 export const openLiveScreenForBot = async (botId?: string) =>
-  (await import('../../computers/layer/liveTarget')).openLiveScreenForBot(botId);
+  (await import('../../computers/layer/openLiveScreen')).openLiveScreenForBot(botId);
 
 export const loadTelegramBridgeStatus = async () =>
   (await import('../../account/computer/telegramBridge')).loadTelegramBridgeStatus();
@@ -16,10 +16,10 @@ export const openTelegramBridgeSettings = async () =>
   (await import('../../account/computer/openTelegramBridgeSettings')).openTelegramBridgeSettings();
 
 export const findBest = async (botId: string) =>
-  (await import('../../computers/core/places')).findBest(botId);
+  (await import('../../computers/core/computerBinding')).findBest(botId);
 
 export const mirrorSurfaceToBinding = async (surface: string, botId: string) =>
-  (await import('../../computers/core/places')).mirrorSurfaceToBinding(surface, botId);
+  (await import('../../computers/core/computerBinding')).mirrorSurfaceToBinding(surface, botId);
 
 export const showMessage = async (engine: EngineState, place: MessageLocation) =>
-  (await import('../../chat/tools/bookmarks/openBookmark')).showMessage(engine, place);
+  (await import('../../chat/tools/bookmarks/openBookmark')).openMessage(engine, place);

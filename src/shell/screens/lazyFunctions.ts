@@ -116,7 +116,7 @@ export const lazyFunctions: LazyFunctions = {
     /tmaLinkCode=/.test(href) || tabStorage.read('tolva.tma73.linkcode.v1') ? href : null,
   installBridgeDeepLinks(page) {
     const open = async (link: unknown) =>
-      (await import('../../computers/bridge/deepLinks')).openBridgeLink(link);
+      (await import('../../computers/bridge/bridgeDeepLinks')).openBridgeLink(link);
     onPageEvent('tolva:mac-bridge:deep-link', open);
     try {
       findDesktopBridge('tolvaMacBridge', page)?.onDeepLink?.(open);

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { LibraryPreview } from '../../bots/manage/profile/library/LibraryPreview';
 import { useFileActions } from '../../bots/manage/profile/library/useFileActions';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
-import { holdsText } from '../../i18n/holdsText';
+import { includesText } from '../../i18n/includesText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -18,7 +18,7 @@ import { useListedFiles } from './useListedFiles';
 export function filterFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
   return [...pages, ...apps, ...files, ...folderFiles].filter(({ name }) =>
-    holdsText(name, filter),
+    includesText(name, filter),
   );
 }
 

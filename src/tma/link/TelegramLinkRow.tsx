@@ -5,27 +5,30 @@ import { asRecord } from '../../engine/records/coerce';
 import { AppModal } from '../../shell/kit/AppModal';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { TextField } from '../../shell/kit/TextField';
-import { useTmaText } from '../phrases';
-import { linkTexts, useLink } from './useLink';
+import { useTmaText } from '../useTmaText';
+import { linkTexts, useTelegramLink } from './useTelegramLink';
 import '../../shell/kit/Button.css';
 
-/** For a code that Telegram shows on another device; left out where the engine has no Telegram. */
+/**
+ * Lets the user enter a link code that Telegram displays on another device. Hidden if the engine
+ * does not support Telegram.
+ */
 export function TelegramLinkRow() {
-  const say = useTmaText();
-  const [isOffered, setIsOffered] = useState(false);
+  const getText = useTmaText();
+  const [isAvailable, setIsAvailable] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => {
     if (document.documentElement.dataset.tma) return;
     void fetchEngineJson('/api/auth/telegram-miniapp/link').then(({ ok, body }) =>
-      setIsOffered(ok && asRecord(body).available === true),
+      setIsAvailable(ok && asRecord(body).available === true),
     );
   }, []);
-  if (!isOffered) return null;
+  if (!isAvailable) return null;
   return (
     <>
       <SettingsRow
         icon={<Send />}
-        label={say('Привязать Telegram')}
+        label={getText('Привязать Telegram')}
         opensDialog
         onClick={() => setIsOpen(true)}
       />
@@ -35,8 +38,8 @@ export function TelegramLinkRow() {
 }
 
 function CodeDialog({ onClose }: { onClose: () => void }) {
-  const say = useTmaText();
-  const { state, link } = useLink();
+  const getText = useTmaText();
+  const { state, link } = useTelegramLink();
   const [code, setCode] = useState('');
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -45,15 +48,15 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
   const isDone = state === 'done';
   const hasFailed = !isDone && state !== 'idle' && state !== 'busy';
   return (
-    <AppModal title={say(isDone ? 'Telegram привязан' : 'Привязать Telegram')} onClose={onClose}>
+    <AppModal title={getText(isDone ? 'Telegram привязан' : 'Привязать Telegram')} onClose={onClose}>
       <form onSubmit={submit}>
         {isDone ? (
-          <p role="status">{say(linkTexts.done)}</p>
+          <p role="status">{getText(linkTexts.done)}</p>
         ) : (
           <TextField
-            label={say('Код привязки')}
-            hint={say(linkTexts.idle)}
-            error={hasFailed && say(linkTexts[state])}
+            label={getText('Код привязки')}
+            hint={getText(linkTexts.idle)}
+            error={hasFailed && getText(linkTexts[state])}
             value={code}
             maxLength={64}
             autoFocus
@@ -65,7 +68,7 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
         )}
         <footer className="dialog-actions">
           <button type="button" className="button button--ghost" onClick={onClose}>
-            {say(isDone ? 'Закрыть' : 'Не сейчас')}
+            {getText(isDone ? 'Закрыть' : 'Не сейчас')}
           </button>
           {!isDone && (
             <button
@@ -73,7 +76,7 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
               className="button button--primary"
               disabled={!code.trim() || state === 'busy'}
             >
-              {say(state === 'busy' ? 'Привязываем…' : 'Привязать')}
+              {getText(state === 'busy' ? 'Привязываем…' : 'Привязать')}
             </button>
           )}
         </footer>

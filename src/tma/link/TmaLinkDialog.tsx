@@ -1,32 +1,35 @@
 import { Check, Send, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { useTmaText } from '../phrases';
-import { forgetLinkCode, takeLinkCode } from './linkCode';
-import { linkTexts, useLink } from './useLink';
+import { useTmaText } from '../useTmaText';
+import { clearLinkCode, readLinkCode } from './linkCode';
+import { linkTexts, useTelegramLink } from './useTelegramLink';
 import '../../shell/kit/Button.css';
 import './TmaLinkDialog.css';
 
-/** Shows the dialog beside whatever the page shows, if its address or this tab holds a code. */
+/** Opens the link dialog if the address or the tab storage contains a link code. */
 export function TmaLinkDialog({ href }: { href: string }) {
   const [linkCode, setLinkCode] = useState<string | null>(null);
-  useEffect(() => setLinkCode(takeLinkCode(href)), [href]);
+  useEffect(() => setLinkCode(readLinkCode(href)), [href]);
   const close = () => {
-    forgetLinkCode();
+    clearLinkCode();
     setLinkCode(null);
   };
-  return linkCode && <LinkQuestion linkCode={linkCode} onClose={close} />;
+  return linkCode && <LinkConfirmation linkCode={linkCode} onClose={close} />;
 }
 
-interface LinkQuestionProps {
+interface LinkConfirmationProps {
   linkCode: string;
   onClose: () => void;
 }
 
-/** Asks whether a Telegram belongs to the account of this page, which stays in use meanwhile. */
-function LinkQuestion({ linkCode, onClose }: LinkQuestionProps) {
-  const say = useTmaText();
-  const { state, link } = useLink();
-  const isOver = state === 'done' || state === 'expired';
+/**
+ * Asks whether to link a Telegram account to the current account. The dialog is not modal, so the
+ * page stays usable.
+ */
+function LinkConfirmation({ linkCode, onClose }: LinkConfirmationProps) {
+  const getText = useTmaText();
+  const { state, link } = useTelegramLink();
+  const isFinished = state === 'done' || state === 'expired';
   const Icon = state === 'done' ? Check : Send;
   return (
     <div
@@ -42,14 +45,14 @@ function LinkQuestion({ linkCode, onClose }: LinkQuestionProps) {
       </span>
       <div className="tma73-linkc__text">
         <h2 id="tma73-linkc-title">
-          {say(state === 'done' ? 'Telegram привязан' : 'Привязать Telegram')}
+          {getText(state === 'done' ? 'Telegram привязан' : 'Привязать Telegram')}
         </h2>
-        <p role="status">{say(linkTexts[state])}</p>
+        <p role="status">{getText(linkTexts[state])}</p>
         <p>
-          {say('Код')}: <code data-tma73-linkc-code="">{linkCode}</code>
+          {getText('Код')}: <code data-tma73-linkc-code="">{linkCode}</code>
         </p>
         <footer>
-          {!isOver && (
+          {!isFinished && (
             <button
               type="button"
               className="button button--primary"
@@ -58,7 +61,7 @@ function LinkQuestion({ linkCode, onClose }: LinkQuestionProps) {
               aria-busy={state === 'busy'}
               onClick={() => link(linkCode)}
             >
-              {say(state === 'busy' ? 'Привязываем…' : 'Привязать')}
+              {getText(state === 'busy' ? 'Привязываем…' : 'Привязать')}
             </button>
           )}
           <button
@@ -67,14 +70,14 @@ function LinkQuestion({ linkCode, onClose }: LinkQuestionProps) {
             data-tma73-linkc-dismiss=""
             onClick={onClose}
           >
-            {say(isOver ? 'Закрыть' : 'Не сейчас')}
+            {getText(isFinished ? 'Закрыть' : 'Не сейчас')}
           </button>
         </footer>
       </div>
       <button
         type="button"
         className="tma73-linkc__close"
-        aria-label={say('Закрыть')}
+        aria-label={getText('Закрыть')}
         onClick={onClose}
       >
         <X aria-hidden />

@@ -3,7 +3,10 @@ import { readOutcome } from '../signIn/signIn';
 
 export type LinkOutcome = 'done' | 'signin' | 'unconfirmed' | 'expired' | 'error';
 
-/** The answer's own word counts more than a status that says all is well. */
+/**
+ * Converts a response to an outcome. The outcome in the body has priority over a successful
+ * status code.
+ */
 export function classifyLink(status: number, body: RawRecord): LinkOutcome {
   const outcome = readOutcome(body);
   if (status === 401 || ['unauthenticated', 'signin_required'].includes(outcome)) return 'signin';

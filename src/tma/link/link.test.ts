@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
 import { classifyLink } from './classifyLink';
-import { takeLinkCode } from './linkCode';
+import { readLinkCode } from './linkCode';
 
 it.each([
   [200, {}, 'done'],
@@ -25,12 +25,12 @@ beforeEach(() => sessionStorage.clear());
 it('takes the code out of the address and keeps it for a quarter of an hour', () => {
   const open = (path: string, now: number) => {
     window.history.replaceState(null, '', path);
-    return takeLinkCode(window.location.href, now);
+    return readLinkCode(window.location.href, now);
   };
   expect(open('/?a=1&tmaLinkCode=ABCD#x', 0)).toBe('ABCD');
   expect(window.location.href).toBe(`${origin}/?a=1#x`);
   expect(open('/', 15 * minute - 1)).toBe('ABCD');
-  // What is no code leaves the one before in its place.
+  // An invalid code does not replace the stored one.
   expect(open('/?tmaLinkCode=abc', 1)).toBeNull();
   expect(window.location.href).toBe(`${origin}/`);
   expect(open('/', 15 * minute)).toBeNull();

@@ -3,33 +3,33 @@ import { asRecord, isNumber } from '../../engine/records/coerce';
 import { replaceAddress } from '../../shell/device/replaceAddress';
 import { isLinkCode } from '../signIn/linkUrl';
 
-const key = 'tolva.tma73.linkcode.v1';
-const lifetime = 15 * 60_000;
+const storageKey = 'tolva.tma73.linkcode.v1';
+const lifetimeMs = 15 * 60_000;
 
-export const forgetLinkCode = (): void => tabStorage.remove(key);
+export const clearLinkCode = (): void => tabStorage.remove(storageKey);
 
 function readStoredCode(now: number): string | null {
-  const { code, at } = asRecord(readJson(tabStorage, key));
-  if (isLinkCode(code) && isNumber(at) && now - at < lifetime) return code;
-  forgetLinkCode();
+  const { code, at } = asRecord(readJson(tabStorage, storageKey));
+  if (isLinkCode(code) && isNumber(at) && now - at < lifetimeMs) return code;
+  clearLinkCode();
   return null;
 }
 
-function cleanAddress(): void {
+function removeCodeFromAddress(): void {
   const url = new URL(window.location.href);
   url.searchParams.delete('tmaLinkCode');
   replaceAddress(window, url.pathname + url.search + url.hash);
 }
 
 /**
- * Takes the code out of the address, which would keep it in the history, and into the tab: who has
- * to sign in first finds it again.
+ * Moves the link code from the address to the tab storage. The browser history would keep it
+ * otherwise, and the code must survive a sign-in.
  */
-export function takeLinkCode(href: string, now = Date.now()): string | null {
+export function readLinkCode(href: string, now = Date.now()): string | null {
   const code = new URL(href).searchParams.get('tmaLinkCode');
   if (code === null) return readStoredCode(now);
-  cleanAddress();
+  removeCodeFromAddress();
   if (!isLinkCode(code)) return null;
-  tabStorage.write(key, JSON.stringify({ code, at: now }));
+  tabStorage.write(storageKey, JSON.stringify({ code, at: now }));
   return code;
 }

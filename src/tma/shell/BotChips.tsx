@@ -7,11 +7,11 @@ interface BotChipsProps {
 }
 
 export function BotChips({ state, onPick }: BotChipsProps) {
-  const pressed = useRef<HTMLButtonElement>(null);
+  const selectedChip = useRef<HTMLButtonElement>(null);
   const botId = state?.botId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: follows the bot that is chosen
   useEffect(() => {
-    pressed.current?.scrollIntoView({ inline: 'center', block: 'nearest' });
+    selectedChip.current?.scrollIntoView({ inline: 'center', block: 'nearest' });
   }, [botId]);
 
   if (!state?.bots.length) return <div className="tma73-chips" />;
@@ -20,7 +20,7 @@ export function BotChips({ state, onPick }: BotChipsProps) {
       {state.bots.map(({ id, name, color, badge, busy }) => (
         <button
           key={id}
-          ref={id === botId ? pressed : undefined}
+          ref={id === botId ? selectedChip : undefined}
           type="button"
           className="tma73-chip"
           aria-pressed={id === botId}

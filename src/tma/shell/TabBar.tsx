@@ -6,10 +6,10 @@ import {
   MessageCircle,
   MonitorSmartphone,
 } from 'lucide-react';
-import { useTmaText } from '../phrases';
+import { useTmaText } from '../useTmaText';
 import type { TabId } from '../startRoute';
 
-/** In their order. */
+/** The tabs in their displayed order. */
 export const tabs: Record<TabId, { label: string; icon: LucideIcon }> = {
   chat: { label: 'Чат', icon: MessageCircle },
   tasks: { label: 'Задачи', icon: ListChecks },
@@ -17,20 +17,20 @@ export const tabs: Record<TabId, { label: string; icon: LucideIcon }> = {
   canvas: { label: 'Canvas', icon: LayoutPanelLeft },
   more: { label: 'Ещё', icon: Ellipsis },
 };
-const order = Object.keys(tabs) as TabId[];
+const tabIds = Object.keys(tabs) as TabId[];
 
 interface TabBarProps {
   current: TabId;
-  /** A bot works on something. */
+  /** At least one bot is working. */
   isBusy: boolean;
   onOpen: (tab: TabId) => void;
 }
 
 export function TabBar({ current, isBusy, onOpen }: TabBarProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   return (
     <div className="tma73-tabs" role="tablist" data-tma73-tabs="" aria-label="Tolva">
-      {order.map((id) => {
+      {tabIds.map((id) => {
         const { label, icon: Icon } = tabs[id];
         return (
           <button
@@ -46,7 +46,7 @@ export function TabBar({ current, isBusy, onOpen }: TabBarProps) {
               <Icon aria-hidden />
               {id === 'tasks' && isBusy && <i className="tma73-dot" />}
             </span>
-            {say(label)}
+            {getText(label)}
           </button>
         );
       })}

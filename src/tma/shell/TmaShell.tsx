@@ -4,12 +4,12 @@ import { openComputersView } from '../../computers/core/openComputersView';
 import { CANVAS_OPEN_EVENT } from '../../content/canvas/openCanvas';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { readAppState } from '../appState';
-import type { TmaBridge } from '../bridge';
-import { useTmaText } from '../phrases';
+import type { TmaBridge } from '../TmaBridge';
+import { useTmaText } from '../useTmaText';
 import {
   addRecentCanvas,
   findCanvas,
-  keepRecentCanvases,
+  saveRecentCanvases,
   readRecentCanvases,
 } from '../recentCanvas';
 import type { StartRoute, TabId } from '../startRoute';
@@ -22,12 +22,12 @@ import { showCanvas } from './showCanvas';
 import { TabBar, tabs } from './TabBar';
 import { useAppLayer } from './useAppLayer';
 import { useBackButton } from './useBackButton';
-import { closeTopWindow, hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
+import { closeTopWindow, hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
 
 interface TmaShellProps {
   bridge: TmaBridge;
   route: StartRoute;
-  /** The workspace. It stays as it is below every tab. */
+  /** The workspace. It stays mounted below every tab. */
   app: ReactElement;
 }
 
@@ -38,13 +38,13 @@ function useAppState() {
 }
 
 export function TmaShell({ bridge, route, app }: TmaShellProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const state = useAppState();
   const [tab, setTab] = useState(route.tab);
-  /** The routine or computer that is picked in the tab of its kind. */
+  /** The selected routine or computer of the current tab. */
   const [picked, setPicked] = useState(route.kind === 'screen' ? (route.id ?? null) : null);
   const [recent, setRecent] = useState(readRecentCanvases);
-  const [wantedCanvas, setWantedCanvas] = useState(
+  const [requestedCanvas, setRequestedCanvas] = useState(
     route.kind === 'canvas' ? (route.id ?? null) : null,
   );
   const { isInFront, hasWindow, hasDialog, openInApp, leave } = useAppLayer();
@@ -56,13 +56,13 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
       ),
     [],
   );
-  useEffect(() => keepRecentCanvases(recent), [recent]);
+  useEffect(() => saveRecentCanvases(recent), [recent]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the start parameter counts once
   useEffect(() => {
     const { kind, id = '' } = route;
     if (kind === 'bot') {
-      return whenWorkspaceStands(() => emitPageEvent('tolva:tma73-select-bot', { botId: id }));
+      return whenWorkspaceIsReady(() => emitPageEvent('tolva:tma73-select-bot', { botId: id }));
     }
     if (kind === 'screen') openInApp(() => openComputersView('live', id));
     if (kind === 'connectors') openInApp(() => emitPageEvent('tolva:open-apps-589'));
@@ -77,7 +77,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   const goToChat = (open: () => void) => {
     setTab('chat');
     leave();
-    // Another chat takes a slow phone a while: first the tap is seen to have worked.
+    // Opening another chat can block a slow phone for a moment. The new tab is rendered before.
     requestAnimationFrame(() => setTimeout(open));
   };
   const openChat = (botId: string, threadId?: string) =>
@@ -94,7 +94,8 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     setTab(id);
   };
 
-  // A dialog that opens by itself would take every tap from below the panel.
+  // A dialog that opens by itself would block all taps while the panel covers it. The panel is
+  // hidden then.
   const hasPanel = tab !== 'chat' && !isInFront && !hasDialog;
   useBackButton(bridge, isInFront || hasWindow || picked !== null || tab !== 'chat', () => {
     bridge.haptic('light');
@@ -105,8 +106,8 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     else setTab('chat');
   });
 
-  const choice = { picked, onPick: setPicked };
-  const ways = { openInApp: openFromTab, openChat, openRoom };
+  const selection = { picked, onPick: setPicked };
+  const actions = { openInApp: openFromTab, openChat, openRoom };
   return (
     <div
       className="tma73-root"
@@ -118,7 +119,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
           type="button"
           className="tma73-back-tg"
           data-tma73-back-telegram=""
-          aria-label={say('Вернуться в чат Telegram')}
+          aria-label={getText('Вернуться в чат Telegram')}
           onClick={() => {
             bridge.haptic('light');
             bridge.closeToChat();
@@ -128,7 +129,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
           <span>{'Telegram'}</span>
         </button>
         {hasPanel ? (
-          <h1 className="tma73-top__title">{say(tabs[tab].label)}</h1>
+          <h1 className="tma73-top__title">{getText(tabs[tab].label)}</h1>
         ) : (
           <BotChips
             state={state}
@@ -144,16 +145,16 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
       </div>
       {hasPanel && (
         <main className="tma73-panel" data-tma73-panel={tab}>
-          {tab === 'tasks' && <TasksTab bridge={bridge} state={state} {...choice} {...ways} />}
+          {tab === 'tasks' && <TasksTab bridge={bridge} state={state} {...selection} {...actions} />}
           {tab === 'screens' && (
-            <ScreensTab bridge={bridge} botId={state?.botId} {...choice} openInApp={openFromTab} />
+            <ScreensTab bridge={bridge} botId={state?.botId} {...selection} openInApp={openFromTab} />
           )}
           {tab === 'canvas' && (
             <CanvasTab
               recent={recent}
-              wanted={wantedCanvas}
-              onForget={() => setWantedCanvas(null)}
-              {...ways}
+              requestedId={requestedCanvas}
+              onDismiss={() => setRequestedCanvas(null)}
+              {...actions}
             />
           )}
           {tab === 'more' && <MoreTab bridge={bridge} openInApp={openFromTab} />}

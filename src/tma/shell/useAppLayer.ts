@@ -1,38 +1,36 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { hasOpenDialog, hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
+import { hasOpenDialog, hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
 
-/** How long a window may take to appear before the tab comes back. */
-const patience = 4000;
-const pause = 120;
+/** If no window has opened after this time, the tab returns. */
+const windowTimeoutMs = 4000;
+const checkDelayMs = 120;
 
-/**
- * Brings the workspace to the front of a tab for as long as it shows the window that was asked for.
- */
+/** Displays the workspace in front of the current tab while a requested window is open. */
 export function useAppLayer() {
   const [isInFront, setIsInFront] = useState(false);
   const [hasWindow, setHasWindow] = useState(false);
   const [hasDialog, setHasDialog] = useState(false);
   const hadWindow = useRef(false);
-  const giveUp = useRef(() => {});
+  const cancelPending = useRef(() => {});
 
   const leave = useCallback(() => {
-    giveUp.current();
+    cancelPending.current();
     setIsInFront(false);
   }, []);
 
   const openInApp = useCallback(
     (action: () => void) => {
-      giveUp.current();
+      cancelPending.current();
       hadWindow.current = false;
       setIsInFront(true);
       let timer = 0;
       const start = () => {
         action();
-        timer = window.setTimeout(() => hasOpenWindow() || leave(), patience);
+        timer = window.setTimeout(() => hasOpenWindow() || leave(), windowTimeoutMs);
       };
-      const stopWaiting = whenWorkspaceStands(start, leave);
-      giveUp.current = () => {
-        stopWaiting();
+      const cancelWait = whenWorkspaceIsReady(start, leave);
+      cancelPending.current = () => {
+        cancelWait();
         window.clearTimeout(timer);
       };
     },
@@ -41,17 +39,17 @@ export function useAppLayer() {
 
   useEffect(() => {
     let timer = 0;
-    const look = () => {
+    const checkWindows = () => {
       timer = 0;
-      const hasOne = hasOpenWindow();
-      setHasWindow(hasOne);
+      const isWindowOpen = hasOpenWindow();
+      setHasWindow(isWindowOpen);
       setHasDialog(hasOpenDialog());
-      if (hadWindow.current && !hasOne) leave();
-      hadWindow.current = hasOne;
+      if (hadWindow.current && !isWindowOpen) leave();
+      hadWindow.current = isWindowOpen;
     };
-    // Not after a pause without changes: while an answer streams there is none.
+    // Throttled, not debounced: while an answer streams, the document never stops changing.
     const observer = new MutationObserver(() => {
-      timer ||= window.setTimeout(look, pause);
+      timer ||= window.setTimeout(checkWindows, checkDelayMs);
     });
     observer.observe(document.body, {
       subtree: true,
@@ -61,7 +59,7 @@ export function useAppLayer() {
     return () => {
       observer.disconnect();
       window.clearTimeout(timer);
-      giveUp.current();
+      cancelPending.current();
     };
   }, [leave]);
 

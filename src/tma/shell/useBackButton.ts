@@ -1,12 +1,11 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import type { TmaBridge } from '../bridge';
+import type { TmaBridge } from '../TmaBridge';
 
-/** Shows Telegram's own back button while there is a way back. */
 export function useBackButton(bridge: TmaBridge, isVisible: boolean, onBack: () => void): void {
-  const latest = useRef(onBack);
+  const latestOnBack = useRef(onBack);
   useLayoutEffect(() => {
-    latest.current = onBack;
+    latestOnBack.current = onBack;
   });
-  useEffect(() => bridge.on('back_button_pressed', () => latest.current()), [bridge]);
+  useEffect(() => bridge.on('back_button_pressed', () => latestOnBack.current()), [bridge]);
   useEffect(() => bridge.showBackButton(isVisible), [bridge, isVisible]);
 }

@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import { publicOrigin } from '../../engine/client/addresses';
 import { useNow } from '../../shell/kit/useNow';
-import type { TmaBridge } from '../bridge';
+import type { TmaBridge } from '../TmaBridge';
 import { clearLaunch, stripTelegramHash } from '../launch';
-import { useTmaText } from '../phrases';
+import { useTmaText } from '../useTmaText';
 import { useMainButton } from '../useMainButton';
 import { LinkCodeBox } from './LinkCodeBox';
-import type { Refused } from './signIn';
+import type { SignInFailure } from './signIn';
 
-const bodies: Record<Refused['kind'], string> = {
+const messages: Record<SignInFailure['kind'], string> = {
   link_required:
     'Этот Telegram ещё не связан с аккаунтом Tolva. Привяжите его один раз — дальше вход будет без пароля.',
   unavailable:
@@ -19,20 +19,20 @@ const bodies: Record<Refused['kind'], string> = {
 };
 
 interface LinkScreenProps {
-  result: Refused;
+  result: SignInFailure;
   bridge: TmaBridge;
   isForced: boolean;
   onRetry: () => void;
 }
 
-/** What somebody sees whom Telegram does not let in, and the ways on from there. */
+/** Displayed if the sign-in with Telegram has failed, with the actions that help. */
 export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const link = result.kind === 'link_required' ? result : null;
   const now = useNow(link?.expiresAt === undefined ? null : 15_000);
   const isExpired = link?.expiresAt !== undefined && link.expiresAt <= now;
   const canLink = link !== null && !isExpired;
-  const linkLabel = say(link?.linkUrl ? 'Привязать в Tolva' : 'Привязать в @tolvaagent');
+  const linkLabel = getText(link?.linkUrl ? 'Привязать в Tolva' : 'Привязать в @tolvaagent');
 
   const openLink = () => {
     bridge.haptic('medium');
@@ -46,8 +46,8 @@ export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProp
       <span className="tma73-mark" aria-hidden>
         T
       </span>
-      <h1>{say('Привязать аккаунт')}</h1>
-      <p>{say(bodies[result.kind])}</p>
+      <h1>{getText('Привязать аккаунт')}</h1>
+      <p>{getText(messages[result.kind])}</p>
       {link?.linkCode && (
         <LinkCodeBox code={link.linkCode} expiresAt={link.expiresAt} isExpired={isExpired} />
       )}
@@ -70,12 +70,12 @@ export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProp
           data-tma73-open-browser=""
           onClick={() => bridge.openLink(`${publicOrigin()}/`)}
         >
-          {say('Открыть Tolva в браузере')}
+          {getText('Открыть Tolva в браузере')}
         </button>
       )}
       {(result.kind === 'unavailable' || result.kind === 'offline') && (
         <button type="button" className="tma73-button" data-tma73-retry="" onClick={onRetry}>
-          {say('Попробовать ещё раз')}
+          {getText('Попробовать ещё раз')}
         </button>
       )}
       <button
@@ -84,14 +84,14 @@ export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProp
         data-tma73-close=""
         onClick={() => bridge.closeToChat()}
       >
-        {say('← В чат Telegram')}
+        {getText('← В чат Telegram')}
       </button>
     </div>
   );
 }
 
 function CopyButton({ code, bridge }: { code: string; bridge: TmaBridge }) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const { isCopied, copy } = useCopy();
   return (
     <button
@@ -101,14 +101,14 @@ function CopyButton({ code, bridge }: { code: string; bridge: TmaBridge }) {
       data-copied={isCopied ? '1' : undefined}
       onClick={async () => bridge.haptic((await copy(code)) ? 'success' : 'warning')}
     >
-      {say(isCopied ? 'Скопировано' : 'Скопировать код')}
+      {getText(isCopied ? 'Скопировано' : 'Скопировать код')}
     </button>
   );
 }
 
-/** Only a fresh launch signs in again, and only Telegram can make one. */
+/** Signing in again needs new launch data, which only Telegram can create. */
 function ReopenButton({ bridge, isForced }: { bridge: TmaBridge; isForced: boolean }) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const [isClosing, setIsClosing] = useState(false);
   useEffect(() => {
     if (!isClosing) return;
@@ -118,11 +118,11 @@ function ReopenButton({ bridge, isForced }: { bridge: TmaBridge; isForced: boole
   const reopen = () => {
     bridge.haptic('light');
     clearLaunch();
-    if (!isForced && bridge.isHosted) return setIsClosing(true);
+    if (!isForced && bridge.isInTelegram) return setIsClosing(true);
     const { href } = window.location;
-    const next = stripTelegramHash(href);
-    if (next === href) window.location.reload();
-    else window.location.replace(next);
+    const cleanHref = stripTelegramHash(href);
+    if (cleanHref === href) window.location.reload();
+    else window.location.replace(cleanHref);
   };
   return (
     <>
@@ -135,7 +135,7 @@ function ReopenButton({ bridge, isForced }: { bridge: TmaBridge; isForced: boole
         disabled={isClosing}
         onClick={reopen}
       >
-        {say(isClosing ? 'Закрываем Mini App…' : 'Готово — переоткрыть Mini App')}
+        {getText(isClosing ? 'Закрываем Mini App…' : 'Готово — переоткрыть Mini App')}
       </button>
       <small
         id="tma73-reopen-hint"
@@ -143,7 +143,7 @@ function ReopenButton({ bridge, isForced }: { bridge: TmaBridge; isForced: boole
         data-active={isClosing ? '1' : undefined}
         role={isClosing ? 'status' : undefined}
       >
-        {say('Нажмите «Открыть Tolva» в Telegram ещё раз для входа')}
+        {getText('Нажмите «Открыть Tolva» в Telegram ещё раз для входа')}
       </small>
     </>
   );

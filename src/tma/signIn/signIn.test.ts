@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
-import { setBearer, withBearer } from './bearer';
-import { linkUrl } from './linkUrl';
+import { setBearerToken, withBearerToken } from './bearerToken';
+import { createLinkUrl } from './linkUrl';
 import { classifySignIn, parseExpiry, signIn } from './signIn';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -30,7 +30,7 @@ it.each([
   [`https://else.test/?tmaLinkCode=${linkCode}`, own],
   [undefined, own],
 ])('makes of the proposal %s the link that is opened', (proposed, url) => {
-  expect(linkUrl(linkCode, proposed)).toBe(url);
+  expect(createLinkUrl(linkCode, proposed)).toBe(url);
 });
 
 it.each([
@@ -82,12 +82,12 @@ it.each([
 it('gives the token to calls of the own engine alone', () => {
   const place = { origin: 'https://tolva.test', href: 'https://tolva.test/x' };
   const sent = (input: string, headers = {}) =>
-    new Headers(withBearer(input, { headers }, place)?.headers).get('authorization');
-  setBearer('a'.repeat(16));
+    new Headers(withBearerToken(input, { headers }, place)?.headers).get('authorization');
+  setBearerToken('a'.repeat(16));
   expect(sent('/api/bots')).toBe(`Bearer ${'a'.repeat(16)}`);
   expect(sent('/assets/x')).toBeNull();
   expect(sent('https://else.test/api/bots')).toBeNull();
   expect(sent('/api/bots', { Authorization: 'Own' })).toBe('Own');
-  setBearer('a'.repeat(15));
+  setBearerToken('a'.repeat(15));
   expect(sent('/api/bots')).toBeNull();
 });

@@ -1,46 +1,46 @@
 import { Bookmark } from 'lucide-react';
-import { bookmarkSnippet, bookmarks, sourceOf } from '../../chat/tools/bookmarks/bookmarks';
+import { bookmarkSnippet, bookmarks, formatSource } from '../../chat/tools/bookmarks/bookmarks';
 import { useStore } from '../../shell/kit/useStore';
-import { useTmaText } from '../phrases';
+import { useTmaText } from '../useTmaText';
 import { findCanvas, type RecentCanvas } from '../recentCanvas';
 import { showCanvas } from '../shell/showCanvas';
 import { Row, Section } from './Row';
 
 interface CanvasTabProps {
   recent: RecentCanvas[];
-  /** The canvas that a link into the Mini App named. */
-  wanted: string | null;
-  onForget: () => void;
+  /** The id of the canvas in the link that opened the Mini App. */
+  requestedId: string | null;
+  onDismiss: () => void;
   openInApp: (action: () => void) => void;
   openChat: (botId: string, threadId: string) => void;
   openRoom: (roomId: string, messageId: string) => void;
 }
 
-const mostBookmarks = 60;
+const maxBookmarks = 60;
 
 export function CanvasTab({
   recent,
-  wanted,
-  onForget,
+  requestedId,
+  onDismiss,
   openInApp,
   openChat,
   openRoom,
 }: CanvasTabProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const saved = useStore(bookmarks, (list) => list);
   return (
     <>
-      {wanted && !findCanvas(recent, wanted) && (
+      {requestedId && !findCanvas(recent, requestedId) && (
         <p role="status" data-tma73-canvas-missing="">
-          <button type="button" className="tma73-note" onClick={onForget}>
-            {say('Не нашли этот холст на телефоне — откройте ответ в чате.')}
+          <button type="button" className="tma73-note" onClick={onDismiss}>
+            {getText('Не нашли этот холст на телефоне — откройте ответ в чате.')}
           </button>
         </p>
       )}
-      <Section title={say('Недавнее в Canvas')} data-tma73-canvas-recent="">
+      <Section title={getText('Недавнее в Canvas')} data-tma73-canvas-recent="">
         {recent.length === 0 ? (
           <p className="tma73-empty">
-            {say(
+            {getText(
               'Здесь появятся страницы, схемы и таблицы из ответов. Нажмите «Открыть в Canvas» у ответа.',
             )}
           </p>
@@ -50,32 +50,32 @@ export function CanvasTab({
               <button
                 key={canvas.id}
                 type="button"
-                className={`tma73-card${canvas.id === wanted ? ' is-selected' : ''}`}
+                className={`tma73-card${canvas.id === requestedId ? ' is-selected' : ''}`}
                 data-tma73-canvas={canvas.id}
                 onClick={() => openInApp(() => showCanvas(canvas))}
               >
                 <em>{canvas.kind.toUpperCase()}</em>
                 <strong>{canvas.title || canvas.kind}</strong>
-                <span>{say('Открыть')}</span>
+                <span>{getText('Открыть')}</span>
               </button>
             ))}
           </div>
         )}
       </Section>
-      <Section title={say('Закладки')} data-tma73-bookmarks="">
+      <Section title={getText('Закладки')} data-tma73-bookmarks="">
         {saved.length === 0 ? (
-          <p className="tma73-empty">{say('Закладок пока нет')}</p>
+          <p className="tma73-empty">{getText('Закладок пока нет')}</p>
         ) : (
           <div className="tma73-list">
             {saved
-              .slice(0, mostBookmarks)
+              .slice(0, maxBookmarks)
               .map(({ id, botId, threadId, text, roomId, ...source }) => (
                 <Row
                   key={id}
                   icon={Bookmark}
-                  title={sourceOf(source)}
+                  title={formatSource(source)}
                   small={bookmarkSnippet(text, 110)}
-                  isWay
+                  hasChevron
                   data-tma73-bookmark={id}
                   onClick={() => (roomId ? openRoom(roomId, id) : openChat(botId, threadId))}
                 />

@@ -1,11 +1,11 @@
 import { ArrowLeft, Brain, Gauge, type LucideIcon, Plug, SquarePlus, User } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { emitPageEvent } from '../../engine/pageEvents';
-import type { TmaBridge } from '../bridge';
-import { useTmaText } from '../phrases';
+import type { TmaBridge } from '../TmaBridge';
+import { useTmaText } from '../useTmaText';
 import { Row, Section } from './Row';
 
-interface Way {
+interface MenuItem {
   id: string;
   icon: LucideIcon;
   title: string;
@@ -13,7 +13,7 @@ interface Way {
   open: () => void;
 }
 
-const ways: Way[] = [
+const menuItems: MenuItem[] = [
   {
     id: 'connectors',
     icon: Plug,
@@ -39,12 +39,12 @@ const ways: Way[] = [
     icon: Gauge,
     title: 'Лимиты',
     hint: 'Расходы и ограничения',
-    // The page named "limits" is about the server, and too wide for phones.
+    // Opens "usage" instead of "limits", which is about the server and too wide for phones.
     open: () => emitPageEvent('tolva:open-settings', { tab: 'usage' }),
   },
 ];
 
-const homeHints = {
+const homeScreenHints = {
   unknown: 'Иконка Tolva рядом с приложениями',
   added: 'Уже на экране телефона',
   unsupported: 'Эта версия Telegram не умеет добавлять иконку',
@@ -56,18 +56,18 @@ interface MoreTabProps {
 }
 
 export function MoreTab({ bridge, openInApp }: MoreTabProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   return (
     <>
       <Section>
         <div className="tma73-list">
-          {ways.map(({ id, icon, title, hint, open }) => (
+          {menuItems.map(({ id, icon, title, hint, open }) => (
             <Row
               key={id}
               icon={icon}
-              title={say(title)}
-              small={hint && say(hint)}
-              isWay
+              title={getText(title)}
+              small={hint && getText(hint)}
+              hasChevron
               data-tma73-more={id}
               onClick={() => openInApp(open)}
             />
@@ -79,7 +79,7 @@ export function MoreTab({ bridge, openInApp }: MoreTabProps) {
           <HomeScreenRow bridge={bridge} />
           <Row
             icon={ArrowLeft}
-            title={say('В чат Telegram')}
+            title={getText('В чат Telegram')}
             className="tma73-row--tg"
             data-tma73-more="back-telegram"
             onClick={() => {
@@ -93,14 +93,14 @@ export function MoreTab({ bridge, openInApp }: MoreTabProps) {
   );
 }
 
-/** Telegram alone knows whether the icon is there, and puts it there. */
+/** Adds the icon to the phone's home screen. Only Telegram knows whether it is already there. */
 function HomeScreenRow({ bridge }: { bridge: TmaBridge }) {
-  const say = useTmaText();
-  const [state, setState] = useState<keyof typeof homeHints>(
+  const getText = useTmaText();
+  const [state, setState] = useState<keyof typeof homeScreenHints>(
     bridge.supports('8.0') ? 'unknown' : 'unsupported',
   );
   useEffect(() => {
-    const stops = [
+    const unsubscribers = [
       bridge.on('home_screen_checked', ({ status }) => {
         if (status === 'added' || status === 'unsupported') setState(status);
       }),
@@ -111,14 +111,14 @@ function HomeScreenRow({ bridge }: { bridge: TmaBridge }) {
     ];
     bridge.checkHomeScreen();
     return () => {
-      for (const stop of stops) stop();
+      for (const stop of unsubscribers) stop();
     };
   }, [bridge]);
   return (
     <Row
       icon={SquarePlus}
-      title={say('Добавить на экран телефона')}
-      small={say(homeHints[state])}
+      title={getText('Добавить на экран телефона')}
+      small={getText(homeScreenHints[state])}
       disabled={state !== 'unknown'}
       data-tma73-more="home-screen"
       onClick={() => {

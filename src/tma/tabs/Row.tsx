@@ -1,25 +1,25 @@
 import { ChevronRight, type LucideIcon, RotateCw } from 'lucide-react';
 import type { ButtonHTMLAttributes, ReactNode } from 'react';
-import { useTmaText } from '../phrases';
+import { useTmaText } from '../useTmaText';
 
 interface RowProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'title'> {
-  /** A dot that beats stands for what runs. */
+  /** Without an icon the row displays a pulsing dot, which means that something is running. */
   icon?: LucideIcon | undefined;
   title: ReactNode;
   small?: ReactNode;
   end?: ReactNode;
-  /** Leads somewhere. */
-  isWay?: boolean;
-  isPicked?: boolean;
+  /** Shows an arrow, because the row opens something. */
+  hasChevron?: boolean;
+  isSelected?: boolean;
   [mark: `data-${string}`]: string;
 }
 
-export function Row({ icon: Icon, title, small, end, isWay, isPicked, ...button }: RowProps) {
-  const className = ['tma73-row', isPicked && 'is-selected', button.className];
+export function Row({ icon: Icon, title, small, end, hasChevron, isSelected, ...button }: RowProps) {
+  const className = ['tma73-row', isSelected && 'is-selected', button.className];
   return (
     <button
       type="button"
-      aria-pressed={isPicked}
+      aria-pressed={isSelected}
       {...button}
       className={className.filter(Boolean).join(' ')}
     >
@@ -29,7 +29,7 @@ export function Row({ icon: Icon, title, small, end, isWay, isPicked, ...button 
         {small && <small>{small}</small>}
       </span>
       {end}
-      {isWay && <ChevronRight className="tma73-row__way" aria-hidden />}
+      {hasChevron && <ChevronRight className="tma73-row__way" aria-hidden />}
     </button>
   );
 }
@@ -42,14 +42,14 @@ interface SectionProps {
 }
 
 export function Section({ title, onRefresh, children, ...marks }: SectionProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   return (
     <section {...marks}>
       {title && (
         <header className="tma73-section">
           <h2>{title}</h2>
           {onRefresh && (
-            <button type="button" aria-label={say('Обновить')} onClick={onRefresh}>
+            <button type="button" aria-label={getText('Обновить')} onClick={onRefresh}>
               <RotateCw aria-hidden />
             </button>
           )}

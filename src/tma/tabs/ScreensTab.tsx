@@ -1,14 +1,14 @@
 import { Monitor, Plus } from 'lucide-react';
 import { useCallback } from 'react';
-import { listComputers } from '../../computers/core/api';
+import { listComputers } from '../../computers/core/computersApi';
 import { openComputersView } from '../../computers/core/openComputersView';
-import { type ComputerRecord, computerRowTitle } from '../../computers/core/records';
-import { computerStatusBadge } from '../../computers/core/status';
-import type { TmaBridge } from '../bridge';
-import { useTmaText } from '../phrases';
+import { type ComputerRecord, computerRowTitle } from '../../computers/core/computerRecord';
+import { computerStatusBadge } from '../../computers/core/computerStatus';
+import type { TmaBridge } from '../TmaBridge';
+import { useTmaText } from '../useTmaText';
 import { useMainButton } from '../useMainButton';
 import { Row, Section } from './Row';
-import { useLoaded } from './useLoaded';
+import { useAsyncData } from './useAsyncData';
 
 interface ScreensTabProps {
   bridge: TmaBridge;
@@ -18,35 +18,35 @@ interface ScreensTabProps {
   openInApp: (action: () => void) => void;
 }
 
-const canTakeOver = ({ liveScreen, status }: ComputerRecord) =>
+const canControl = ({ liveScreen, status }: ComputerRecord) =>
   liveScreen && (status === 'online' || status === 'takeover');
 
 export function ScreensTab({ bridge, botId, picked, onPick, openInApp }: ScreensTabProps) {
-  const say = useTmaText();
+  const getText = useTmaText();
   const load = useCallback(() => listComputers(botId ?? undefined), [botId]);
-  const { value, hasFailed, reload } = useLoaded(load);
+  const { value, hasFailed, reload } = useAsyncData(load);
   const computers = value?.computers ?? [];
   const computer = computers.find(({ computerId }) => computerId === picked);
 
-  const view = computer && canTakeOver(computer) ? 'live' : 'where';
-  const action = say(view === 'live' ? 'Перехватить управление' : 'Открыть экран');
+  const view = computer && canControl(computer) ? 'live' : 'where';
+  const action = getText(view === 'live' ? 'Перехватить управление' : 'Открыть экран');
   useMainButton(bridge, computer ? action : null, () => {
     bridge.haptic('medium');
     openInApp(() => openComputersView(view, computer?.computerId));
   });
 
   return (
-    <Section title={say('Компьютеры')} onRefresh={reload} data-tma73-computers="">
+    <Section title={getText('Компьютеры')} onRefresh={reload} data-tma73-computers="">
       <p className="tma73-hint">
-        {say('Live Screen: смотреть, тапать, «Перехватить / Вернуть», «Пауза».')}
+        {getText('Live Screen: смотреть, тапать, «Перехватить / Вернуть», «Пауза».')}
       </p>
       {hasFailed && (
         <p className="tma73-empty" role="alert">
-          {say('Нет связи. Проверьте интернет и попробуйте ещё раз.')}
+          {getText('Нет связи. Проверьте интернет и попробуйте ещё раз.')}
         </p>
       )}
       {value && !hasFailed && computers.length === 0 && (
-        <p className="tma73-empty">{say('Компьютеров пока нет')}</p>
+        <p className="tma73-empty">{getText('Компьютеров пока нет')}</p>
       )}
       {computers.length > 0 && (
         <div className="tma73-list">
@@ -59,8 +59,8 @@ export function ScreensTab({ bridge, botId, picked, onPick, openInApp }: Screens
                 icon={Monitor}
                 title={computerRowTitle(one)}
                 small={<span data-tone={tone}>{text}</span>}
-                isWay
-                isPicked={id === picked}
+                hasChevron
+                isSelected={id === picked}
                 data-tma73-computer={id}
                 onClick={() => {
                   bridge.haptic('selection');
@@ -78,7 +78,7 @@ export function ScreensTab({ bridge, botId, picked, onPick, openInApp }: Screens
         onClick={() => openInApp(() => openComputersView('where'))}
       >
         <Plus aria-hidden />
-        {say('Подключить компьютер')}
+        {getText('Подключить компьютер')}
       </button>
     </Section>
   );

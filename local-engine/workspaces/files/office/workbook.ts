@@ -1,4 +1,4 @@
-import { setImmediate as giveWay } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { getAttribute, readXml } from './xml';
 
 /** Data of the workbook to which the cells of all sheets refer. */
@@ -113,7 +113,7 @@ export async function readSheet(xml: string, book: Workbook): Promise<string> {
       const last = row.findLastIndex((one) => one !== '');
       if (last >= 0) rows.push(row.slice(0, last + 1).join(' | '));
       row = [];
-      if (rows.length % ROWS_PER_STEP === 0) await giveWay();
+      if (rows.length % ROWS_PER_STEP === 0) await yieldToEventLoop();
     } else if (isValue && cell) cell.value += text;
   }
   return rows.join('\n');

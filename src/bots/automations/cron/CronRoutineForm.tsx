@@ -29,9 +29,9 @@ const suggestedZones = [
 ];
 
 interface CronRoutineFormProps {
-  /** Null for a new one. */
+  /** Null for a new routine. */
   routine: Routine | null;
-  /** Whose a new one becomes. */
+  /** The bot that runs a new routine. */
   botId: string | undefined;
   onClose: () => void;
 }
@@ -46,18 +46,18 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
   const [timeZone, setTimeZone] = useState(cron?.timeZone ?? localTimeZone);
   const [isSaving, setSaving] = useState(false);
   const [message, setMessage] = useState<AutomationStatus | null>(null);
-  const owner = routine?.botId || botId;
+  const ownerId = routine?.botId || botId;
   const isCron = parseCron(expression) !== null;
   const isZone = isValidTimeZone(timeZone);
-  const isReady = Boolean(name.trim() && prompt.trim() && isCron && isZone && owner && !isSaving);
+  const isReady = Boolean(name.trim() && prompt.trim() && isCron && isZone && ownerId && !isSaving);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (!isReady || !owner) return;
+    if (!isReady || !ownerId) return;
     setSaving(true);
     setMessage(null);
     const enabled = routine?.enabled ?? true;
-    const input = { name, prompt, botId: owner, enabled, expression, timeZone };
+    const input = { name, prompt, botId: ownerId, enabled, expression, timeZone };
     const result = await offlineAsFailure(
       routine
         ? updateCronRoutine(engine.api, routine.id, input)

@@ -30,21 +30,20 @@ function CronRow({ routine, onEdit }: { routine: Routine; onEdit: () => void }) 
   );
 }
 
-/** The routines with a cron expression, of all bots, and the short form for them. */
 export function CronSection({ botId }: { botId: string | undefined }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const all = useStore(engine, (state) => state.routines);
-  const [open, setOpen] = useState<Routine | 'new' | null>(null);
+  const [editedRoutine, setEditedRoutine] = useState<Routine | 'new' | null>(null);
   const routines = all.filter(cronScheduleOf);
-  const known = open === 'new' ? null : open;
-  // The list above may have paused it while the form is open.
-  const routine = all.find(({ id }) => id === known?.id) ?? known;
+  const openedRoutine = editedRoutine === 'new' ? null : editedRoutine;
+  // The routine may have been paused in the list above while the form is open.
+  const routine = all.find(({ id }) => id === openedRoutine?.id) ?? openedRoutine;
   const section = useRef<HTMLElement>(null);
   const close = () => {
-    // The button for a new one is back only once the form has gone.
-    flushSync(() => setOpen(null));
-    const opener = known ? `[data-auto590-cron-edit="${known.id}"]` : '[data-auto590-cron-new]';
+    // The button for a new routine is rendered again only after the form has closed.
+    flushSync(() => setEditedRoutine(null));
+    const opener = openedRoutine ? `[data-auto590-cron-edit="${openedRoutine.id}"]` : '[data-auto590-cron-new]';
     section.current?.querySelector<HTMLElement>(opener)?.focus();
   };
   return (
@@ -57,13 +56,13 @@ export function CronSection({ botId }: { botId: string | undefined }) {
             <small>{` · ${routines.length}`}</small>
           </span>
         </h3>
-        {!open && (
+        {!editedRoutine && (
           <Button
             size="sm"
             variant="ghost"
             data-auto590-cron-new=""
             disabled={!botId}
-            onClick={() => setOpen('new')}
+            onClick={() => setEditedRoutine('new')}
           >
             <Plus size={14} aria-hidden="true" />
             {t('Новая запись')}
@@ -76,12 +75,12 @@ export function CronSection({ botId }: { botId: string | undefined }) {
       {routines.length > 0 && (
         <ul className="rows">
           {routines.map((routine) => (
-            <CronRow key={routine.id} routine={routine} onEdit={() => setOpen(routine)} />
+            <CronRow key={routine.id} routine={routine} onEdit={() => setEditedRoutine(routine)} />
           ))}
         </ul>
       )}
-      {open && (
-        <CronRoutineForm key={known?.id ?? 'new'} routine={routine} botId={botId} onClose={close} />
+      {editedRoutine && (
+        <CronRoutineForm key={openedRoutine?.id ?? 'new'} routine={routine} botId={botId} onClose={close} />
       )}
     </section>
   );

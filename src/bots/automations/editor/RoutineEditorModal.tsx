@@ -17,18 +17,17 @@ import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
-import { AskToDelete } from './AskToDelete';
+import { DeleteRoutineRequest } from './DeleteRoutineRequest';
 import {
-  fillRoutineForm,
+  createRoutineForm,
   isReadOnlySchedule,
   type RoutineForm,
-  readRoutineForm,
+  validateRoutineForm,
 } from './routineForm';
 import { ScheduleFields } from './ScheduleFields';
 import './RoutineEditorModal.css';
 
-/** A schedule that the window has no fields for. */
-function FixedSchedule({ schedule }: { schedule: RoutineSchedule }) {
+function ReadOnlySchedule({ schedule }: { schedule: RoutineSchedule }) {
   const { t } = useI18n();
   const { start, end } = isRecord(schedule.window) ? schedule.window : {};
   const hours = start || end ? ` · ${start ?? ''}–${end ?? ''}` : '';
@@ -46,15 +45,18 @@ function FixedSchedule({ schedule }: { schedule: RoutineSchedule }) {
 }
 
 interface RoutineEditorModalProps {
-  /** Null for a new one. */
+  /** Null for a new routine. */
   routine: Routine | null;
-  /** Whose a new one becomes, unless another bot is chosen. */
+  /** The preselected bot of a new routine. */
   botId: string;
   onClose: () => void;
   onSaved: () => void;
 }
 
-/** Makes or changes a routine. What is typed stays while the engine tells news of the same one. */
+/**
+ * Creates or edits a routine. The key keeps the entered values when the engine sends an update of
+ * the same routine.
+ */
 export const RoutineEditorModal = (props: RoutineEditorModalProps) => (
   <RoutineEditor key={props.routine?.id ?? ''} {...props} />
 );
@@ -63,14 +65,14 @@ function BotSelect({ value, onChange }: { value: string; onChange: (botId: strin
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.allBots);
-  const offered = bots.filter(
+  const selectableBots = bots.filter(
     ({ id, hidden, movedAway }) => id === value || !(hidden || movedAway),
   );
   return (
     <SelectField
       label={t('Бот')}
       value={value}
-      options={offered.map(({ id, name }) => [id, name])}
+      options={selectableBots.map(({ id, name }) => [id, name])}
       onChange={onChange}
     />
   );
@@ -79,37 +81,37 @@ function BotSelect({ value, onChange }: { value: string; onChange: (botId: strin
 function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [form, setForm] = useState(() => fillRoutineForm(routine, botId));
+  const [form, setForm] = useState(() => createRoutineForm(routine, botId));
   const { running, run, error, setError } = useAction();
   const isSaving = running !== null;
-  const window = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
+  const formRef = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
   const nameField = useRef<HTMLInputElement>(null);
-  // The window has given the focus to its first button.
+  // The modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus(), []);
 
   const change = (values: Partial<RoutineForm>) => setForm({ ...form, ...values });
   const changeSchedule = (values: Partial<RoutineForm>) =>
     change({ ...values, isScheduleTouched: true });
 
-  const fixed = routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
-  const sayNext = () => {
+  const readOnlySchedule = routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
+  const describeNextRun = () => {
     if (!form.enabled) return t('На паузе');
-    // A moment that is over never comes again.
-    const isOver = !fixed && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
-    return isOver ? t('не запланирован') : t('Автоматически');
+    // A one-time schedule in the past never runs.
+    const isPast = !readOnlySchedule && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
+    return isPast ? t('не запланирован') : t('Автоматически');
   };
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const reading = readRoutineForm(form, routine);
-    if ('problem' in reading) {
-      setError(t(reading.problem));
+    const validation = validateRoutineForm(form, routine);
+    if ('problem' in validation) {
+      setError(t(validation.problem));
       return;
     }
     await run('save', async () => {
       const saved = routine
-        ? await updateRoutine(engine.api, routine.id, reading.fields)
-        : await createRoutine(engine.api, reading.fields);
+        ? await updateRoutine(engine.api, routine.id, validation.fields)
+        : await createRoutine(engine.api, validation.fields);
       if (!saved) throw new EngineError('Routine response is incomplete', 502);
       await engine.loadSection('routines');
       engine.setNotice(routine ? t('Рутина обновлена') : t('Рутина создана'));
@@ -124,7 +126,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
       eyebrow={t('mig.cat_routines')}
       onClose={onClose}
     >
-      <form ref={window} noValidate tabIndex={-1} onSubmit={save}>
+      <form ref={formRef} noValidate tabIndex={-1} onSubmit={save}>
         <div className="routine-editor-463__fields">
           <TextField
             ref={nameField}
@@ -143,8 +145,8 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
             onChange={(event) => change({ prompt: event.target.value })}
           />
           <BotSelect value={form.botId} onChange={(id) => change({ botId: id })} />
-          {fixed ? (
-            <FixedSchedule schedule={fixed} />
+          {readOnlySchedule ? (
+            <ReadOnlySchedule schedule={readOnlySchedule} />
           ) : (
             <ScheduleFields form={form} onChange={changeSchedule} />
           )}
@@ -159,7 +161,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
               onChange={(enabled) => change({ enabled })}
             />
           </div>
-          {routine && <AskToDelete routine={routine} onClose={onClose} />}
+          {routine && <DeleteRoutineRequest routine={routine} onClose={onClose} />}
         </div>
         {error && <FormError>{error}</FormError>}
         <footer className="dialog-actions">
@@ -170,7 +172,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
               {t('Сохранить рутину')}
             </Button>
           </div>
-          <p className="routine-editor-463__note">{`${t('Следующий запуск:')} ${sayNext()}`}</p>
+          <p className="routine-editor-463__note">{`${t('Следующий запуск:')} ${describeNextRun()}`}</p>
         </footer>
       </form>
     </AppModal>

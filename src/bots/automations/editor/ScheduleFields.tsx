@@ -1,8 +1,8 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
-import { Choices } from '../../avatar/studio/Choices';
+import { ChoiceGroup } from '../../avatar/studio/ChoiceGroup';
 import { weekdays } from '../schedule';
-import { pressWeekday, type RoutineForm, SCHEDULE_KINDS, type ScheduleKind } from './routineForm';
+import { toggleWeekday, type RoutineForm, SCHEDULE_KINDS, type ScheduleKind } from './routineForm';
 
 const kindLabels: Record<ScheduleKind, string> = {
   daily: 'Ежедневно',
@@ -12,13 +12,12 @@ const kindLabels: Record<ScheduleKind, string> = {
   once: 'Один раз',
 };
 
-interface FieldsProps {
+interface ScheduleFieldsProps {
   form: RoutineForm;
-  /** Changes a field of the schedule. */
   onChange: (change: Partial<RoutineForm>) => void;
 }
 
-function TimeField({ form: { time }, onChange }: FieldsProps) {
+function TimeField({ form: { time }, onChange }: ScheduleFieldsProps) {
   const { t } = useI18n();
   return (
     <TextField
@@ -31,7 +30,7 @@ function TimeField({ form: { time }, onChange }: FieldsProps) {
   );
 }
 
-function WeekdayButtons({ form: { weekdays: chosen }, onChange }: FieldsProps) {
+function WeekdayButtons({ form: { weekdays: chosen }, onChange }: ScheduleFieldsProps) {
   const { t } = useI18n();
   return (
     <fieldset className="routine-weekdays">
@@ -42,7 +41,7 @@ function WeekdayButtons({ form: { weekdays: chosen }, onChange }: FieldsProps) {
           type="button"
           className={chosen.includes(day) ? 'is-selected' : undefined}
           aria-pressed={chosen.includes(day)}
-          onClick={() => onChange({ weekdays: pressWeekday(chosen, day) })}
+          onClick={() => onChange({ weekdays: toggleWeekday(chosen, day) })}
         >
           {t(label)}
         </button>
@@ -51,7 +50,7 @@ function WeekdayButtons({ form: { weekdays: chosen }, onChange }: FieldsProps) {
   );
 }
 
-function CronFields({ form, onChange }: FieldsProps) {
+function CronFields({ form, onChange }: ScheduleFieldsProps) {
   const { t } = useI18n();
   return (
     <div className="form-grid form-grid--two">
@@ -73,25 +72,24 @@ function CronFields({ form, onChange }: FieldsProps) {
   );
 }
 
-/** When a routine runs, in one of five ways. */
-export function ScheduleFields(props: FieldsProps) {
+export function ScheduleFields(props: ScheduleFieldsProps) {
   const { t } = useI18n();
   const { form, onChange } = props;
   const { kind, everyMinutes, once } = form;
   return (
     <fieldset className="routine-editor-463__schedule">
       <legend>{t('Расписание')}</legend>
-      <Choices
+      <ChoiceGroup
         className="routine-schedule-tabs"
         itemClass="routine-schedule-tab"
-        itemMark="data-schedule-kind"
+        itemAttribute="data-schedule-kind"
         label={t('Расписание')}
         items={SCHEDULE_KINDS}
         chosen={kind}
         onChoose={(chosen) => onChange({ kind: chosen })}
       >
-        {(one) => t(kindLabels[one])}
-      </Choices>
+        {(item) => t(kindLabels[item])}
+      </ChoiceGroup>
       {(kind === 'daily' || kind === 'weekly') && <TimeField {...props} />}
       {kind === 'weekly' && <WeekdayButtons {...props} />}
       {kind === 'weekly' && (

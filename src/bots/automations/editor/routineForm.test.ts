@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import type { Routine } from '../../../engine/records/types';
 import {
-  fillRoutineForm,
+  createRoutineForm,
   isReadOnlySchedule,
-  pressWeekday,
+  toggleWeekday,
   type RoutineForm,
-  readRoutineForm,
+  validateRoutineForm,
 } from './routineForm';
 
 const now = new Date(2027, 0, 4, 8, 30).getTime();
@@ -22,9 +22,8 @@ const routine = (schedule: Routine['schedule']): Routine => ({
 });
 
 const filled = { name: ' News ', prompt: ' Look ' };
-/** What a new routine sends when these fields were filled in. */
-const read = (form: Partial<RoutineForm>) =>
-  readRoutineForm({ ...fillRoutineForm(null, 'b', now), ...filled, ...form }, null, now);
+const validate = (form: Partial<RoutineForm>) =>
+  validateRoutineForm({ ...createRoutineForm(null, 'b', now), ...filled, ...form }, null, now);
 
 describe('a new routine', () => {
   it.each<[Partial<RoutineForm>, object]>([
@@ -44,7 +43,7 @@ describe('a new routine', () => {
     ],
   ])('%j', (form, schedule) => {
     const fields = { name: 'News', prompt: 'Look', botId: 'b', enabled: true, schedule };
-    expect(JSON.stringify(read(form))).toBe(JSON.stringify({ fields }));
+    expect(JSON.stringify(validate(form))).toBe(JSON.stringify({ fields }));
   });
 
   it.each<[Partial<RoutineForm>, RegExp]>([
@@ -59,14 +58,14 @@ describe('a new routine', () => {
     [{ kind: 'interval', everyMinutes: '' }, /Проверьте/],
     [{ kind: 'once', once: '' }, /Проверьте/],
   ])('refuses %j', (form, problem) => {
-    expect(read(form)).toEqual({ problem: expect.stringMatching(problem) });
+    expect(validate(form)).toEqual({ problem: expect.stringMatching(problem) });
   });
 });
 
 it('begins with Monday to Friday, and a press adds or removes one day', () => {
-  const days = fillRoutineForm(null, 'b', now).weekdays;
+  const days = createRoutineForm(null, 'b', now).weekdays;
   expect(days).toEqual([1, 2, 3, 4, 5]);
-  expect([6, 1, 3, 6].reduce(pressWeekday, days)).toEqual([2, 4, 5]);
+  expect([6, 1, 3, 6].reduce(toggleWeekday, days)).toEqual([2, 4, 5]);
 });
 
 describe('a stored routine', () => {
@@ -97,7 +96,7 @@ describe('a stored routine', () => {
     ],
     [{ type: 'limit_reset' }, { kind: 'daily' }],
   ])('%j fills the window', (schedule, form) => {
-    expect(fillRoutineForm(routine(schedule), 'other', now)).toMatchObject({
+    expect(createRoutineForm(routine(schedule), 'other', now)).toMatchObject({
       ...form,
       name: 'News',
       botId: 'b',
@@ -107,22 +106,22 @@ describe('a stored routine', () => {
 
   it('keeps its schedule until somebody changes that', () => {
     const stored = routine({ type: 'daily', time: '07:15', weekdays: [] });
-    const form = { ...fillRoutineForm(stored, 'b', now), name: 'Other' };
+    const form = { ...createRoutineForm(stored, 'b', now), name: 'Other' };
     const fields = { name: 'Other', prompt: 'Look', botId: 'b', enabled: false };
-    expect(readRoutineForm(form, stored, now)).toEqual({ fields });
-    expect(readRoutineForm({ ...form, isScheduleTouched: true }, stored, now)).toHaveProperty(
+    expect(validateRoutineForm(form, stored, now)).toEqual({ fields });
+    expect(validateRoutineForm({ ...form, isScheduleTouched: true }, stored, now)).toHaveProperty(
       'problem',
     );
 
     const limited = routine({ type: 'limit_reset' });
     const touched = { ...form, isScheduleTouched: true, weekdays: [1] };
-    expect(readRoutineForm(touched, limited, now)).toEqual({ fields });
+    expect(validateRoutineForm(touched, limited, now)).toEqual({ fields });
   });
 
   it('keeps the grid of an interval', () => {
     const stored = routine({ type: 'interval', everyMinutes: 60, anchorAt: 7 });
-    const form = { ...fillRoutineForm(stored, 'b', now), isScheduleTouched: true };
-    expect(readRoutineForm(form, stored, now)).toMatchObject({
+    const form = { ...createRoutineForm(stored, 'b', now), isScheduleTouched: true };
+    expect(validateRoutineForm(form, stored, now)).toMatchObject({
       fields: { schedule: { anchorAt: 7 } },
     });
   });

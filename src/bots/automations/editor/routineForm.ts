@@ -1,11 +1,14 @@
 import type { RoutineFields } from '../../../engine/endpoints/routines';
 import type { Routine } from '../../../engine/records/types';
-import { defaultCron, type RoutineSchedule, weekdaysOf } from '../schedule';
+import { defaultCron, type RoutineSchedule, getWeekdays } from '../schedule';
 
 export const SCHEDULE_KINDS = ['daily', 'weekly', 'interval', 'cron', 'once'] as const;
 export type ScheduleKind = (typeof SCHEDULE_KINDS)[number];
 
-/** The fields as they stand in the window. Those of the other kinds wait until they are chosen. */
+/**
+ * The values of the editor's fields. Fields of other schedule kinds keep their values while they
+ * are hidden.
+ */
 export interface RoutineForm {
   name: string;
   prompt: string;
@@ -17,15 +20,15 @@ export interface RoutineForm {
   everyMinutes: string;
   expression: string;
   timeZone: string;
-  /** A local time, as a date and time field has it. */
+  /** Local time in the format of a `datetime-local` field. */
   once: string;
-  /** Whether the user has changed when it runs. Only then an edit sends a schedule. */
+  /** True after the user has changed the schedule. An edit sends the schedule only then. */
   isScheduleTouched: boolean;
 }
 
 const HOUR = 3600_000;
 
-function localDateTime(at: number): string {
+function formatLocalDateTime(at: number): string {
   const local = at - new Date(at).getTimezoneOffset() * 60_000;
   return new Date(local).toISOString().slice(0, 16);
 }
@@ -33,7 +36,7 @@ function localDateTime(at: number): string {
 const isScheduleKind = (type: unknown): type is ScheduleKind =>
   SCHEDULE_KINDS.includes(type as ScheduleKind);
 
-/** Whether the window has no fields for a schedule. */
+/** True for schedules that the editor has no fields for. */
 export function isReadOnlySchedule(schedule: RoutineSchedule): boolean {
   const { type, window, endsAt, weekdays } = schedule;
   if (!isScheduleKind(type)) return true;
@@ -42,23 +45,22 @@ export function isReadOnlySchedule(schedule: RoutineSchedule): boolean {
   return Boolean(window) || (endsAt !== undefined && endsAt !== null) || hasDays;
 }
 
-const textOr = (value: unknown, usual: string): string =>
-  typeof value === 'string' && value !== '' ? value : usual;
+const stringOrDefault = (value: unknown, defaultValue: string): string =>
+  typeof value === 'string' && value !== '' ? value : defaultValue;
 
-function kindOf(schedule: RoutineSchedule): ScheduleKind {
+function getScheduleKind(schedule: RoutineSchedule): ScheduleKind {
   const { type, weekdays } = schedule;
-  if (type === 'daily' && Array.isArray(weekdays) && weekdaysOf(schedule).length < 7) {
+  if (type === 'daily' && Array.isArray(weekdays) && getWeekdays(schedule).length < 7) {
     return 'weekly';
   }
   return isScheduleKind(type) ? type : 'daily';
 }
 
-/** A press adds or removes one day. */
-export const pressWeekday = (chosen: readonly number[], day: number): readonly number[] =>
+export const toggleWeekday = (chosen: readonly number[], day: number): readonly number[] =>
   chosen.includes(day) ? chosen.filter((one) => one !== day) : [...chosen, day];
 
-/** Fills the window for a stored routine, or for a new one. */
-export function fillRoutineForm(
+/** Returns the form values of a stored routine, or the defaults of a new one. */
+export function createRoutineForm(
   routine: Routine | null,
   botId: string,
   now = Date.now(),
@@ -71,18 +73,18 @@ export function fillRoutineForm(
     prompt: routine?.prompt ?? '',
     botId: routine?.botId || botId,
     enabled: routine?.enabled ?? true,
-    kind: kindOf(schedule),
-    time: textOr(schedule.time, '09:00'),
-    weekdays: Array.isArray(schedule.weekdays) ? weekdaysOf(schedule) : [1, 2, 3, 4, 5],
+    kind: getScheduleKind(schedule),
+    time: stringOrDefault(schedule.time, '09:00'),
+    weekdays: Array.isArray(schedule.weekdays) ? getWeekdays(schedule) : [1, 2, 3, 4, 5],
     everyMinutes: String(Math.min(1440, Math.max(5, minutes))),
-    expression: textOr(schedule.expression, defaultCron),
-    timeZone: textOr(schedule.timeZone, 'Europe/Tallinn'),
-    once: localDateTime(Number.isFinite(at) ? Number(at) : now + HOUR),
+    expression: stringOrDefault(schedule.expression, defaultCron),
+    timeZone: stringOrDefault(schedule.timeZone, 'Europe/Tallinn'),
+    once: formatLocalDateTime(Number.isFinite(at) ? Number(at) : now + HOUR),
     isScheduleTouched: false,
   };
 }
 
-/** The schedule that the fields describe; null when they describe none. */
+/** Returns null if the fields do not describe a valid schedule. */
 export function buildSchedule(
   form: RoutineForm,
   stored: RoutineSchedule = {},
@@ -108,20 +110,20 @@ export function buildSchedule(
     case 'cron': {
       const expression = form.expression.trim();
       const timeZone = form.timeZone.trim();
-      const isWhole = expression.split(/\s+/).length === 5 && timeZone !== '';
-      return isWhole ? { type: 'cron', expression, timeZone } : null;
+      const isComplete = expression.split(/\s+/).length === 5 && timeZone !== '';
+      return isComplete ? { type: 'cron', expression, timeZone } : null;
     }
   }
 }
 
-type Reading = { fields: RoutineFields } | { problem: string };
+type ValidationResult = { fields: RoutineFields } | { problem: string };
 
-/** What is sent for the window, or what is still wrong with it. */
-export function readRoutineForm(
+/** Returns the fields to send, or the first problem of the form. */
+export function validateRoutineForm(
   form: RoutineForm,
   routine: Routine | null,
   now = Date.now(),
-): Reading {
+): ValidationResult {
   const { botId, enabled, kind } = form;
   const name = form.name.trim();
   const prompt = form.prompt.trim();

@@ -5,8 +5,8 @@ import { Field } from '../../../shell/kit/Field';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
-import { HookForm } from './HookForm';
-import { markOf } from './HookSection';
+import { TriggerForm } from './TriggerForm';
+import { createDataAttribute } from './TriggerSection';
 
 export interface NewAppTrigger {
   chosen: AppEvent;
@@ -22,16 +22,16 @@ interface AppTriggerFormProps {
   onCancel: () => void;
 }
 
-const keyOf = ({ app, event }: AppEvent): string => `${app}::${event}`;
+const getEventKey = ({ app, event }: AppEvent): string => `${app}::${event}`;
 
 export function AppTriggerForm({ catalogue, isBusy, onCreate, onCancel }: AppTriggerFormProps) {
   const { t } = useI18n();
   const [key, setKey] = useState('');
   const [name, setName] = useState('');
   const [prompt, setPrompt] = useState('');
-  const chosen = catalogue?.events.find((event) => keyOf(event) === key);
+  const chosen = catalogue?.events.find((event) => getEventKey(event) === key);
   return (
-    <HookForm
+    <TriggerForm
       kind="app"
       canCreate={chosen !== undefined && prompt.trim() !== ''}
       isBusy={isBusy}
@@ -54,9 +54,9 @@ export function AppTriggerForm({ catalogue, isBusy, onCreate, onCancel }: AppTri
         maxLength={8000}
         value={prompt}
         onChange={({ target }) => setPrompt(target.value)}
-        {...markOf('app', '-prompt')}
+        {...createDataAttribute('app', '-prompt')}
       />
-    </HookForm>
+    </TriggerForm>
   );
 }
 
@@ -87,11 +87,11 @@ function EventField({ catalogue, value, onChange }: EventFieldProps) {
             autoFocus
             value={value}
             onChange={({ target }) => onChange(target.value)}
-            {...markOf('app', '-event')}
+            {...createDataAttribute('app', '-event')}
           >
             <option value="">{t('Выберите событие')}</option>
             {events.map((event) => (
-              <option key={keyOf(event)} value={keyOf(event)}>
+              <option key={getEventKey(event)} value={getEventKey(event)}>
                 {event.label}
               </option>
             ))}

@@ -11,18 +11,18 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { automationErrorText } from '../automationErrorText';
 import { AppTriggerForm, type NewAppTrigger } from './AppTriggerForm';
-import { type FormState, HookRow, HookSection } from './HookSection';
-import { useCatalogue } from './useCatalogue';
-import { useHookList } from './useHookList';
+import { type FormState, TriggerRow, TriggerSection } from './TriggerSection';
+import { useAppEvents } from './useAppEvents';
+import { useTriggerList } from './useTriggerList';
 
-/** Events of connected apps that wake a bot. */
+/** Triggers that start a bot when something happens in a connected app. */
 export function AppTriggersSection({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
-  const list = useHookList(listAppTriggers);
+  const list = useTriggerList(listAppTriggers);
   const [form, setForm] = useState<FormState>('unused');
   const [isBusy, setBusy] = useState(false);
-  const catalogue = useCatalogue(botId, form === 'open');
+  const catalogue = useAppEvents(botId, form === 'open');
 
   const create = async ({ chosen: { app, event, label }, name, prompt }: NewAppTrigger) => {
     setBusy(true);
@@ -45,26 +45,26 @@ export function AppTriggersSection({ botId }: { botId: string }) {
     );
 
   return (
-    <HookSection
+    <TriggerSection
       kind="app"
       icon={<Zap aria-hidden="true" />}
       title={t('События приложений')}
-      loading={t('Загружаем события')}
-      empty={t(
+      loadingLabel={t('Загружаем события')}
+      emptyText={t(
         'Пока ничего нет: бот может реагировать на новое письмо, событие календаря и другое.',
       )}
       newLabel={t('mig.state_new')}
       list={list}
       form={form}
       onNew={botId ? () => setForm('open') : undefined}
-      showEntry={(trigger) => (
-        <HookRow
+      renderEntry={(trigger) => (
+        <TriggerRow
           key={trigger.id}
           kind="app"
-          hook={trigger}
+          trigger={trigger}
           note={`${trigger.app} · ${trigger.event}`}
           problem={trigger.enabled ? trigger.problem : ''}
-          onWord={t('включена')}
+          enabledLabel={t('включена')}
           onToggle={() => toggle(trigger)}
           onTest={() => list.run(testAppTrigger(api, trigger.id), t('Тестовый запуск принят'))}
         />
@@ -78,6 +78,6 @@ export function AppTriggersSection({ botId }: { botId: string }) {
           onCancel={() => setForm('closed')}
         />
       )}
-    </HookSection>
+    </TriggerSection>
   );
 }

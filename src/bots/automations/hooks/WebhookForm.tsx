@@ -3,11 +3,11 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { bindTextField } from '../../../shell/kit/bindTextField';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
-import { HookForm } from './HookForm';
-import { markOf } from './HookSection';
+import { TriggerForm } from './TriggerForm';
+import { createDataAttribute } from './TriggerSection';
 
-const empty = { name: '', prompt: '', types: '' };
-export type NewWebhook = typeof empty;
+const emptyFields = { name: '', prompt: '', types: '' };
+export type NewWebhook = typeof emptyFields;
 
 interface WebhookFormProps {
   isBusy: boolean;
@@ -17,10 +17,10 @@ interface WebhookFormProps {
 
 export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
   const { t } = useI18n();
-  const [fields, setFields] = useState(empty);
+  const [fields, setFields] = useState(emptyFields);
   const bind = bindTextField(fields, setFields);
   return (
-    <HookForm
+    <TriggerForm
       kind="webhook"
       canCreate={fields.name.trim() !== '' && fields.prompt.trim() !== ''}
       isBusy={isBusy}
@@ -32,13 +32,13 @@ export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
         maxLength={120}
         autoFocus
         {...bind('name')}
-        {...markOf('webhook', '-name')}
+        {...createDataAttribute('webhook', '-name')}
       />
       <TextArea
         label={t('Что делать, когда придёт событие')}
         maxLength={8000}
         {...bind('prompt')}
-        {...markOf('webhook', '-prompt')}
+        {...createDataAttribute('webhook', '-prompt')}
       />
       <TextField
         label={t('Типы событий (необязательно, через запятую)')}
@@ -46,6 +46,6 @@ export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
         spellCheck={false}
         {...bind('types')}
       />
-    </HookForm>
+    </TriggerForm>
   );
 }

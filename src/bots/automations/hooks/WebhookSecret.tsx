@@ -4,14 +4,14 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 
 interface WebhookSecretProps {
-  /** The webhook that it belongs to. */
+  /** The name of the webhook. */
   name: string;
   credential: RawRecord;
-  /** Forgets it for good. */
+  /** Called when the user hides the secret. It cannot be shown again. */
   onHide: () => void;
 }
 
-/** What another program needs to call a new webhook. */
+/** The URL and secret with which another program calls a new webhook. */
 export function WebhookSecret({ name, credential, onHide }: WebhookSecretProps) {
   const { t } = useI18n();
   const [isShown, setShown] = useState(false);

@@ -11,8 +11,8 @@ import {
 import type { RawRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { type FormState, HookRow, HookSection } from './HookSection';
-import { useHookList } from './useHookList';
+import { type FormState, TriggerRow, TriggerSection } from './TriggerSection';
+import { useTriggerList } from './useTriggerList';
 import { type NewWebhook, WebhookForm } from './WebhookForm';
 import { WebhookSecret } from './WebhookSecret';
 
@@ -22,14 +22,13 @@ interface Secret {
   credential: RawRecord;
 }
 
-/** Addresses under which other programs wake a bot. */
 export function WebhooksSection({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
-  const list = useHookList(listWebhooks);
+  const list = useTriggerList(listWebhooks);
   const [form, setForm] = useState<FormState>('unused');
   const [isBusy, setBusy] = useState(false);
-  // Nobody can ever read them again, so each stays until the user hides it.
+  // The engine returns each secret only once, so it is shown until the user hides it.
   const [secrets, setSecrets] = useState<Secret[]>([]);
 
   const create = async ({ name, prompt, types }: NewWebhook) => {
@@ -44,9 +43,9 @@ export function WebhooksSection({ botId }: { botId: string }) {
     if (!result.ok) return;
     setForm('closed');
     const { credential } = result.value;
-    setSecrets((known) => {
-      const key = (known.at(-1)?.key ?? 0) + 1;
-      return [...known, { key, name: name.trim(), credential }];
+    setSecrets((previous) => {
+      const key = (previous.at(-1)?.key ?? 0) + 1;
+      return [...previous, { key, name: name.trim(), credential }];
     });
   };
   const toggle = ({ id, enabled }: Webhook) =>
@@ -56,23 +55,23 @@ export function WebhooksSection({ botId }: { botId: string }) {
     );
 
   return (
-    <HookSection
+    <TriggerSection
       kind="webhook"
       icon={<WebhookIcon aria-hidden="true" />}
       title={t('Вебхуки')}
-      loading={t('Загружаем вебхуки')}
-      empty={t('Вебхуков пока нет: другое приложение может разбудить бота по ссылке.')}
+      loadingLabel={t('Загружаем вебхуки')}
+      emptyText={t('Вебхуков пока нет: другое приложение может разбудить бота по ссылке.')}
       newLabel={t('vault87.badge_new')}
       list={list}
       form={form}
       onNew={botId ? () => setForm('open') : undefined}
-      showEntry={(webhook) => (
-        <HookRow
+      renderEntry={(webhook) => (
+        <TriggerRow
           key={webhook.id}
           kind="webhook"
-          hook={webhook}
+          trigger={webhook}
           note={webhook.eventTypes.join(', ')}
-          onWord={t('включён')}
+          enabledLabel={t('включён')}
           onToggle={() => toggle(webhook)}
           onTest={() => list.run(testWebhook(api, webhook.id), t('Тестовое событие отправлено'))}
         />
@@ -85,9 +84,9 @@ export function WebhooksSection({ botId }: { botId: string }) {
         <WebhookSecret
           key={key}
           {...secret}
-          onHide={() => setSecrets((known) => known.filter((one) => one.key !== key))}
+          onHide={() => setSecrets((previous) => previous.filter((one) => one.key !== key))}
         />
       ))}
-    </HookSection>
+    </TriggerSection>
   );
 }

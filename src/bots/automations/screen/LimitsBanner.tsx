@@ -6,7 +6,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { listLimitReached } from './limits';
 
-/** Says which limits keep scheduled runs back, and until when. */
+/** Shows the usage limits that delay scheduled runs, and when they reset. */
 export function LimitsBanner() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -19,7 +19,7 @@ export function LimitsBanner() {
     [planUsage, caps, instances],
   );
   if (limits.length === 0) return null;
-  const nameOf = (provider: string) =>
+  const getProviderName = (provider: string) =>
     provider === 'server'
       ? t('сервера')
       : (bots.find(({ id }) => id === provider)?.name ?? provider);
@@ -30,7 +30,7 @@ export function LimitsBanner() {
           <Gauge aria-hidden="true" />
           <span>
             {kind === 'cap'
-              ? t('Лимит расходов {value0}: достигнут', { value0: nameOf(provider) })
+              ? t('Лимит расходов {value0}: достигнут', { value0: getProviderName(provider) })
               : t('Провайдер {value0}: достигнут лимит', { value0: provider })}
             {` · ${resetTimeText(resetsAt)}`}
           </span>

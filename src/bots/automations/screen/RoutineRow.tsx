@@ -7,55 +7,53 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { lastRunOf, recentRunsOf, routineRunTime, runStatusOf } from '../runs';
+import { lastRunOf, recentRunsOf, routineRunTime, getRunStatus } from '../runs';
 import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from '../schedule';
 import { RunHistory } from './RunHistory';
 import './RoutineRow.css';
 
 interface RunTimesProps {
   routine: Routine;
-  isResting: boolean;
-  last: RoutineRun | undefined;
+  isBotArchived: boolean;
+  lastRun: RoutineRun | undefined;
 }
 
-function RunTimes({ routine: { enabled, nextRunAt }, isResting, last }: RunTimesProps) {
+function RunTimes({ routine: { enabled, nextRunAt }, isBotArchived, lastRun }: RunTimesProps) {
   const { t } = useI18n();
-  const status = last && runStatusOf(last);
-  const sayNext = () => {
+  const status = lastRun && getRunStatus(lastRun);
+  const describeNextRun = () => {
     if (!enabled) return t('r20a.bot_paused');
-    if (isResting) return t('когда бот вернётся из архива');
+    if (isBotArchived) return t('когда бот вернётся из архива');
     return nextRunAt ? formatDayTime(nextRunAt) : t('не запланирован');
   };
   return (
     <span className="auto578-row__times">
       {`${t('Последний запуск')}: `}
-      {last ? formatDayTime(routineRunTime(last)) : t('ещё не было')}
+      {lastRun ? formatDayTime(routineRunTime(lastRun)) : t('ещё не было')}
       {status && (
         <>
           {' · '}
           <span className={`auto578-tone auto578-tone--${status.tone}`}>{t(status.label)}</span>
         </>
       )}
-      {` · ${t('Следующий запуск')}: ${sayNext()}`}
+      {` · ${t('Следующий запуск')}: ${describeNextRun()}`}
     </span>
   );
 }
 
 interface RoutineRowProps {
   routine: Routine;
-  /** Its bot is in the archive. */
-  isResting: boolean;
+  isBotArchived: boolean;
   onEdit: (routine: Routine) => void;
 }
 
-/** When it runs again and again, in one line. */
-function ruleOf(routine: Routine): string {
+/** Adds the cron expression to the description of a cron schedule. */
+function describeSchedule(routine: Routine): string {
   const cron = cronScheduleOf(routine);
   return [describeRoutineSchedule(routine.schedule), cron?.expression].filter(Boolean).join(' · ');
 }
 
-/** A routine with what it has done and will do, and the ways to start and to pause it. */
-export function RoutineRow({ routine, isResting, onEdit }: RoutineRowProps) {
+export function RoutineRow({ routine, isBotArchived, onEdit }: RoutineRowProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const runs = useStore(engine, (state) => state.runs);
@@ -63,10 +61,10 @@ export function RoutineRow({ routine, isResting, onEdit }: RoutineRowProps) {
   const [isOpen, setIsOpen] = useState(false);
   const historyId = useId();
   const { id, name, enabled } = routine;
-  const isOn = enabled && !isResting;
+  const isOn = enabled && !isBotArchived;
   const task = routine.prompt.replace(/\s+/g, ' ').trim();
   const toggle = () => setIsOpen(!isOpen);
-  const opens = { 'aria-expanded': isOpen, 'aria-controls': isOpen ? historyId : undefined };
+  const expandProps = { 'aria-expanded': isOpen, 'aria-controls': isOpen ? historyId : undefined };
   return (
     <li
       className={isOpen ? 'auto578-row is-open' : 'auto578-row'}
@@ -79,17 +77,17 @@ export function RoutineRow({ routine, isResting, onEdit }: RoutineRowProps) {
           type="button"
           className="auto578-row__copy"
           data-routine578-expand=""
-          {...opens}
+          {...expandProps}
           onClick={toggle}
         >
           <span className="auto578-row__name">
             <strong>{name}</strong>
-            {task && <span>{ruleOf(routine)}</span>}
+            {task && <span>{describeSchedule(routine)}</span>}
           </span>
           <span className="auto578-row__desc">
             {task || describeRoutineSchedule(routine.schedule)}
           </span>
-          <RunTimes routine={routine} isResting={isResting} last={lastRunOf(runs, id)} />
+          <RunTimes routine={routine} isBotArchived={isBotArchived} lastRun={lastRunOf(runs, id)} />
         </button>
         <div className="auto578-row__actions">
           <IconButton
@@ -109,13 +107,13 @@ export function RoutineRow({ routine, isResting, onEdit }: RoutineRowProps) {
             label={t(enabled ? 'Поставить {value0} на паузу' : 'Включить {value0}', {
               value0: name,
             })}
-            disabled={isBusy || isResting}
+            disabled={isBusy || isBotArchived}
             onChange={() => engine.toggleRoutine(routine)}
           />
           <IconButton
             className="auto578-chevron"
             label={isOpen ? t('Скрыть историю') : t('Показать историю')}
-            {...opens}
+            {...expandProps}
             onClick={toggle}
           >
             <ChevronDown aria-hidden="true" />

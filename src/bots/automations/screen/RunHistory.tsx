@@ -6,12 +6,12 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { noteOfRun, routineRunTime, runStatusOf } from '../runs';
+import { getRunNote, routineRunTime, getRunStatus } from '../runs';
 import { formatDayTime } from '../schedule';
 
-const NOTE_LENGTH = 220;
+const MAX_NOTE_LENGTH = 220;
 
-/** Leads to the thread in which a run worked, and where it waits for a decision. */
+/** Opens the thread of a run, where its approval requests are shown. */
 function OpenThreadButton({ botId, threadId }: { botId: string; threadId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -24,9 +24,9 @@ function OpenThreadButton({ botId, threadId }: { botId: string; threadId: string
 
 function RunEntry({ run }: { run: RoutineRun }) {
   const { t } = useI18n();
-  const { label, tone } = runStatusOf(run);
+  const { label, tone } = getRunStatus(run);
   const { botId, threadId } = run;
-  const note = noteOfRun(run);
+  const note = getRunNote(run);
   return (
     <li>
       <span className={`auto578-tone-dot auto578-tone-dot--${tone}`} aria-hidden="true" />
@@ -35,7 +35,7 @@ function RunEntry({ run }: { run: RoutineRun }) {
       {botId && threadId && <OpenThreadButton botId={botId} threadId={threadId} />}
       {note && (
         <span className="auto578-history__note" title={note}>
-          {toPlainText(note).slice(0, NOTE_LENGTH)}
+          {toPlainText(note).slice(0, MAX_NOTE_LENGTH)}
         </span>
       )}
     </li>
@@ -44,12 +44,11 @@ function RunEntry({ run }: { run: RoutineRun }) {
 
 interface RunHistoryProps {
   id: string;
-  /** The newest first. */
+  /** Newest first. */
   runs: RoutineRun[];
   onEdit: () => void;
 }
 
-/** What the last runs of a routine came to, and the way to change it. */
 export function RunHistory({ id, runs, onEdit }: RunHistoryProps) {
   const { t } = useI18n();
   return (

@@ -7,8 +7,8 @@ export interface RoutineGroup {
   routines: Routine[];
 }
 
-/** Letters alone: without case, accents and further blanks. */
-const plain = (text: string): string =>
+/** Removes differences in case, accents and whitespace. */
+const normalizeText = (text: string): string =>
   text
     .toLocaleLowerCase()
     .replaceAll('ё', 'е')
@@ -22,20 +22,20 @@ export function matchesRoutineQuery(
   query: string,
   botName: string,
 ): boolean {
-  return plain(`${name} ${prompt} ${botName}`).includes(plain(query));
+  return normalizeText(`${name} ${prompt} ${botName}`).includes(normalizeText(query));
 }
 
-/** The routines that the search leaves, by bot; those that are switched on come first. */
+/** Groups the routines that match the search by bot. Enabled routines come first. */
 export function groupRoutinesByBot(
   routines: Routine[],
   bots: Pick<Bot, 'id' | 'name'>[],
   query: string,
-  withoutBot: string,
+  noBotLabel: string,
 ): RoutineGroup[] {
   const groups = new Map<string, RoutineGroup>();
   for (const routine of routines) {
     const { botId } = routine;
-    const botName = bots.find(({ id }) => id === botId)?.name ?? (botId || withoutBot);
+    const botName = bots.find(({ id }) => id === botId)?.name ?? (botId || noBotLabel);
     if (!matchesRoutineQuery(routine, query, botName)) continue;
     const group = groups.get(botId) ?? { botId, botName, routines: [] };
     groups.set(botId, group);

@@ -5,11 +5,11 @@ import type {
   UsageWindow,
 } from '../../../engine/records/providerTypes';
 
-/** A limit that is used up, so that scheduled runs wait. */
+/** An exhausted limit that delays scheduled runs. */
 export interface LimitReached {
   id: string;
   kind: 'plan' | 'cap' | 'instance';
-  /** A name to show, the id of a bot, or "server" for all of them. */
+  /** A display name, a bot id, or "server" for a cap on all bots. */
   provider: string;
   resetsAt: number | null;
 }
@@ -23,7 +23,7 @@ export function isQuotaExhausted(window: UsageWindow | null): boolean {
   );
 }
 
-function limitsOfPlans({ accounts }: PlanUsage): LimitReached[] {
+function getPlanLimits({ accounts }: PlanUsage): LimitReached[] {
   return accounts.flatMap(({ id, name, driver, fiveHour, weekly }) => {
     const exhausted = [fiveHour, weekly].filter(isQuotaExhausted);
     if (exhausted.length === 0) return [];
@@ -33,22 +33,22 @@ function limitsOfPlans({ accounts }: PlanUsage): LimitReached[] {
   });
 }
 
-const limitOfCap = ({ id, scope, botId, resetsAt }: UsageCap): LimitReached => ({
+const toCapLimit = ({ id, scope, botId, resetsAt }: UsageCap): LimitReached => ({
   id: `cap:${id}`,
   kind: 'cap',
   provider: scope === 'bot' ? (botId ?? 'bot') : 'server',
   resetsAt,
 });
 
-/** Every limit that keeps scheduled runs back, each provider once. */
+/** Lists all exhausted limits, each provider once. */
 export function listLimitReached(
   planUsage: PlanUsage | null,
   caps: UsageCap[],
   instances: ProviderInstance[],
 ): LimitReached[] {
   const limits = [
-    ...(planUsage ? limitsOfPlans(planUsage) : []),
-    ...caps.filter(({ reached }) => reached).map(limitOfCap),
+    ...(planUsage ? getPlanLimits(planUsage) : []),
+    ...caps.filter(({ reached }) => reached).map(toCapLimit),
   ];
   for (const { instanceId, displayName, reasonCode } of instances) {
     if (!/limit|quota|rate/i.test(reasonCode ?? '')) continue;

@@ -1,6 +1,6 @@
 import { Ears } from './Ears';
 import { Eyes } from './Eyes';
-import { type FaceFeatures, faceFeatures } from './faceShapes';
+import { type FaceFeatures, faceFeatures } from './faceFeatures';
 import { cheek, darken, type FacePalette, ink } from './palette';
 import { Snout } from './Snout';
 import type { FaceProps } from './types';
@@ -60,22 +60,22 @@ function Mask({ mask, palette }: { mask: FaceFeatures['mask']; palette: FacePale
 const whiskers = 'M30 66L16 63M30 70L16 72M70 66L84 63M70 70L84 72';
 
 interface AnimalFaceProps extends FaceProps {
-  /** The gradient of a toy; a flat face has none. */
+  /** The gradient of the toy style. Flat faces have none. */
   toyPaint?: string | undefined;
 }
 
-/** An animal's face, from the back to the front. */
+/** The order of the elements is from back to front. */
 export function AnimalFace({ face, palette, state, toyPaint }: AnimalFaceProps) {
   const features = faceFeatures[face];
-  const paint = toyPaint ?? palette.base;
+  const fill = toyPaint ?? palette.base;
   const outline = { stroke: palette.line, strokeWidth: 2.4 };
   return (
     <g transform={`rotate(${features.tilt} 50 58)`}>
       {features.extra === 'mane' && <Mane palette={palette} />}
-      <Ears features={features} palette={palette} fill={paint} />
+      <Ears features={features} palette={palette} fill={fill} />
       {toyPaint ? (
         <>
-          <rect x="15" y="24" width="70" height="68" rx="24" fill={paint} {...outline} />
+          <rect x="15" y="24" width="70" height="68" rx="24" fill={fill} {...outline} />
           <ellipse
             cx="36"
             cy="36"
@@ -87,7 +87,7 @@ export function AnimalFace({ face, palette, state, toyPaint }: AnimalFaceProps) 
           />
         </>
       ) : (
-        <ellipse cx="50" cy="58" rx="35" ry="33" fill={paint} {...outline} />
+        <ellipse cx="50" cy="58" rx="35" ry="33" fill={fill} {...outline} />
       )}
       <Mask mask={features.mask} palette={palette} />
       {features.ears === 'side' && (

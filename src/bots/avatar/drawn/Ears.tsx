@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import type { EarKind, FaceFeatures } from './faceShapes';
+import type { EarKind, FaceFeatures } from './faceFeatures';
 import { type FacePalette, ink } from './palette';
 
-type Parts = { outer: ReactNode; inner?: ReactNode };
+type EarParts = { outer: ReactNode; inner?: ReactNode };
 
-/** Ears that stand behind the head. Each outer shape takes the fill and the line of its group. */
-const shapes: Partial<Record<EarKind, Parts>> = {
+/** The ears behind the head. The surrounding group sets the fill and stroke of the outer parts. */
+const earShapes: Partial<Record<EarKind, EarParts>> = {
   tri: {
     outer: <path d="M20 46 L26 11 Q27 8 30 10 L50 29Z M80 46 L74 11 Q73 8 70 10 L50 29Z" />,
     inner: <path d="M26 38 L29.5 18 L41 29Z M74 38 L70.5 18 L59 29Z" />,
@@ -79,7 +79,7 @@ interface EarsProps {
 }
 
 export function Ears({ features: { ears, mask }, palette, fill }: EarsProps) {
-  const shape = shapes[ears];
+  const shape = earShapes[ears];
   if (!shape) return null;
   const isPanda = mask === 'panda';
   return (

@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 import type { RoleId } from '../looks/catalogue';
 import { ink as dark, darken, isLightColor, lighten } from './palette';
 
-interface Inks {
+interface EmblemColors {
   ink: string;
   soft: string;
   accent: string;
 }
 
-/** Marks are drawn in lines of width 4 unless they say otherwise. */
-const marks: Record<RoleId, (inks: Inks) => ReactNode> = {
+/** The default stroke width is 4. */
+const emblems: Record<RoleId, (inks: EmblemColors) => ReactNode> = {
   // A crown.
   'ceo-strategist': ({ ink }) => (
     <path d="M28 62L23 36L37 46L50 28L63 46L77 36L72 62ZM29 72H71" fill={ink} strokeWidth="4" />
@@ -106,15 +106,14 @@ const marks: Record<RoleId, (inks: Inks) => ReactNode> = {
 interface RoleEmblemProps {
   role: RoleId;
   color: string;
-  /** Makes the names of its gradients its own. */
+  /** Makes the ids of the gradients unique on the page. */
   id: string;
 }
 
-/** A role's mark on a coloured disc. */
 export function RoleEmblem({ role, color, id }: RoleEmblemProps) {
   const isLight = isLightColor(color);
   const ink = isLight ? dark : '#ffffff';
-  const inks: Inks = {
+  const colors: EmblemColors = {
     ink,
     soft: isLight ? 'rgba(29,27,34,.55)' : 'rgba(255,255,255,.62)',
     accent: isLight ? '#ffffff' : color,
@@ -136,7 +135,7 @@ export function RoleEmblem({ role, color, id }: RoleEmblemProps) {
         strokeWidth="1.2"
       />
       <g fill="none" stroke={ink} strokeWidth="4" strokeLinecap="round" strokeLinejoin="round">
-        {marks[role](inks)}
+        {emblems[role](colors)}
       </g>
     </>
   );

@@ -1,12 +1,12 @@
-import type { FaceFeatures } from './faceShapes';
+import type { FaceFeatures } from './faceFeatures';
 import { beak, beakLine, darken, ink, pinkNose, tongue } from './palette';
 import type { FaceProps } from './types';
 
-const line = { fill: 'none', stroke: ink, strokeLinecap: 'round' } as const;
+const lineProps = { fill: 'none', stroke: ink, strokeLinecap: 'round' } as const;
 
 function Mouth({ isOpen }: { isOpen: boolean }) {
   if (isOpen) return <ellipse cx="50" cy="72" rx="4" ry="3.6" fill={ink} />;
-  return <path d="M43 70Q46.5 78 50 70Q53.5 78 57 70" strokeWidth="2.4" {...line} />;
+  return <path d="M43 70Q46.5 78 50 70Q53.5 78 57 70" strokeWidth="2.4" {...lineProps} />;
 }
 
 function PigSnout({ face, palette }: Pick<FaceProps, 'face' | 'palette'>) {
@@ -28,7 +28,7 @@ function PigSnout({ face, palette }: Pick<FaceProps, 'face' | 'palette'>) {
   );
 }
 
-const pinkNosed = ['bunny', 'mouse', 'cat'];
+const pinkNosedFaces = ['bunny', 'mouse', 'cat'];
 
 interface SnoutProps extends FaceProps {
   kind: FaceFeatures['snout'];
@@ -53,7 +53,7 @@ export function Snout({ kind, face, palette, state }: SnoutProps) {
       return isWorking ? (
         <ellipse cx="50" cy="70" rx="9" ry="5" fill={ink} />
       ) : (
-        <path d="M32 64Q50 80 68 64" strokeWidth="3" {...line} />
+        <path d="M32 64Q50 80 68 64" strokeWidth="3" {...lineProps} />
       );
     case 'muzzle':
       return (
@@ -71,7 +71,7 @@ export function Snout({ kind, face, palette, state }: SnoutProps) {
         <>
           <path
             d="M46.5 62.5H53.5Q53 65.5 50 65.5Q47 65.5 46.5 62.5Z"
-            fill={pinkNosed.includes(face) ? pinkNose : ink}
+            fill={pinkNosedFaces.includes(face) ? pinkNose : ink}
             stroke={ink}
             strokeWidth="1.2"
             strokeLinejoin="round"

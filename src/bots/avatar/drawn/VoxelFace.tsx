@@ -1,7 +1,6 @@
 import type { FaceProps } from './types';
 import { listVoxels } from './voxels';
 
-/** The same faces, built of blocks. */
 export function VoxelFace({ face, palette, state }: FaceProps) {
   return (
     <g shapeRendering="crispEdges">

@@ -7,7 +7,7 @@ export const beakLine = '#c46f00';
 export const pinkNose = '#ff7a93';
 export const tongue = '#ff6b81';
 
-/** Moves each channel of a colour towards a target by a fraction. */
+/** Moves each channel of a colour towards `target` (0 to 255) by `fraction` (0 to 1). */
 export const mixColor = (hex: string, target: number, fraction: number): string =>
   `#${parseHexColor(hex)
     .map((channel) => {
@@ -24,14 +24,14 @@ export function isLightColor(hex: string): boolean {
   return 0.299 * red + 0.587 * green + 0.114 * blue > 200;
 }
 
-/** The paints of a drawn face, all made of one colour. */
+/** The colours of a drawn face, all derived from the bot's colour. */
 export interface FacePalette {
   base: string;
   dark: string;
   light: string;
   line: string;
   innerEar: string;
-  /** The upper end of the gradient; `dark` is the lower one. */
+  /** The upper colour of the gradient. The lower one is `dark`. */
   top: string;
 }
 

@@ -1,8 +1,14 @@
-import type { EyeFamilyId } from '../../eye/model/families';
+import type { EyeFamilyId } from '../../eye/model/eyeFamilies';
 
-/** What faces can be made of. Their names are the texts `avatar.<kind>.<id>`. */
+/**
+ * The faces, colours and styles of avatars. Their display names have the text keys
+ * `avatar.<kind>.<id>`.
+ */
 
-/** The order counts: a bot's own face, the role of a face and the eye's variant are places in it. */
+/**
+ * Do not reorder this list: default faces, roles and eye variants are calculated from its
+ * indexes.
+ */
 export const mascotFaces = [
   'cat',
   'fox',
@@ -20,7 +26,7 @@ export const mascotFaces = [
 ] as const;
 export type FaceId = (typeof mascotFaces)[number];
 
-/** Each colour with the eye family that stands for it. */
+/** Each colour with the eye family that matches it. */
 export const mascotColors = [
   { id: 'white', hex: '#F4F4F5', family: 'platinum' },
   { id: 'brown', hex: '#8E6745', family: 'ember' },
@@ -38,7 +44,7 @@ export const mascotColors = [
 export type MascotColor = (typeof mascotColors)[number];
 export type ColorId = MascotColor['id'];
 
-/** The ways to draw a face, each with the letter that stands beside its name in the settings. */
+/** The drawing styles. The settings show the letter next to the name. */
 export const mascotPacks = [
   { id: 'zoo', letter: 'A' },
   { id: 'blocks', letter: 'B' },
@@ -65,7 +71,7 @@ export const mascotRoles = [
 ] as const;
 export type RoleId = (typeof mascotRoles)[number];
 
-/** Each lion with the ring drawn round it and the colour that is chosen together with it. */
+/** The lion avatars, each with its ring colour and the bot colour that is selected with it. */
 export const brandLions = [
   { id: 'lion-gold-master', ring: '#E9C46A', color: 'amber' },
   { id: 'lion-gold', ring: '#D4AF37', color: 'amber' },
@@ -81,17 +87,17 @@ export type LionId = BrandLion['id'];
 export const photoStyles = ['editorial', 'original', 'vibrant', 'duotone'] as const;
 export type PhotoStyle = (typeof photoStyles)[number];
 
-const byId = <T extends { id: string }>(list: readonly [T, ...T[]], id: string, usual: T['id']) =>
-  list.find((one) => one.id === id) ?? list.find((one) => one.id === usual) ?? list[0];
+const findById = <T extends { id: string }>(list: readonly [T, ...T[]], id: string, defaultId: T['id']) =>
+  list.find((item) => item.id === id) ?? list.find((item) => item.id === defaultId) ?? list[0];
 
 export const mascotFace = (id: string): FaceId => mascotFaces.find((face) => face === id) ?? 'cat';
 export const mascotColor = (id: string): MascotColor =>
-  byId<MascotColor>(mascotColors, id, 'orange');
+  findById<MascotColor>(mascotColors, id, 'orange');
 export const brandLion = (id: string): BrandLion =>
-  byId<BrandLion>(brandLions, id, 'lion-gold-master');
+  findById<BrandLion>(brandLions, id, 'lion-gold-master');
 
-/** The place of a face in the list; 0 for one that is not there. */
-export const faceIndex = (face: string) => Math.max(0, mascotFaces.indexOf(face as FaceId));
+/** Returns 0 for an unknown face. */
+export const getFaceIndex = (face: string) => Math.max(0, mascotFaces.indexOf(face as FaceId));
 
 export const roleForFace = (face: string) =>
-  mascotRoles[faceIndex(face) % mascotRoles.length] as RoleId;
+  mascotRoles[getFaceIndex(face) % mascotRoles.length] as RoleId;

@@ -8,20 +8,19 @@ import {
   type PhotoStyle,
 } from './catalogue';
 
-/** A picture that takes the place of the drawn face. */
+/** A custom avatar that replaces the drawn face. */
 export type MascotCustom =
   | { kind: 'lion'; id: LionId }
   | { kind: 'photo'; src: string; style: PhotoStyle }
   | { kind: 'svg'; svg: string };
 
-/** How one bot looks. It is kept on the device only. */
+/** The look of a bot. It is stored only on this device. */
 export interface MascotLook {
   face: FaceId;
   color: ColorId;
   custom?: MascotCustom;
 }
 
-/** The engine's words for a bot's colour. */
 const botColorToMascotColor = new Map<string, ColorId>([
   ['yellow', 'yellow'],
   ['chrome', 'gray'],
@@ -39,12 +38,15 @@ const botColorToMascotColor = new Map<string, ColorId>([
   ['gray', 'gray'],
 ]);
 
-/** The look of a bot for which nobody chose one: always the same for the same seed. */
+/**
+ * Returns the look of a bot for which the user has not chosen one. The same seed always gives the
+ * same look.
+ */
 export function defaultMascotLook(seed: string, botColor?: string): MascotLook {
   const hash = hashText(seed || 'tolva');
-  const own = mascotColors[(hash >>> 5) % mascotColors.length]?.id ?? 'white';
+  const seedColor = mascotColors[(hash >>> 5) % mascotColors.length]?.id ?? 'white';
   return {
     face: mascotFaces[hash % mascotFaces.length] ?? 'cat',
-    color: botColorToMascotColor.get(botColor ?? '') ?? own,
+    color: botColorToMascotColor.get(botColor ?? '') ?? seedColor,
   };
 }

@@ -5,7 +5,7 @@ import type { Bot } from '../../../engine/records/types';
 import { storedValue } from '../../../engine/storedValue';
 import { useStore } from '../../../shell/kit/useStore';
 import { mascotColors, mascotFaces } from './catalogue';
-import { normalizeMascotCustom } from './custom';
+import { normalizeMascotCustom } from './customAvatar';
 import { defaultMascotLook, type MascotLook } from './defaultLook';
 
 function normalizeLook(value: unknown): MascotLook | undefined {
@@ -17,7 +17,7 @@ function normalizeLook(value: unknown): MascotLook | undefined {
   return { face: knownFace, color: knownColor.id, ...(picture && { custom: picture }) };
 }
 
-const looks = storedValue<ReadonlyMap<string, MascotLook>>({
+const storedLooks = storedValue<ReadonlyMap<string, MascotLook>>({
   key: 'tolva-r18-mascots-v1',
   initial: new Map(),
   read(text) {
@@ -34,22 +34,21 @@ const looks = storedValue<ReadonlyMap<string, MascotLook>>({
   event: 'tolva:mascot-r18',
 });
 
-/** The looks that were chosen on this device, each checked. */
-export const readMascotLooks = looks.get;
+/** The validated looks that were chosen on this device, by bot id. */
+export const readMascotLooks = storedLooks.get;
 
 export const getMascotLook = (botId: string): MascotLook | null =>
   readMascotLooks().get(botId) ?? null;
 
-/** Returns whether the device took the look. */
+/** Returns false if the device could not store the look. */
 export function saveMascotLook(botId: string, look: MascotLook): boolean {
   if (botId === '') return false;
-  if (!looks.save(new Map(looks.read()).set(botId, look))) return false;
+  if (!storedLooks.save(new Map(storedLooks.read()).set(botId, look))) return false;
   emitPageEvent('tolva:mascot-r18', { botId });
   return true;
 }
 
-/** The look that was chosen for a bot, else its own. */
 export function useBotLook({ id, name, color }: Pick<Bot, 'id' | 'name' | 'color'>): MascotLook {
-  const chosen = useStore(looks, () => getMascotLook(id));
+  const chosen = useStore(storedLooks, () => getMascotLook(id));
   return useMemo(() => chosen ?? defaultMascotLook(id || name, color), [chosen, id, name, color]);
 }

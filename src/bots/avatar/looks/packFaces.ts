@@ -2,11 +2,11 @@ import { type FaceId, mascotFaces, mascotRoles, type PackId, roleForFace } from 
 
 export const isRolePack = (pack: PackId) => pack === 'portraits' || pack === 'marks';
 
-/** The faces that a pack offers: one for each role, or all. */
+/** Returns the faces that a pack offers. Role packs have one face per role. */
 export const packFaces = (pack: PackId): readonly FaceId[] =>
   isRolePack(pack) ? mascotFaces.slice(0, mascotRoles.length) : mascotFaces;
 
-/** The text that names a face as the pack shows it. */
+/** Returns the text key of a face's name in this pack. */
 export function faceLabel(face: FaceId, pack: PackId): string {
   if (pack === 'portraits') return `avatar.portrait.${roleForFace(face)}`;
   if (pack === 'marks') return `avatar.role.${roleForFace(face)}`;

@@ -12,7 +12,10 @@ const storedPack = storedValue<PackId>({
   event: 'tolva:mascot-r18',
 });
 
-/** The way in which all bots of this device are drawn; the address outranks the stored one. */
+/**
+ * Returns the avatar style of this device. The URL parameter `mascotPack` overrides the stored
+ * choice.
+ */
 export function currentMascotPack(search = window.location.search): PackId {
   return findPack(new URLSearchParams(search).get('mascotPack')) ?? storedPack.get();
 }

@@ -1,12 +1,12 @@
 import { translate } from '../../../i18n/translate';
 
-const reasons = {
+const errorTexts = {
   type: 'Нужна картинка PNG, JPEG или WebP.',
   size: 'Файл больше 8 МБ — выберите фото поменьше.',
   decode: 'Не удалось прочитать фото.',
   encode: 'Не получилось сжать фото до 48 КБ — попробуйте другое.',
 };
-export type AvatarImageCode = keyof typeof reasons;
+export type AvatarImageCode = keyof typeof errorTexts;
 
 export class AvatarImageError extends Error {
   constructor(readonly code: AvatarImageCode) {
@@ -16,4 +16,4 @@ export class AvatarImageError extends Error {
 }
 
 export const avatarErrorText = (error: unknown) =>
-  translate(reasons[error instanceof AvatarImageError ? error.code : 'decode']);
+  translate(errorTexts[error instanceof AvatarImageError ? error.code : 'decode']);

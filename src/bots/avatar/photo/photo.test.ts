@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import { checkAvatarFile, cropAvatarSquare, squareIn } from './crop';
+import { checkAvatarFile, cropAvatarSquare, getCropSquare } from './crop';
 import { buildMascotPrompt } from './prompts';
-import { applyPhotoStyle } from './treatments';
+import { applyPhotoStyle } from './applyPhotoStyle';
 
 it('keeps the middle of a wide photo and the upper part of an upright one', () => {
-  expect(squareIn(1200, 1600)).toEqual({ side: 1200, x: 0, y: 160 });
-  expect(squareIn(1600, 1200)).toEqual({ side: 1200, x: 200, y: 0 });
+  expect(getCropSquare(1200, 1600)).toEqual({ side: 1200, x: 0, y: 160 });
+  expect(getCropSquare(1600, 1200)).toEqual({ side: 1200, x: 200, y: 0 });
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { translate } from '../../../i18n/translate';
 
-/** The styles of an AI twin. Their labels are the same in every language. */
+/** The styles of an AI twin. Their labels are not translated. */
 export const twinStyles = [
   { id: 'editorial', label: 'Editorial Color' },
   { id: '3d', label: '3D Executive' },
@@ -9,7 +9,7 @@ export const twinStyles = [
 ] as const;
 export type TwinStyle = (typeof twinStyles)[number]['id'];
 
-/** Asks a bot to draw a twin of an attached photo. */
+/** Builds a prompt that asks a bot to draw an avatar from an attached photo. */
 export function buildTwinPrompt(style: string, colorName: string, botName: string): string {
   const { label } = twinStyles.find(({ id }) => id === style) ?? twinStyles[0];
   return translate(
@@ -18,13 +18,12 @@ export function buildTwinPrompt(style: string, colorName: string, botName: strin
   );
 }
 
-/** Asks a bot to draw a mascot from a few words. */
-export function buildMascotPrompt(wish: string, colorName: string, botName: string): string {
+export function buildMascotPrompt(description: string, colorName: string, botName: string): string {
   return translate(
     'Нарисуй круглый аватар-маскот для бота «{value0}»: {value1}. Основной цвет — «{value2}», яркий и дружелюбный, хорошо читается на 28 px. Верни только чистый SVG с viewBox="0 0 100 100": path, circle, ellipse, rect и gradient — без script, style, ссылок, картинок и шрифтов.',
     {
       value0: botName || 'Tolva',
-      value1: wish.trim() || translate('весёлый, современный'),
+      value1: description.trim() || translate('весёлый, современный'),
       value2: colorName,
     },
   );

@@ -4,18 +4,18 @@ import { FormError } from '../../../shell/kit/FormError';
 import { brandLion, type ColorId, type FaceId, type LionId, mascotColor } from '../looks/catalogue';
 import type { MascotCustom } from '../looks/defaultLook';
 import { setMascotPack, useMascotPack } from '../looks/packStore';
-import { sanitizeAvatarSvg } from '../looks/svgCheck';
+import { sanitizeAvatarSvg } from '../looks/sanitizeAvatarSvg';
 import { ColorPicker } from './ColorPicker';
 import { CustomPanel } from './CustomPanel';
 import { LionPicker } from './LionPicker';
 import { PackPanel } from './PackPanel';
 import { PhotoPanel } from './PhotoPanel';
-import { type StyleChoice, StyleStrip } from './StyleStrip';
-import { usePhotoWork } from './usePhotoWork';
+import { type StyleChoice, StylePicker } from './StylePicker';
+import { usePhotoEditor } from './usePhotoEditor';
 import './AvatarStudio.css';
 
 export interface AvatarStudioProps {
-  /** The look that is being changed; whoever shows the studio keeps and stores it. */
+  /** The edited look. The parent component holds and stores it. */
   face: FaceId;
   color: ColorId;
   custom: MascotCustom | undefined;
@@ -24,7 +24,7 @@ export interface AvatarStudioProps {
   onCustom: (custom: MascotCustom | undefined) => void;
   botName: string;
   compact?: boolean;
-  /** A prompt waits in the chat now. */
+  /** Called after a prompt was inserted into the bot's chat. */
   onLeaveForChat?: () => void;
 }
 
@@ -32,7 +32,6 @@ type Tab = 'pack' | 'photo' | 'custom' | 'lion';
 
 const tabs = { lion: 'lion', photo: 'photo', svg: 'custom' } as const;
 
-/** Everything that a bot can wear. */
 export function AvatarStudio({
   face,
   color,
@@ -48,16 +47,16 @@ export function AvatarStudio({
   const pack = useMascotPack();
   const [tab, setTab] = useState<Tab>(custom ? tabs[custom.kind] : 'pack');
   const [error, setError] = useState('');
-  const photo = usePhotoWork({ custom, colorHex: mascotColor(color).hex, onCustom, setError });
+  const photo = usePhotoEditor({ custom, colorHex: mascotColor(color).hex, onCustom, setError });
   const size = compact ? 40 : 52;
 
   const showFaces = () => {
-    photo.forget();
+    photo.reset();
     onCustom(undefined);
     setTab('pack');
   };
   const chooseLion = (id: LionId) => {
-    photo.forget();
+    photo.reset();
     setError('');
     setTab('lion');
     onCustom({ kind: 'lion', id });
@@ -76,9 +75,9 @@ export function AvatarStudio({
     setError('');
     if (/^data:image\/(?:png|jpeg|webp);base64,/.test(text)) {
       photo.setStyle('original');
-      const isTaken = await photo.read(text);
-      if (isTaken) setTab('photo');
-      return isTaken;
+      const isLoaded = await photo.read(text);
+      if (isLoaded) setTab('photo');
+      return isLoaded;
     }
     if (!/^<svg[\s>]/i.test(text)) {
       setError(t('Вставьте SVG-код или картинку data:image (PNG, JPEG, WebP).'));
@@ -89,12 +88,12 @@ export function AvatarStudio({
       setError(t('Этот SVG не прошёл проверку безопасности.'));
       return false;
     }
-    photo.forget();
+    photo.reset();
     onCustom({ kind: 'svg', svg });
     return true;
   };
 
-  const drawing = {
+  const panelProps = {
     colorName: t(`avatar.color.${color}`),
     botName,
     onPaste: paste,
@@ -113,7 +112,7 @@ export function AvatarStudio({
         size={size}
         onChoose={chooseLion}
       />
-      <StyleStrip face={face} color={color} chosen={chosenStyle} onChoose={chooseStyle} />
+      <StylePicker face={face} color={color} chosen={chosenStyle} onChoose={chooseStyle} />
       <p className="r18-studio__note">
         {t('Стиль у всех ботов один. Лев или фото — только у этого бота.')}
       </p>
@@ -121,10 +120,10 @@ export function AvatarStudio({
         <PackPanel pack={pack} face={face} color={color} size={size} onChoose={onFace} />
       )}
       {tab === 'photo' && (
-        <PhotoPanel photo={photo} hasPhoto={custom?.kind === 'photo'} {...drawing} />
+        <PhotoPanel photo={photo} hasPhoto={custom?.kind === 'photo'} {...panelProps} />
       )}
       {tab === 'custom' && (
-        <CustomPanel hasSvg={custom?.kind === 'svg'} isBusy={photo.isBusy} {...drawing} />
+        <CustomPanel hasSvg={custom?.kind === 'svg'} isBusy={photo.isBusy} {...panelProps} />
       )}
       {error && (
         <FormError key={error} data-r18-studio-error="">

@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { type ColorId, mascotColor, mascotColors } from '../looks/catalogue';
-import { Choices } from './Choices';
+import { ChoiceGroup } from './ChoiceGroup';
 
 interface ColorPickerProps {
   color: ColorId;
@@ -18,20 +18,20 @@ export function ColorPicker({ color, checkSize, onChoose }: ColorPickerProps) {
   return (
     <section className="r18-studio__color">
       <h3>{title}</h3>
-      <Choices
+      <ChoiceGroup
         label={title}
         className="r18-studio__swatches"
-        marks={{ 'data-r18-colors': '' }}
+        dataAttributes={{ 'data-r18-colors': '' }}
         items={colorIds}
         chosen={color}
         onChoose={onChoose}
-        itemMark="data-r18-color"
+        itemAttribute="data-r18-color"
         itemClass="r18-studio__swatch"
         itemStyle={(id) => ({ '--swatch': mascotColor(id).hex }) as CSSProperties}
         name={(id) => t(`avatar.color.${id}`)}
       >
         {(id) => id === color && <Check size={checkSize} strokeWidth={3} aria-hidden="true" />}
-      </Choices>
+      </ChoiceGroup>
     </section>
   );
 }

@@ -14,7 +14,7 @@ interface CustomPanelProps {
   onLeaveForChat: (() => void) | undefined;
 }
 
-/** A mascot that a bot draws from a few words. */
+/** Lets a bot draw a mascot from the user's description. */
 export function CustomPanel({
   hasSvg,
   isBusy,
@@ -25,25 +25,25 @@ export function CustomPanel({
   onLeaveForChat,
 }: CustomPanelProps) {
   const { t } = useI18n();
-  const [wish, setWish] = useState('');
+  const [description, setDescription] = useState('');
   return (
     <section data-r18-custom-panel="">
       <input
-        // Enter must not send the form in which the studio may stand.
+        // Detaches the field from a surrounding form, which Enter would submit.
         form=""
         className="text-input"
         maxLength={140}
         aria-label={t('Опишите персонажа')}
         placeholder={t('Персонаж: «спокойная сова в очках»')}
-        value={wish}
+        value={description}
         data-r18-custom-desc=""
-        onChange={(event) => setWish(event.target.value)}
+        onChange={(event) => setDescription(event.target.value)}
       />
       <PromptButtons
-        prompt={buildMascotPrompt(wish, colorName, botName)}
+        prompt={buildMascotPrompt(description, colorName, botName)}
         sendLabel={t('Создать с ИИ')}
-        sendMark="data-r18-custom-ai"
-        copyMark="data-r18-custom-copy"
+        sendAttribute="data-r18-custom-ai"
+        copyAttribute="data-r18-custom-copy"
         onLeaveForChat={onLeaveForChat}
       />
       <PasteBox placeholder={t('Вставьте SVG-код персонажа…')} isBusy={isBusy} onPaste={onPaste} />

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { brandLion, brandLions, type LionId } from '../looks/catalogue';
 import { MascotAvatar } from '../MascotAvatar';
-import { Choices } from './Choices';
+import { ChoiceGroup } from './ChoiceGroup';
 
 interface LionPickerProps {
   face: string;
@@ -23,13 +23,13 @@ export function LionPicker({ face, chosen, size, onChoose }: LionPickerProps) {
         {title}
         {language === 'ru' && <small>{brandTag}</small>}
       </h3>
-      <Choices
+      <ChoiceGroup
         label={title}
         className="r19-lions__grid"
         items={lionIds}
         chosen={chosen}
         onChoose={onChoose}
-        itemMark="data-r19-lion-pick"
+        itemAttribute="data-r19-lion-pick"
         itemClass="r19-lion"
         itemStyle={(id) => ({ '--r18-ring': brandLion(id).ring }) as CSSProperties}
         name={(id) => t(`avatar.lionTitle.${id}`)}
@@ -40,14 +40,14 @@ export function LionPicker({ face, chosen, size, onChoose }: LionPickerProps) {
             <span className="r19-lion__name">{t(`avatar.lion.${id}`)}</span>
           </>
         )}
-      </Choices>
+      </ChoiceGroup>
     </section>
   );
 }
 
-const portraits = new Map(brandLions.map(({ id }) => [id, { kind: 'lion', id } as const]));
+const customById = new Map(brandLions.map(({ id }) => [id, { kind: 'lion', id } as const]));
 
 function LionPortrait({ face, id, size }: { face: string; id: LionId; size: number }) {
   const { color } = brandLion(id);
-  return <MascotAvatar face={face} color={color} custom={portraits.get(id)} size={size} />;
+  return <MascotAvatar face={face} color={color} custom={customById.get(id)} size={size} />;
 }

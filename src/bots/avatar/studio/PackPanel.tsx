@@ -2,7 +2,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { FaceId, PackId } from '../looks/catalogue';
 import { faceLabel, isRolePack, packFaces } from '../looks/packFaces';
 import { MascotAvatar } from '../MascotAvatar';
-import { Choices } from './Choices';
+import { ChoiceGroup } from './ChoiceGroup';
 
 interface PackPanelProps {
   pack: PackId;
@@ -12,25 +12,24 @@ interface PackPanelProps {
   onChoose: (face: FaceId) => void;
 }
 
-/** The faces, or the roles, of the pack in use. */
 export function PackPanel({ pack, face, color, size, onChoose }: PackPanelProps) {
   const { t } = useI18n();
   return (
     <section>
       <h3>{t(isRolePack(pack) ? 'Роль бота' : 'Мордочка')}</h3>
-      <Choices
+      <ChoiceGroup
         label={t('Мордочка')}
         className="r18-studio__faces"
-        marks={{ 'data-r18-faces': '' }}
+        dataAttributes={{ 'data-r18-faces': '' }}
         items={packFaces(pack)}
         chosen={face}
         onChoose={onChoose}
-        itemMark="data-r18-face"
+        itemAttribute="data-r18-face"
         itemClass="r18-studio__face"
         name={(item) => t(faceLabel(item, pack))}
       >
         {(item) => <MascotAvatar face={item} color={color} packId={pack} size={size} />}
-      </Choices>
+      </ChoiceGroup>
     </section>
   );
 }

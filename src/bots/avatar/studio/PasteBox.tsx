@@ -5,11 +5,11 @@ import { Button } from '../../../shell/kit/Button';
 interface PasteBoxProps {
   placeholder: string;
   isBusy: boolean;
-  /** Resolves to whether the text was taken. */
+  /** Resolves to false if the text was not accepted. */
   onPaste: (text: string) => boolean | Promise<boolean>;
 }
 
-/** Takes what a bot has drawn. */
+/** A text field for an SVG or image that a bot has created. */
 export function PasteBox({ placeholder, isBusy, onPaste }: PasteBoxProps) {
   const { t } = useI18n();
   const [text, setText] = useState('');

@@ -4,18 +4,17 @@ import { avatarFileTypes } from '../photo/crop';
 
 interface PhotoButtonProps {
   children: ReactNode;
-  mark: `data-${string}`;
-  inputMark: `data-${string}`;
+  dataAttribute: `data-${string}`;
+  inputDataAttribute: `data-${string}`;
   isBusy: boolean;
   hasCamera?: boolean;
   onFile: (file: File) => void;
 }
 
-/** A button that asks for a picture. */
 export function PhotoButton({
   children,
-  mark,
-  inputMark,
+  dataAttribute,
+  inputDataAttribute,
   isBusy,
   hasCamera = false,
   onFile,
@@ -25,9 +24,9 @@ export function PhotoButton({
     <FilePicker
       accept={avatarFileTypes.join(',')}
       disabled={isBusy}
-      inputProps={{ capture, [inputMark]: '' }}
+      inputProps={{ capture, [inputDataAttribute]: '' }}
       onFile={onFile}
-      {...{ [mark]: '' }}
+      {...{ [dataAttribute]: '' }}
     >
       {children}
     </FilePicker>

@@ -1,13 +1,13 @@
 import { Camera, ImageUp } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { photoStyles } from '../looks/catalogue';
-import { Choices } from './Choices';
+import { ChoiceGroup } from './ChoiceGroup';
 import { PhotoButton } from './PhotoButton';
 import { TwinSection } from './TwinSection';
-import type { PhotoWork } from './usePhotoWork';
+import type { PhotoEditor } from './usePhotoEditor';
 
 interface PhotoPanelProps {
-  photo: PhotoWork;
+  photo: PhotoEditor;
   hasPhoto: boolean;
   colorName: string;
   botName: string;
@@ -16,15 +16,14 @@ interface PhotoPanelProps {
   onLeaveForChat: (() => void) | undefined;
 }
 
-/** A photo as the face, with its treatment, or a twin that a bot draws of it. */
 export function PhotoPanel({ photo, hasPhoto, onReset, ...twin }: PhotoPanelProps) {
   const { t } = useI18n();
   return (
     <section data-r18-twin="">
       <div className="r18-studio__buttons">
         <PhotoButton
-          mark="data-r18-photo-upload"
-          inputMark="data-r18-photo-input"
+          dataAttribute="data-r18-photo-upload"
+          inputDataAttribute="data-r18-photo-input"
           isBusy={photo.isBusy}
           onFile={photo.read}
         >
@@ -32,8 +31,8 @@ export function PhotoPanel({ photo, hasPhoto, onReset, ...twin }: PhotoPanelProp
           {t('Загрузить фото')}
         </PhotoButton>
         <PhotoButton
-          mark="data-r18-photo-camera"
-          inputMark="data-r18-camera-input"
+          dataAttribute="data-r18-photo-camera"
+          inputDataAttribute="data-r18-camera-input"
           isBusy={photo.isBusy}
           hasCamera
           onFile={photo.read}
@@ -48,14 +47,14 @@ export function PhotoPanel({ photo, hasPhoto, onReset, ...twin }: PhotoPanelProp
       {hasPhoto && (
         <>
           <h3>{t('Оформление')}</h3>
-          <Choices
+          <ChoiceGroup
             label={t('Оформление')}
             className="r18-studio__chips"
-            marks={{ 'data-r18-photo-styles': '' }}
+            dataAttributes={{ 'data-r18-photo-styles': '' }}
             items={photoStyles}
             chosen={photo.style}
-            onChoose={photo.treat}
-            itemMark="data-r18-photo-style"
+            onChoose={photo.changeStyle}
+            itemAttribute="data-r18-photo-style"
             itemClass="r18-studio__pill"
           >
             {(style) => (
@@ -64,7 +63,7 @@ export function PhotoPanel({ photo, hasPhoto, onReset, ...twin }: PhotoPanelProp
                 {t(`avatar.photo.${style}`)}
               </>
             )}
-          </Choices>
+          </ChoiceGroup>
           <button
             type="button"
             className="r18-studio__link"

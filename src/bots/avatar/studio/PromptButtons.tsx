@@ -7,17 +7,17 @@ import { Button } from '../../../shell/kit/Button';
 interface PromptButtonsProps {
   prompt: string;
   sendLabel: string;
-  sendMark: `data-${string}`;
-  copyMark: `data-${string}`;
+  sendAttribute: `data-${string}`;
+  copyAttribute: `data-${string}`;
   onLeaveForChat: (() => void) | undefined;
 }
 
-/** Takes a prompt to the bot's chat, where the user sends it, or only copies it. */
+/** Inserts a prompt into the bot's chat, where the user sends it, or copies the prompt. */
 export function PromptButtons({
   prompt,
   sendLabel,
-  sendMark,
-  copyMark,
+  sendAttribute,
+  copyAttribute,
   onLeaveForChat,
 }: PromptButtonsProps) {
   const { t } = useI18n();
@@ -30,11 +30,11 @@ export function PromptButtons({
   };
   return (
     <div className="r18-studio__buttons">
-      <Button variant="primary" onClick={send} {...{ [sendMark]: '' }}>
+      <Button variant="primary" onClick={send} {...{ [sendAttribute]: '' }}>
         <span aria-hidden="true">✨</span>
         {sendLabel}
       </Button>
-      <Button variant="ghost" onClick={copy} {...{ [copyMark]: '' }}>
+      <Button variant="ghost" onClick={copy} {...{ [copyAttribute]: '' }}>
         {t(isCopied ? 'Скопировано' : 'Скопировать промпт')}
       </Button>
     </div>

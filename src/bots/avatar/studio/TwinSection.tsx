@@ -2,14 +2,14 @@ import { ChevronRight, ImageUp } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { buildTwinPrompt, type TwinStyle, twinStyles } from '../photo/prompts';
-import { Choices } from './Choices';
+import { ChoiceGroup } from './ChoiceGroup';
 import { PasteBox } from './PasteBox';
 import { PhotoButton } from './PhotoButton';
 import { PromptButtons } from './PromptButtons';
-import type { PhotoWork } from './usePhotoWork';
+import type { PhotoEditor } from './usePhotoEditor';
 
 interface TwinSectionProps {
-  photo: PhotoWork;
+  photo: PhotoEditor;
   colorName: string;
   botName: string;
   onPaste: (text: string) => boolean | Promise<boolean>;
@@ -18,7 +18,7 @@ interface TwinSectionProps {
 
 const styleIds = twinStyles.map(({ id }) => id);
 
-/** Lets a bot draw a twin of a photo, and takes it back. */
+/** Lets a bot draw an avatar from a photo, and accepts the result. */
 export function TwinSection({
   photo,
   colorName,
@@ -36,17 +36,17 @@ export function TwinSection({
         <span aria-hidden="true">✨</span>
         {t('Двойник с ИИ')}
       </summary>
-      <Choices
+      <ChoiceGroup
         label={t('Стиль двойника')}
         className="r18-studio__chips"
         items={styleIds}
         chosen={style}
         onChoose={setStyle}
-        itemMark="data-r18-ai-style"
+        itemAttribute="data-r18-ai-style"
         itemClass="r18-studio__pill"
       >
-        {(id) => twinStyles.find((one) => one.id === id)?.label}
-      </Choices>
+        {(id) => twinStyles.find((item) => item.id === id)?.label}
+      </ChoiceGroup>
       <p className="r18-studio__note">
         {t(
           'Промпт уйдёт в чат бота: прикрепите фото и отправьте. Бот ответит по вашей подписке; Tolva ничего не платит и фото не хранит.',
@@ -55,8 +55,8 @@ export function TwinSection({
       <PromptButtons
         prompt={prompt}
         sendLabel={t('Создать двойника с ИИ')}
-        sendMark="data-r18-ai-send"
-        copyMark="data-r18-ai-copy"
+        sendAttribute="data-r18-ai-send"
+        copyAttribute="data-r18-ai-copy"
         onLeaveForChat={onLeaveForChat}
       />
       <textarea
@@ -73,8 +73,8 @@ export function TwinSection({
         onPaste={onPaste}
       />
       <PhotoButton
-        mark="data-r18-twin-upload"
-        inputMark="data-r18-twin-input"
+        dataAttribute="data-r18-twin-upload"
+        inputDataAttribute="data-r18-twin-input"
         isBusy={photo.isBusy}
         onFile={(file) => photo.read(file, true)}
       >

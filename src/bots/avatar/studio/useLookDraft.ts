@@ -2,9 +2,9 @@ import { useState } from 'react';
 import type { MascotLook } from '../looks/defaultLook';
 import type { AvatarStudioProps } from './AvatarStudio';
 
-/** A look that is being changed, with what the studio needs to change it. */
-export function useLookDraft(start: MascotLook | (() => MascotLook)) {
-  const [look, setLook] = useState(start);
+/** Holds an edited look and the props with which `AvatarStudio` changes it. */
+export function useLookDraft(initialLook: MascotLook | (() => MascotLook)) {
+  const [look, setLook] = useState(initialLook);
   const studio: Pick<
     AvatarStudioProps,
     'face' | 'color' | 'custom' | 'onFace' | 'onColor' | 'onCustom'
@@ -12,7 +12,7 @@ export function useLookDraft(start: MascotLook | (() => MascotLook)) {
     ...look,
     custom: look.custom,
     onFace: (face) => setLook(({ color }) => ({ face, color })),
-    onColor: (color) => setLook((now) => ({ ...now, color })),
+    onColor: (color) => setLook((current) => ({ ...current, color })),
     onCustom: (custom) =>
       setLook(({ face, color }) => ({ face, color, ...(custom && { custom }) })),
   };

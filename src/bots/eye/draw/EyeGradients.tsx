@@ -1,20 +1,20 @@
 import { hashSeed } from '../model/random';
 import type { EyeSpec } from '../model/types';
 
-export interface EyePaints {
+export interface GradientUrls {
   metal: string;
   glow: string;
   void: string;
 }
 
 /** References to the gradients of the eye with this id. */
-export const eyePaints = (id: string): EyePaints => ({
+export const getGradientUrls = (id: string): GradientUrls => ({
   metal: `url(#${id}metal)`,
   glow: `url(#${id}glow)`,
   void: `url(#${id}void)`,
 });
 
-/** The sheen of the metal falls on every eye from another side. */
+/** The direction of the metal's sheen depends on the seed. */
 export function EyeGradients({ id, eye }: { id: string; eye: EyeSpec }) {
   const { hi, mid, lo, glow } = eye.palette;
   const sheen = hashSeed(`${eye.seed}:sheen`) % 360;

@@ -2,24 +2,24 @@ import type { CSSProperties, SVGProps } from 'react';
 import type { Point } from '../model/geometry';
 import type { EyeRingSpec, EyeSpec } from '../model/types';
 import { eyeRingPath } from './ringPath';
-import { percent } from './units';
+import { toPercent } from './eyeUnits';
 
 interface EyeRingProps {
   eye: EyeSpec;
   ring: EyeRingSpec;
-  /** Reference to the gradient of the eye's metal. */
+  /** The URL of the metal gradient. */
   metal: string;
 }
 
-type Stroke = SVGProps<SVGPathElement> & SVGProps<SVGCircleElement>;
+type StrokeProps = SVGProps<SVGPathElement> & SVGProps<SVGCircleElement>;
 
-const originAt = ({ x, y }: Point) => `${percent(x)} ${percent(y)}`;
+const toTransformOrigin = ({ x, y }: Point) => `${toPercent(x)} ${toPercent(y)}`;
 
-/** One ring of metal: an engraved band that turns about its own centre. */
+/** One engraved metal ring, which rotates around its centre. */
 export function EyeRing({ eye, ring, metal }: EyeRingProps) {
   const { cx, cy, band, lines, lineWidth, ticks } = ring;
   const middle = ring.r - band / 2;
-  const draw = (key: string, radius: number, stroke: Stroke) => {
+  const drawStroke = (key: string, radius: number, stroke: StrokeProps) => {
     const path = eyeRingPath(ring, radius, eye.aperture);
     return path ? (
       <path key={key} d={path} strokeLinecap="round" {...stroke} />
@@ -27,17 +27,17 @@ export function EyeRing({ eye, ring, metal }: EyeRingProps) {
       <circle key={key} cx={cx} cy={cy} r={radius} {...stroke} />
     );
   };
-  const engraved = Array.from({ length: lines }, (_, line) =>
-    draw(`line ${line}`, lines === 1 ? middle : ring.r - (line * band) / (lines - 1), {
+  const engravedLines = Array.from({ length: lines }, (_, line) =>
+    drawStroke(`line ${line}`, lines === 1 ? middle : ring.r - (line * band) / (lines - 1), {
       stroke: metal,
       strokeWidth: line === 0 ? 1.5 * lineWidth : lineWidth,
       strokeOpacity: line === 0 ? 1 : 0.72,
     }),
   );
 
-  const depth = { transformOrigin: originAt(eye.center), '--lumi-blink': ring.blink };
+  const depth = { transformOrigin: toTransformOrigin(eye.center), '--lumi-blink': ring.blink };
   const spin: CSSProperties = {
-    transformOrigin: originAt({ x: cx, y: cy }),
+    transformOrigin: toTransformOrigin({ x: cx, y: cy }),
     animationDuration: `${Math.abs(ring.period)}s`,
     animationDirection: ring.period < 0 ? 'reverse' : 'normal',
   };
@@ -51,24 +51,24 @@ export function EyeRing({ eye, ring, metal }: EyeRingProps) {
           opacity={ring.opacity}
           aria-hidden="true"
         >
-          {draw('shadow', middle, {
+          {drawStroke('shadow', middle, {
             stroke: '#060607',
             strokeWidth: band + 0.6,
             strokeOpacity: 0.92,
           })}
-          {draw('band', middle, {
+          {drawStroke('band', middle, {
             stroke: eye.palette.lo,
             strokeWidth: band,
             strokeOpacity: ticks ? 0.22 : 0.32,
           })}
           {ticks &&
-            draw('ticks', middle, {
+            drawStroke('ticks', middle, {
               stroke: metal,
               strokeWidth: 0.9 * band,
               strokeOpacity: 0.85,
               strokeDasharray: `${ticks.dash} ${ticks.gap}`,
             })}
-          {engraved}
+          {engravedLines}
         </svg>
       </span>
     </span>

@@ -1,13 +1,13 @@
 import type { EyeSpec } from '../model/types';
-import { EyeGradients, eyePaints } from './EyeGradients';
+import { EyeGradients, getGradientUrls } from './EyeGradients';
 import { EyeRing } from './EyeRing';
 import { EyeStars } from './EyeStars';
 
-/** The tunnel of metal rings, with the glow at its end and the void before it. */
+/** The tunnel of metal rings with the glow and the dark centre at its end. */
 export function EyeScene({ eye, id }: { eye: EyeSpec; id: string }) {
   const { center, detail, voidR } = eye;
   const isSmall = detail === 'small';
-  const paints = eyePaints(id);
+  const gradients = getGradientUrls(id);
   const origin = { transformOrigin: `${center.x}px ${center.y}px` };
   return (
     <span className="lumi-fill lumi-scene">
@@ -34,16 +34,16 @@ export function EyeScene({ eye, id }: { eye: EyeSpec; id: string }) {
             cx={center.x}
             cy={center.y}
             r={(voidR * eye.glowSize * (isSmall ? 3.4 : 3.1)).toFixed(2)}
-            fill={paints.glow}
+            fill={gradients.glow}
           />
         </g>
         {!isSmall && <EyeStars eye={eye} />}
       </svg>
       {[...eye.rings].reverse().map((ring) => (
-        <EyeRing key={ring.id} eye={eye} ring={ring} metal={paints.metal} />
+        <EyeRing key={ring.id} eye={eye} ring={ring} metal={gradients.metal} />
       ))}
       <svg className="lumi-fill" viewBox="0 0 200 200" aria-hidden="true">
-        <circle cx={center.x} cy={center.y} r={(1.04 * voidR).toFixed(2)} fill={paints.void} />
+        <circle cx={center.x} cy={center.y} r={(1.04 * voidR).toFixed(2)} fill={gradients.void} />
       </svg>
     </span>
   );

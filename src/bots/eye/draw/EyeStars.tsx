@@ -1,15 +1,14 @@
-import { polar, spiralPoint } from '../model/geometry';
+import { polarToPoint, spiralPoint } from '../model/geometry';
 import { hashSeed, seededRandom } from '../model/random';
 import type { EyeSpec } from '../model/types';
 
-/** The stars between the rings, which stand still. */
 export function EyeStars({ eye }: { eye: EyeSpec }) {
   const random = seededRandom(hashSeed(`${eye.seed}:static-stars`));
   const count = eye.detail === 'full' ? Math.round(30 + 40 * eye.stars) : 14;
   const stars = Array.from({ length: count }, (_, star) => {
     const frame = spiralPoint(eye, random() * (eye.ringCount - 0.5));
     const angle = random() * 2 * Math.PI;
-    const offset = polar(angle, (0.3 + random() * 0.65) * eye.R0 * frame.s);
+    const offset = polarToPoint(angle, (0.3 + random() * 0.65) * eye.R0 * frame.s);
     const radius = (0.25 + random() * 0.5) * (0.5 + frame.s);
     return (
       <circle

@@ -8,7 +8,8 @@ it('hashes and draws the same numbers on every device', () => {
   expect(seededRandom(0)()).toBeCloseTo(0.2664292, 7);
 });
 
-// Worked out by a second program: whoever changes a row gives every bot another face.
+// Expected values from an independent implementation. If a row changes, every bot gets another
+// eye.
 it.each([
   ['tolva', { detail: 'full' }, 'gold', '57178f00', 'f0c77485'],
   ['tolva', { detail: 'small' }, 'gold', '57178f00', '9c1eb644'],
@@ -35,7 +36,7 @@ it('places the void, the lights and the rings', () => {
     breath: 6.7,
     sheenSpeed: 0.5,
   });
-  // The small eye has open arcs, but its deepest ring is closed.
+  // Small eyes have open arcs, but the deepest ring is closed.
   expect(eye.rings.map((ring) => ring.span >= 360)).toEqual([...Array(5).fill(false), true]);
   expect(eye.rings.at(-1)).toEqual({
     id: 14,

@@ -1,8 +1,8 @@
-import { drawTraits } from './drawTraits';
-import { eyeFamilies, familyForSeed, isBrandSeed, isEyeFamilyId } from './families';
-import { outerRadius, polar, roundPoint, roundTo, spiralPoint } from './geometry';
+import { generateTraits } from './generateTraits';
+import { eyeFamilies, familyForSeed, isBrandSeed, isEyeFamilyId } from './eyeFamilies';
+import { outerRadius, polarToPoint, roundPoint, roundTo, spiralPoint } from './geometry';
 import { hashSeed, seededRandom } from './random';
-import { buildRing, listShownRings } from './rings';
+import { buildRing, getVisibleRings } from './rings';
 import type { EyeDetail, EyeSpec } from './types';
 
 export function eyeDetailForSize(size: number): EyeDetail {
@@ -12,13 +12,16 @@ export function eyeDetailForSize(size: number): EyeDetail {
 
 interface EyeOptions {
   detail?: EyeDetail | undefined;
-  /** One of the eight; anything else leaves the seed its own. */
+  /** A family id. Any other value selects the family by the seed. */
   family?: string | undefined;
-  /** 0 is the seed's own eye. */
+  /** 0 is the default eye of the seed. */
   variant?: number | undefined;
 }
 
-/** Makes the eye of a seed: the same on every device, and alike at every level of detail. */
+/**
+ * Generates the eye of a seed. It is the same on every device and looks alike at every level of
+ * detail.
+ */
 export function generateEye(
   seed: string,
   { detail = 'full', family, variant }: EyeOptions = {},
@@ -26,7 +29,7 @@ export function generateEye(
   const key = variant ? `${seed}~${variant}` : seed || 'lumi';
   const familyId = isEyeFamilyId(family) ? family : familyForSeed(seed);
   const { innerRadius, hasTwoPupils, lightAngle, lightShare, startAngle, ringDraws, ...traits } =
-    drawTraits(seededRandom(hashSeed(key)));
+    generateTraits(seededRandom(hashSeed(key)));
 
   const { ringCount } = traits;
   const reach = detail === 'small' ? 1.6 : 1;
@@ -34,7 +37,7 @@ export function generateEye(
   const growth = roundTo((outerRadius / innerRadius) ** (1 / (ringCount - 1)), 4);
   const end = spiralPoint({ growth, curve: traits.curve, vanish }, ringCount - 0.35);
   const voidR = roundTo(outerRadius * end.s * 0.92, 2);
-  const light = roundPoint(polar(lightAngle, lightShare * voidR));
+  const light = roundPoint(polarToPoint(lightAngle, lightShare * voidR));
   const pupils = isBrandSeed(seed) || hasTwoPupils ? 2 : 1;
 
   const eye: Omit<EyeSpec, 'rings' | 'sig'> = {
@@ -51,11 +54,11 @@ export function generateEye(
     light,
     R0: outerRadius,
   };
-  const rings = listShownRings(detail, ringCount, traits.smallRings).flatMap((ring) => {
+  const rings = getVisibleRings(detail, ringCount, traits.smallRings).flatMap((ring) => {
     const draws = ringDraws[ring];
     return draws ? buildRing(eye, ring, startAngle, draws) : [];
   });
-  // The order is part of the signature.
+  // The order is part of the signature and must not change.
   const look = [
     familyId,
     ringCount,

@@ -1,4 +1,4 @@
-/** Every eye lives in a square of 200 units: y grows downwards, angles grow clockwise. */
+/** The drawing is a square of 200 units. The y axis points down, and angles grow clockwise. */
 export const middle = 100;
 export const outerRadius = 94;
 
@@ -7,14 +7,14 @@ export interface Point {
   y: number;
 }
 
-export const lerp = (from: number, to: number, share: number) => from + (to - from) * share;
+export const lerp = (from: number, to: number, fraction: number) => from + (to - from) * fraction;
 
 export const roundTo = (value: number, decimals: number) =>
   Math.round(value * 10 ** decimals) / 10 ** decimals;
 
 export const roundPoint = ({ x, y }: Point): Point => ({ x: roundTo(x, 2), y: roundTo(y, 2) });
 
-export const polar = (angle: number, distance: number): Point => ({
+export const polarToPoint = (angle: number, distance: number): Point => ({
   x: Math.cos(angle) * distance,
   y: Math.sin(angle) * distance,
 });
@@ -25,7 +25,10 @@ export interface Tunnel {
   vanish: Point;
 }
 
-/** Centre and scale of the tunnel at a ring, also between two rings. */
+/**
+ * Returns the centre and scale of the tunnel at a ring. Fractions are positions between two
+ * rings.
+ */
 export function spiralPoint({ growth, curve, vanish }: Tunnel, ring: number) {
   const shrink = growth ** ring;
   const turn = curve * ring;
@@ -40,7 +43,10 @@ export function spiralPoint({ growth, curve, vanish }: Tunnel, ring: number) {
 
 const radians = Math.PI / 180;
 
-/** An outline between circle (exponent 2) and rounded square; angles in degrees. */
+/**
+ * Returns points of a superellipse, which is a circle for exponent 2 and a rounded square for
+ * higher ones. Angles are in degrees.
+ */
 export function superellipsePoints(
   cx: number,
   cy: number,
@@ -52,14 +58,14 @@ export function superellipsePoints(
   stepsPerTurn = 72,
 ): Point[] {
   const power = 2 / exponent;
-  const bend = (value: number) => Math.sign(value) * Math.abs(value) ** power;
+  const applyExponent = (value: number) => Math.sign(value) * Math.abs(value) ** power;
   const steps = Math.max(2, Math.round((stepsPerTurn * span) / 360));
   const cos = Math.cos(rotation * radians);
   const sin = Math.sin(rotation * radians);
   return Array.from({ length: steps + 1 }, (_, step) => {
     const angle = (start + (span * step) / steps) * radians;
-    const x = radius * bend(Math.cos(angle));
-    const y = radius * bend(Math.sin(angle));
+    const x = radius * applyExponent(Math.cos(angle));
+    const y = radius * applyExponent(Math.sin(angle));
     return { x: cx + x * cos - y * sin, y: cy + x * sin + y * cos };
   });
 }

@@ -1,7 +1,7 @@
-const mix = (lane: number, other: number) =>
-  Math.imul(lane ^ (lane >>> 16), 0x85ebca6b) ^ Math.imul(other ^ (other >>> 13), 0xc2b2ae35);
+const mix = (value: number, other: number) =>
+  Math.imul(value ^ (value >>> 16), 0x85ebca6b) ^ Math.imul(other ^ (other >>> 13), 0xc2b2ae35);
 
-/** A 32-bit number that is the same for the same text on every device. */
+/** Returns a 32-bit hash that is the same on every device. */
 export function hashSeed(text: string): number {
   let first = 0xdeadbeef ^ text.length;
   let second = 0x41c6ce57 ^ text.length;
@@ -15,7 +15,7 @@ export function hashSeed(text: string): number {
   return (first ^ second) >>> 0;
 }
 
-/** Each call gives the next number of the seed's own sequence, from 0 up to but not including 1. */
+/** Returns a generator of the seed's random numbers, from 0 (inclusive) to 1 (exclusive). */
 export function seededRandom(seed: number): () => number {
   let state = seed | 0;
   return () => {

@@ -1,20 +1,19 @@
-import type { RingDraws } from './drawTraits';
+import type { RingDraws } from './generateTraits';
 import { lerp, outerRadius, roundTo, spiralPoint } from './geometry';
 import type { EyeDetail, EyeRingSpec, EyeSpec } from './types';
 
-type Frame = Omit<EyeSpec, 'rings' | 'sig'>;
+type EyeWithoutRings = Omit<EyeSpec, 'rings' | 'sig'>;
 
-/** The rings of the whole tunnel that an eye of this detail shows. */
-export function listShownRings(detail: EyeDetail, ringCount: number, smallRings: number): number[] {
+export function getVisibleRings(detail: EyeDetail, ringCount: number, smallRings: number): number[] {
   if (detail === 'small') {
     const step = (ringCount - 1) / (smallRings - 1);
-    return Array.from({ length: smallRings }, (_, place) => Math.round(place * step));
+    return Array.from({ length: smallRings }, (_, index) => Math.round(index * step));
   }
   const all = Array.from({ length: ringCount }, (_, ring) => ring);
   return detail === 'full' ? all : all.filter((ring) => ring % 2 === 0);
 }
 
-function bandWidth(eye: Frame, scale: number, draw: number): number {
+function getBandWidth(eye: EyeWithoutRings, scale: number, draw: number): number {
   const isHairline = eye.style === 'hairline';
   if (eye.detail === 'full') return eye.band0 * lerp(0.75, 1.25, draw) * scale ** 0.8;
   if (eye.detail === 'medium') return (isHairline ? 3 : 7) * lerp(0.85, 1.15, draw) * scale ** 0.35;
@@ -22,14 +21,14 @@ function bandWidth(eye: Frame, scale: number, draw: number): number {
   return width * lerp(0.9, 1.1, draw) * scale ** 0.3;
 }
 
-function lineWidth({ detail, style }: Frame, scale: number): number {
+function getLineWidth({ detail, style }: EyeWithoutRings, scale: number): number {
   if (detail === 'full') return lerp(0.25, 0.65, scale);
   if (detail === 'medium') return 1.1;
   return style === 'hairline' ? 2.6 : 2.2;
 }
 
 export function buildRing(
-  eye: Frame,
+  eye: EyeWithoutRings,
   ring: number,
   startAngle: number,
   draws: RingDraws,
@@ -54,9 +53,9 @@ export function buildRing(
     r: roundTo(outerRadius * s, 2),
     cx: roundTo(x, 2),
     cy: roundTo(y, 2),
-    band: roundTo(bandWidth(eye, s, draws.band), 2),
+    band: roundTo(getBandWidth(eye, s, draws.band), 2),
     lines: isTicked ? 2 : plainLines,
-    lineWidth: roundTo(lineWidth(eye, s), 2),
+    lineWidth: roundTo(getLineWidth(eye, s), 2),
     start: Math.round(startAngle + ring * eye.twist * direction) % 360,
     span: isClosed ? 360 : Math.round(openSpan),
     ticks: isTicked

@@ -1,15 +1,15 @@
-import type { EyeFamily } from './families';
+import type { EyeFamily } from './eyeFamilies';
 import type { Point } from './geometry';
 
 export type EyeDetail = 'full' | 'medium' | 'small';
 export type EyeState = 'idle' | 'working' | 'approval' | 'specialist' | 'done';
 
-/** One ring as it is drawn; lengths in drawing units, angles in degrees. */
+/** A ring. Lengths are in drawing units, angles in degrees. */
 export interface EyeRingSpec {
-  /** The ring's place in the whole tunnel, 0 at the rim. */
+  /** The index of the ring in the tunnel. The outermost ring is 0. */
   id: number;
   u: number;
-  /** From 0 at the rim to 1 at the deepest ring. */
+  /** The depth, from 0 for the outermost ring to 1 for the deepest. */
   t: number;
   r: number;
   cx: number;
@@ -22,30 +22,29 @@ export interface EyeRingSpec {
   span: number;
   ticks: { dash: number; gap: number } | null;
   opacity: number;
-  /** Seconds for a turn; negative turns the other way. */
+  /** Seconds per rotation. Negative values rotate counterclockwise. */
   period: number;
-  /** Scale of the ring while the eye blinks. */
+  /** The ring's scale while the eye blinks. */
   blink: number;
 }
 
-/** A whole eye, generated from its seed. */
 export interface EyeSpec {
   seed: string;
   palette: EyeFamily;
   detail: EyeDetail;
   ringCount: number;
-  /** Ratio between the radii of neighbouring rings. */
+  /** The ratio between the radii of adjacent rings. */
   growth: number;
-  /** Turn of the tunnel per ring in radians. */
+  /** Rotation of the tunnel per ring, in radians. */
   curve: number;
-  /** Degrees by which each further ring starts later. */
+  /** Offset between the start angles of adjacent rings, in degrees. */
   twist: number;
   vanish: Point;
   style: 'hairline' | 'bold';
   smallRings: number;
   arcs: boolean;
   band0: number;
-  /** 2 for circles, more for rounded squares. */
+  /** The superellipse exponent: 2 for circles, more for rounded squares. */
   aperture: number;
   moire: number;
   stars: number;
@@ -53,19 +52,19 @@ export interface EyeSpec {
   direction: 1 | -1;
   glow: number;
   glowSize: number;
-  /** Turn of the metal's sheen in radians per second. */
+  /** Rotation speed of the metal's sheen, in radians per second. */
   sheenSpeed: number;
   /** Seconds between two blinks. */
   blink: { min: number; max: number };
-  /** Seconds of one breath. */
+  /** Seconds per cycle of the breathing animation. */
   breath: number;
   voidR: number;
   center: Point;
   pupils: 1 | 2;
-  /** From `center` to the lights. */
+  /** The offset of the pupils from `center`. */
   light: Point;
   rings: EyeRingSpec[];
   R0: number;
-  /** The same for the same look, at every level of detail. */
+  /** A hash of the look, which is the same at every level of detail. */
   sig: string;
 }

@@ -29,7 +29,7 @@ const isPressed = (name: string) =>
 
 it('starts with the look of the bot, and changes one half of it at a time', async () => {
   const { onClose, save, press } = open(async () => true);
-  // A shape beyond the twelve on offer keeps its number and borrows a name.
+  // A variant above 11 is kept and shows the name of another shape.
   expect(screen.getByText('Platinum · Eclipse')).toBeTruthy();
   expect(isPressed('Eclipse')).toBe('false');
 

@@ -8,13 +8,13 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { resolveEyeLook } from '../model/resolveLook';
+import { resolveEyeLook } from '../model/resolveEyeLook';
 import { EyeAppearancePicker } from './EyeAppearancePicker';
 import './BotAppearanceModal.css';
 
 interface BotAppearanceModalProps {
   bot: Bot;
-  /** The eye that the list picked for the bot. */
+  /** The eye that the bot list selected for the bot. */
   fallback?: BotAppearance | undefined;
   onClose: () => void;
 }

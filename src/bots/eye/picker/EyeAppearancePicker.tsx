@@ -3,10 +3,10 @@ import { type CSSProperties, type ReactNode, useId } from 'react';
 import type { BotAppearance } from '../../../engine/botAppearance';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { LumiEye } from '../LumiEye';
-import { eyeFamilies, isEyeFamilyId } from '../model/families';
+import { eyeFamilies, isEyeFamilyId } from '../model/eyeFamilies';
 import './EyeAppearancePicker.css';
 
-const shapes = [
+const shapeNames = [
   'Орбита',
   'Гало',
   'Затмение',
@@ -25,7 +25,7 @@ interface EyeAppearancePickerProps {
   seed: string;
   value: BotAppearance;
   onChange: (value: BotAppearance) => void;
-  /** Further fields of the form, between the preview and the choices. */
+  /** Additional form fields between the preview and the shapes. */
   children?: ReactNode;
 }
 
@@ -34,9 +34,9 @@ export function EyeAppearancePicker({ seed, value, onChange, children }: EyeAppe
   const id = useId();
   const { family, variant } = value;
   const { glow, name } = eyeFamilies[isEyeFamilyId(family) ? family : 'gold'];
-  const shape = shapes[variant % shapes.length];
+  const shape = shapeNames[variant % shapeNames.length];
   const eyeSeed = seed || 'tolva-appearance';
-  const chosen = (isChosen: boolean) => (isChosen ? 'is-selected' : undefined);
+  const getSelectedClass = (isChosen: boolean) => (isChosen ? 'is-selected' : undefined);
 
   return (
     <div className="lumi-appearance">
@@ -62,17 +62,17 @@ export function EyeAppearancePicker({ seed, value, onChange, children }: EyeAppe
       <fieldset aria-labelledby={`${id}-shape`}>
         <h3 id={`${id}-shape`}>{t('Форма Tolva')}</h3>
         <div className="lumi-appearance__shapes">
-          {shapes.map((choice, number) => (
+          {shapeNames.map((shapeName, index) => (
             <button
-              key={choice}
+              key={shapeName}
               type="button"
-              className={chosen(number === variant)}
-              aria-pressed={number === variant}
-              title={t(choice)}
-              onClick={() => onChange({ ...value, variant: number })}
+              className={getSelectedClass(index === variant)}
+              aria-pressed={index === variant}
+              title={t(shapeName)}
+              onClick={() => onChange({ ...value, variant: index })}
             >
-              <LumiEye seed={eyeSeed} size={48} family={family} variant={number} />
-              <span className="visually-hidden">{t(choice)}</span>
+              <LumiEye seed={eyeSeed} size={48} family={family} variant={index} />
+              <span className="visually-hidden">{t(shapeName)}</span>
             </button>
           ))}
         </div>
@@ -84,7 +84,7 @@ export function EyeAppearancePicker({ seed, value, onChange, children }: EyeAppe
             <button
               key={color.id}
               type="button"
-              className={chosen(color.id === family)}
+              className={getSelectedClass(color.id === family)}
               aria-pressed={color.id === family}
               aria-label={t(color.name)}
               title={t(color.name)}

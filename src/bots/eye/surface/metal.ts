@@ -1,19 +1,19 @@
 import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
-import type { EyeFamily } from '../model/families';
+import type { EyeFamily } from '../model/eyeFamilies';
 import { lerp } from '../model/geometry';
 
-export const mixColors = (from: Color, to: Color, share: number): Color => [
-  lerp(from[0], to[0], share),
-  lerp(from[1], to[1], share),
-  lerp(from[2], to[2], share),
+export const mixColors = (from: Color, to: Color, fraction: number): Color => [
+  lerp(from[0], to[0], fraction),
+  lerp(from[1], to[1], fraction),
+  lerp(from[2], to[2], fraction),
 ];
 
-export function writeColor(color: Color, alpha: number): string {
+export function formatRgba(color: Color, alpha: number): string {
   const opacity = alpha < 0.002 ? '0' : alpha > 1 ? '1' : alpha.toFixed(3);
   return `rgba(${color.map(Math.trunc).join(',')},${opacity})`;
 }
 
-/** The colours round a ring of polished metal; 0 and 1 are the same place. */
+/** Returns the colour of a polished metal ring at a position. 0 and 1 are the same position. */
 export function createMetalRamp(palette: EyeFamily): (position: number) => Color {
   const hi = parseHexColor(palette.hi);
   const mid = parseHexColor(palette.mid);

@@ -1,19 +1,18 @@
 import { hashSeed } from '../model/random';
 import type { EyeSpec, EyeState } from '../model/types';
 
-/** What the parts of the surface move by. */
-interface Drive {
-  /** Turning of rings, sheen and time. */
+interface MotionRates {
+  /** Speed of the rings, the sheen and the clock. */
   rate: number;
-  /** Rings and stars sink into the tunnel. */
+  /** Speed at which rings and stars move into the tunnel. */
   flow: number;
-  /** Stars become streaks that rush outwards. */
+  /** Length and speed of the star trails. */
   warp: number;
   dim: number;
   glow: number;
 }
 
-const drive = (rate: number, flow: number, warp: number, dim: number, glow: number): Drive => ({
+const createMotionRates = (rate: number, flow: number, warp: number, dim: number, glow: number): MotionRates => ({
   rate,
   flow,
   warp,
@@ -21,25 +20,25 @@ const drive = (rate: number, flow: number, warp: number, dim: number, glow: numb
   glow,
 });
 
-export const eyeStateMotion: Record<EyeState, Drive> = {
-  idle: drive(1, 0.035, 0, 1, 0),
-  working: drive(3, 0.6, 1, 1, 0.6),
-  approval: drive(0, 0, 0, 0.42, -0.25),
-  specialist: drive(1.15, 0.05, 0, 1, 0.15),
-  done: drive(0.35, 0, 0, 1, 0.3),
+export const eyeStateMotion: Record<EyeState, MotionRates> = {
+  idle: createMotionRates(1, 0.035, 0, 1, 0),
+  working: createMotionRates(3, 0.6, 1, 1, 0.6),
+  approval: createMotionRates(0, 0, 0, 0.42, -0.25),
+  specialist: createMotionRates(1.15, 0.05, 0, 1, 0.15),
+  done: createMotionRates(0.35, 0, 0, 1, 0.3),
 };
 
-export interface Motion extends Drive {
+export interface Motion extends MotionRates {
   time: number;
-  /** How many places the rings have sunk. */
+  /** How many positions the rings have moved into the tunnel. */
   phase: number;
-  /** Angle of the metal's sheen in radians. */
+  /** The angle of the metal's sheen in radians. */
   sheen: number;
-  /** From 0, open, to 1, closed. */
+  /** 0 for an open eye, 1 for a closed one. */
   blink: number;
 }
 
-export const startMotion = ({ seed }: EyeSpec, state: EyeState): Motion => ({
+export const createMotion = ({ seed }: EyeSpec, state: EyeState): Motion => ({
   ...eyeStateMotion[state],
   time: 0,
   phase: 0,
@@ -47,7 +46,7 @@ export const startMotion = ({ seed }: EyeSpec, state: EyeState): Motion => ({
   blink: 0,
 });
 
-/** Moves on by some seconds, towards what the eye's state asks for. */
+/** Advances the animation and moves its speeds gradually towards those of the state. */
 export function advanceMotion(
   motion: Motion,
   eye: EyeSpec,
@@ -56,9 +55,9 @@ export function advanceMotion(
   seconds: number,
 ): void {
   const target = eyeStateMotion[state];
-  const share = Math.min(1, 2.2 * seconds);
-  for (const key of Object.keys(target) as (keyof Drive)[]) {
-    motion[key] += (target[key] - motion[key]) * share;
+  const fraction = Math.min(1, 2.2 * seconds);
+  for (const key of Object.keys(target) as (keyof MotionRates)[]) {
+    motion[key] += (target[key] - motion[key]) * fraction;
   }
   motion.blink += ((isBlinking ? 1 : 0) - motion.blink) * Math.min(1, 16 * seconds);
   const rate = Math.max(0, motion.rate);

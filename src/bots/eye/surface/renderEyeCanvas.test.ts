@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { createEyeLife } from '../life/eyeLife';
-import { createTestFrames } from '../life/testing';
+import { createEyeAnimation } from '../life/eyeAnimation';
+import { createTestFrames } from '../life/createTestFrames';
 import { generateEye } from '../model/generateEye';
 import { renderEyeCanvas } from './renderEyeCanvas';
 
-/** A surface that only counts how often it is drawn anew. */
+/** Creates a canvas that counts how often it is redrawn. */
 function setUp({ isStill = false, hasContext = true } = {}) {
   const clear = vi.fn();
   const gradient = { addColorStop: vi.fn() };
@@ -24,7 +24,7 @@ function setUp({ isStill = false, hasContext = true } = {}) {
   Object.defineProperty(surface, 'clientWidth', { value: 300 });
   vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
   const host = document.createElement('span');
-  const life = createEyeLife('idle');
+  const life = createEyeAnimation('idle');
   const frames = createTestFrames();
   const eye = generateEye('scout');
   const stop = renderEyeCanvas(surface, host, eye, life, isStill, frames.source);
@@ -57,7 +57,7 @@ it('draws while somebody looks, goes on after a pause, and leaves nothing behind
 
 it('shows less when frames take long', () => {
   const { host, life, frames } = setUp();
-  // Without a graphics card it begins low.
+  // Software rendering starts with a low quality.
   expect(host.dataset.quality).toBe('3');
   life.isPaused = false;
   life.wake();

@@ -1,15 +1,15 @@
 import { parseHexColor } from '../../../shell/theme/parseHexColor';
-import type { EyeLife } from '../life/eyeLife';
-import { type FrameSource, pageFrames } from '../life/frames';
+import type { EyeAnimation } from '../life/eyeAnimation';
+import { type FrameSource, pageFrames } from '../life/frameSource';
 import type { EyeSpec } from '../model/types';
-import { writeColor } from './metal';
-import { advanceMotion, type Motion, startMotion } from './motion';
-import { createRings } from './rings';
-import { isSoftwareWebGl } from './softwareGpu';
-import { createStars } from './stars';
-import { countFrame, firstTier, type Pace, tierAt } from './tiers';
+import { formatRgba } from './metal';
+import { advanceMotion, type Motion, createMotion } from './motion';
+import { createRingRenderer } from './ringRenderer';
+import { isSoftwareWebGl } from './isSoftwareWebGl';
+import { createStarRenderer } from './starRenderer';
+import { updateFrameStats, chooseInitialTier, type FrameStats, getTier } from './qualityTiers';
 
-const narrow = 360;
+const narrowWidth = 360;
 
 function fillDisc(
   context: CanvasRenderingContext2D,
@@ -19,7 +19,7 @@ function fillDisc(
   stops: [number, string][],
 ) {
   const gradient = context.createRadialGradient(x, y, inner, x, y, radius);
-  for (const [at, color] of stops) gradient.addColorStop(at, color);
+  for (const [offset, color] of stops) gradient.addColorStop(offset, color);
   context.fillStyle = gradient;
   context.beginPath();
   context.arc(x, y, radius, 0, 2 * Math.PI);
@@ -32,11 +32,11 @@ function drawHalo(context: CanvasRenderingContext2D, eye: EyeSpec, motion: Motio
   const size = (eye.voidR * 3.3 * eye.glowSize * (1 + 0.25 * motion.glow)) / 96;
   const edge = Math.min(0.95, size);
   fillDisc(context, eye.center, 0.6 * eye.voidR, 96, [
-    [0, writeColor(color, 0.95 * strength)],
-    [0.25 * edge, writeColor(color, 0.5 * strength)],
-    [0.6 * edge, writeColor(color, 0.15 * strength)],
-    [edge, writeColor(color, 0.06 * strength)],
-    [1, writeColor(color, 0)],
+    [0, formatRgba(color, 0.95 * strength)],
+    [0.25 * edge, formatRgba(color, 0.5 * strength)],
+    [0.6 * edge, formatRgba(color, 0.15 * strength)],
+    [edge, formatRgba(color, 0.06 * strength)],
+    [1, formatRgba(color, 0)],
   ]);
 }
 
@@ -50,25 +50,25 @@ function drawVoid(context: CanvasRenderingContext2D, eye: EyeSpec, motion: Motio
 }
 
 /**
- * Draws a near eye: rings flow into the tunnel and stars drift through it. Returns the way to stop,
- * or nothing where the browser cannot draw it.
+ * Draws a large eye on a canvas, with moving rings and stars. Returns a function that stops it,
+ * or undefined if the browser lacks a required canvas feature.
  */
 export function renderEyeCanvas(
-  surface: HTMLCanvasElement,
+  canvas: HTMLCanvasElement,
   host: HTMLElement,
   eye: EyeSpec,
-  life: EyeLife,
-  isStill: boolean,
+  animation: EyeAnimation,
+  isStatic: boolean,
   frames: FrameSource = pageFrames,
 ): (() => void) | undefined {
-  const context = surface.getContext('2d');
+  const context = canvas.getContext('2d');
   if (!context || !('createConicGradient' in context)) return;
 
-  const stars = createStars(eye);
-  const rings = createRings(eye);
-  const motion = startMotion(eye, life.state);
-  let pace: Pace = {
-    tier: firstTier({
+  const stars = createStarRenderer(eye);
+  const rings = createRingRenderer(eye);
+  const motion = createMotion(eye, animation.state);
+  let pace: FrameStats = {
+    tier: chooseInitialTier({
       hasSoftwareGpu: isSoftwareWebGl(),
       hasCoarsePointer: window.matchMedia?.('(pointer: coarse)').matches ?? false,
       processors: navigator.hardwareConcurrency || 8,
@@ -76,18 +76,18 @@ export function renderEyeCanvas(
     frames: 0,
     average: 0,
   };
-  let side = 1;
+  let canvasSize = 1;
 
   const draw = (seconds: number) => {
-    const tier = tierAt(pace.tier);
+    const tier = getTier(pace.tier);
     const starCount = Math.round(stars.count * tier.starShare);
-    const scale = side / 200;
+    const scale = canvasSize / 200;
     if (seconds > 0) {
-      advanceMotion(motion, eye, life.state, host.dataset.blink === 'true', seconds);
+      advanceMotion(motion, eye, animation.state, host.dataset.blink === 'true', seconds);
       rings.advance(motion, seconds);
       stars.advance(starCount, motion, seconds);
     }
-    context.clearRect(0, 0, side, side);
+    context.clearRect(0, 0, canvasSize, canvasSize);
     context.save();
     context.scale(scale, scale);
     drawHalo(context, eye, motion);
@@ -100,57 +100,57 @@ export function renderEyeCanvas(
     context.restore();
     stars.draw(context, starCount, motion, scale, true);
   };
-  const layOut = () => {
-    const width = surface.clientWidth;
-    if (width < narrow && pace.tier === 0) pace = { ...pace, tier: 1 };
-    const ratio = Math.min(window.devicePixelRatio || 1, tierAt(pace.tier).maxRatio);
-    side = Math.max(1, Math.round(width * ratio));
-    surface.width = side;
-    surface.height = side;
-    if (!isStill) host.dataset.quality = String(pace.tier);
+  const resize = () => {
+    const width = canvas.clientWidth;
+    if (width < narrowWidth && pace.tier === 0) pace = { ...pace, tier: 1 };
+    const ratio = Math.min(window.devicePixelRatio || 1, getTier(pace.tier).maxRatio);
+    canvasSize = Math.max(1, Math.round(width * ratio));
+    canvas.width = canvasSize;
+    canvas.height = canvasSize;
+    if (!isStatic) host.dataset.quality = String(pace.tier);
     draw(0);
   };
 
-  layOut();
+  resize();
   host.dataset.renderer = 'canvas';
-  const sizes = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(layOut);
-  sizes?.observe(surface);
-  const end = () => {
-    sizes?.disconnect();
+  const resizeObserver = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(resize);
+  resizeObserver?.observe(canvas);
+  const cleanUp = () => {
+    resizeObserver?.disconnect();
     delete host.dataset.renderer;
   };
-  if (isStill) return end;
+  if (isStatic) return cleanUp;
 
   let frame: number | undefined;
   let lastTime: number | undefined;
   let frameNumber = 0;
-  let waiting = 0;
+  let pendingSeconds = 0;
   const step = (time: number) => {
     frame = undefined;
-    if (life.isPaused) return;
+    if (animation.isPaused) return;
     const seconds = lastTime === undefined ? 0 : Math.min(0.05, (time - lastTime) / 1000);
     lastTime = time;
-    waiting += seconds;
+    pendingSeconds += seconds;
     frameNumber += 1;
-    if (frameNumber % tierAt(pace.tier).every === 0) {
-      draw(Math.min(0.1, waiting));
-      waiting = 0;
+    if (frameNumber % getTier(pace.tier).frameInterval === 0) {
+      draw(Math.min(0.1, pendingSeconds));
+      pendingSeconds = 0;
     }
     const { tier } = pace;
-    pace = countFrame(pace, seconds * 1000);
-    if (pace.tier !== tier) layOut();
+    pace = updateFrameStats(pace, seconds * 1000);
+    if (pace.tier !== tier) resize();
     frame = frames.request(step);
   };
   const start = () => {
-    if (frame !== undefined || life.isPaused) return;
+    if (frame !== undefined || animation.isPaused) return;
     lastTime = undefined;
     frame = frames.request(step);
   };
-  const stopWaking = life.onWake(start);
+  const unsubscribe = animation.onWake(start);
   start();
   return () => {
-    stopWaking();
+    unsubscribe();
     if (frame !== undefined) frames.cancel(frame);
-    end();
+    cleanUp();
   };
 }

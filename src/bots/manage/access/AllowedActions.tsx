@@ -17,28 +17,28 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useIsLent } from './useIsLent';
 
-const keyOf = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId}`;
+const getActionKey = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId}`;
 
-/** What the user has allowed this bot for longer than once, each to be taken back. */
+/** Lists the actions that the bot may repeat without asking, and lets the user revoke them. */
 export function AllowedActions({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;
-  const mayAll = useStore(engine, ({ bots }) => {
+  const hasFullAccess = useStore(engine, ({ bots }) => {
     const bot = bots.find(({ id }) => id === botId);
     return bot !== undefined && effectiveApprovalMode(bot) === 'full';
   });
-  const [allowed, setAllowed] = useState<AllowedAction[] | null>(null);
+  const [allowedActions, setAllowed] = useState<AllowedAction[] | null>(null);
   const isLent = useIsLent(botId);
   const { running, run, error } = useAction();
   const list = useListFocus<HTMLDivElement>(running !== null, '.r18-row');
 
   const load = async () => setAllowed(await getAllowedActions(api, botId));
-  const begin = useEffectEvent(() => run('load', load));
-  useEffect(() => void begin(), []);
+  const loadInitially = useEffectEvent(() => run('load', load));
+  useEffect(() => void loadInitially(), []);
 
-  const takeBack = (action: AllowedAction) =>
-    run(keyOf(action), async () => {
+  const revoke = (action: AllowedAction) =>
+    run(getActionKey(action), async () => {
       await disallowAction(api, botId, action);
       await load();
     });
@@ -46,7 +46,7 @@ export function AllowedActions({ botId }: { botId: string }) {
   return (
     <div ref={list} className="surface-section" tabIndex={-1} data-allowed-actions="">
       <SettingsGroup title={t('Разрешено без вопросов')}>
-        {mayAll && (
+        {hasFullAccess && (
           <SettingsRow
             label={isLent ? t('Режим без вопросов') : t('Полный доступ')}
             sub={
@@ -56,9 +56,9 @@ export function AllowedActions({ botId }: { botId: string }) {
             }
           />
         )}
-        {allowed?.map((action) => (
+        {allowedActions?.map((action) => (
           <SettingsRow
-            key={keyOf(action)}
+            key={getActionKey(action)}
             label={<span className="allowed-action">{action.scope}</span>}
             sub={
               action.threadId
@@ -70,21 +70,21 @@ export function AllowedActions({ botId }: { botId: string }) {
                 size="sm"
                 aria-label={t('Снова спрашивать: {value0}', { value0: action.scope })}
                 disabled={running !== null}
-                onClick={() => takeBack(action)}
+                onClick={() => revoke(action)}
               >
-                {running === keyOf(action) && <Spinner />}
+                {running === getActionKey(action) && <Spinner />}
                 {t('Снова спрашивать')}
               </Button>
             }
           />
         ))}
-        {allowed?.length === 0 && !mayAll && (
+        {allowedActions?.length === 0 && !hasFullAccess && (
           <SettingsRow
             label={t('Пока ничего')}
             sub={t('Здесь появится то, что вы разрешите в чате не один раз, а надолго.')}
           />
         )}
-        {!allowed && !error && <Skeleton label={t('Загружаем разрешения')} lines={2} />}
+        {!allowedActions && !error && <Skeleton label={t('Загружаем разрешения')} lines={2} />}
       </SettingsGroup>
       {error && (
         <p role="alert">

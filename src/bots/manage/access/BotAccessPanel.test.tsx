@@ -56,11 +56,11 @@ const press = (role: string, name: string) =>
   });
 const allRights = () => screen.getByRole('switch', { name: 'Access All (Admin)' });
 
-const agree = vi.fn(() => true);
+const acceptConfirm = vi.fn(() => true);
 
 beforeEach(() => {
   localStorage.clear();
-  vi.stubGlobal('confirm', agree);
+  vi.stubGlobal('confirm', acceptConfirm);
 });
 afterEach(() => {
   cleanup();
@@ -69,9 +69,9 @@ afterEach(() => {
 
 it('gives all rights only after a yes, and to an account with a passkey only with it', async () => {
   const { setBotAccessAll, send590 } = show([], true);
-  agree.mockReturnValueOnce(false);
+  acceptConfirm.mockReturnValueOnce(false);
   await press('switch', 'Access All (Admin)');
-  expect(agree).toHaveBeenCalledWith(expect.stringMatching(/^Give this bot full access/));
+  expect(acceptConfirm).toHaveBeenCalledWith(expect.stringMatching(/^Give this bot full access/));
   expect(send590).not.toHaveBeenCalled();
 
   await press('switch', 'Access All (Admin)');
@@ -155,10 +155,10 @@ it('opens to a lent bot only what was given to it by name', async () => {
   const { updateVaultSecret } = show(vault, false, [], { shared: normalizeLease({}) });
   expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
   expect(screen.queryByText(/full access|all MCP servers|Access All/i)).toBeNull();
-  agree.mockReturnValueOnce(false);
+  acceptConfirm.mockReturnValueOnce(false);
   await press('switch', 'Work without asking');
   const question = expect.stringMatching(/mail, GitHub, services .* stay closed/i);
-  expect(agree).toHaveBeenLastCalledWith(question);
+  expect(acceptConfirm).toHaveBeenLastCalledWith(question);
   expect(screen.getByRole('radio', { checked: true }).textContent).toContain('None');
   expect(screen.queryByRole('radio', { name: 'All Vault items' })).toBeNull();
   await press('radio', 'Custom (selected keys)');

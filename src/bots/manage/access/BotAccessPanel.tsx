@@ -13,10 +13,10 @@ import { useIsLent } from './useIsLent';
 import { VaultAccess } from './VaultAccess';
 import './BotAccessPanel.css';
 
-/** What a bot may do: everything at once, or chosen items of the vault. */
-export const BotAccessPanel = ({ bot }: { bot: Bot }) => <PanelOfBot key={bot.id} botId={bot.id} />;
+/** The permissions of a bot: full access, approved actions and vault items. */
+export const BotAccessPanel = ({ bot }: { bot: Bot }) => <AccessPanel key={bot.id} botId={bot.id} />;
 
-function PanelOfBot({ botId }: { botId: string }) {
+function AccessPanel({ botId }: { botId: string }) {
   const access = useBotAccess(botId);
   const panel = useListFocus<HTMLDivElement>(access.running !== null, '.surface-section');
   return (
@@ -27,7 +27,7 @@ function PanelOfBot({ botId }: { botId: string }) {
       <ConfirmAccess
         digest={access.digest}
         onVerified={access.onConfirmed}
-        onClose={access.forgetDigest}
+        onClose={access.cancelConfirmation}
       />
     </div>
   );
@@ -46,7 +46,10 @@ const ownTexts = {
   question:
     'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
 };
-/** Whoever lends a bot may learn what it reads: more than this the engine never opens to it at once. */
+/**
+ * The owner of a lent bot may see what it reads. The engine therefore never gives such a bot
+ * access to mail, GitHub, services and the vault items for all bots at once.
+ */
 const lentTexts: typeof ownTexts = {
   title: 'Режим без вопросов',
   off: 'Бот не будет спрашивать о том, что ему уже открыто. Почта, GitHub и сервисы останутся закрыты, пока вы их не разрешите.',
@@ -61,7 +64,7 @@ function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
   const texts = useIsLent(botId) ? lentTexts : ownTexts;
   const title = t(texts.title);
   const progress = progressTexts[running ?? ''];
-  const give = () => {
+  const grantFullAccess = () => {
     if (window.confirm(t(texts.question))) void access.prepare();
   };
   return (
@@ -76,7 +79,7 @@ function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
               label={title}
               checked={isAdmin}
               disabled={running !== null}
-              onChange={(isWanted) => (isWanted ? give() : access.restore())}
+              onChange={(isEnabled) => (isEnabled ? grantFullAccess() : access.restore())}
             />
           }
         />

@@ -14,15 +14,15 @@ import {
   vaultBotsWithout,
   vaultItemCoversBot,
   vaultItemKey,
-  vaultModeOf,
-} from './vaultAccess';
+  getVaultMode,
+} from './vaultItems';
 
 interface VaultAccessProps {
   botId: string;
   access: BotAccess;
 }
 
-/** Which keys and logins a bot may use. Their values never come here. */
+/** Selects the keys and logins that a bot may use. Their values are never loaded here. */
 export function VaultAccess({ botId, access }: VaultAccessProps) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
@@ -32,11 +32,11 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
   const labelId = useId();
   const { isAdmin, running, vaultError, done } = access;
   const isLent = useIsLent(botId);
-  // What is meant for all bots of this home is not meant for a guest among them.
+  // Vault items for all bots of the workspace are not available to lent bots.
   const isOpen = ({ bots }: VaultItem) => !(isLent && bots === 'all');
   const all = vault ? listVaultItems(vault) : [];
   const items = all.filter(isOpen);
-  const found = vault ? vaultModeOf(items, botId) : undefined;
+  const found = vault ? getVaultMode(items, botId) : undefined;
   const mode = isLent && found === 'all' ? 'custom' : found;
 
   useEffect(() => {

@@ -3,36 +3,36 @@ import { deviceStorage, readJson } from '../../../engine/deviceStorage';
 import { asRecord } from '../../../engine/records/coerce';
 import type { ApprovalMode } from '../../../engine/records/types';
 
-/** The rights of a bot from before it got all of them. */
+/** The permissions that a bot had before it got full access. */
 export interface AdminAccessSnapshot {
-  /** The bot has all rights at this moment. */
+  /** True while the bot has full access. */
   active: boolean;
   surface: WorkSurface;
   browser?: boolean;
   approval?: ApprovalMode;
   autoApprove?: boolean;
-  /** Null: all of them. */
+  /** Null means all servers. */
   mcpServers: string[] | null;
-  /** By kind and id of the item. */
+  /** The keys are those of `vaultItemKey`. */
   vault: Record<string, { hadAccess: boolean; wasAll: boolean }>;
-  /** Threads with an approval mode of their own. */
+  /** The threads with an approval mode of their own. */
   threads?: Record<string, ApprovalMode>;
 }
 
 const key = 'tolva-460-admin-access';
 
-const readAll = () => asRecord(readJson(deviceStorage, key));
+const readSnapshots = () => asRecord(readJson(deviceStorage, key));
 
-/** Whether a bot has all rights stands nowhere but here. */
+/** Full access is recorded only in this snapshot, not in the engine. */
 export function readAdminSnapshot(botId: string): AdminAccessSnapshot | null {
-  const entry = asRecord(readAll()[botId]);
-  const isWhole = typeof entry.active === 'boolean' && entry.vault && entry.surface;
-  return isWhole ? (entry as unknown as AdminAccessSnapshot) : null;
+  const entry = asRecord(readSnapshots()[botId]);
+  const isComplete = typeof entry.active === 'boolean' && entry.vault && entry.surface;
+  return isComplete ? (entry as unknown as AdminAccessSnapshot) : null;
 }
 
-/** Answers whether the device has stored it. Null forgets the bot. */
+/** Returns false if the device could not store the snapshot. Null removes it. */
 export function saveAdminSnapshot(botId: string, snapshot: AdminAccessSnapshot | null): boolean {
-  const { [botId]: _, ...others } = readAll();
+  const { [botId]: _, ...others } = readSnapshots();
   const all = snapshot ? { ...others, [botId]: snapshot } : others;
   return deviceStorage.write(key, JSON.stringify(all));
 }

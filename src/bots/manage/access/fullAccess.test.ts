@@ -9,7 +9,7 @@ import type { BotBinding } from '../../../engine/records/workspaceTypes';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
 import { readAdminSnapshot, saveAdminSnapshot } from './accessSnapshot';
-import { giveFullAccess, restoreAccess } from './fullAccess';
+import { grantFullAccess, restoreAccess } from './fullAccess';
 
 const chosen: Partial<Bot> = {
   computer: 'local',
@@ -18,8 +18,8 @@ const chosen: Partial<Bot> = {
   mcpServers: ['notes'],
 };
 
-/** An engine with one vault, whose items are told by their ids. */
-function start(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> = {}) {
+/** Creates an engine whose vault contains items with these ids. */
+function createEngine(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> = {}) {
   const { api } = fakeClient();
   const lent = makeBot('lent', { shared: normalizeLease({}) });
   const bots = [makeBot('a', values), makeBot('b'), lent];
@@ -58,27 +58,27 @@ it.each([
 ])(
   'after an answer %i it is known as %s that the bot may have all rights',
   async (status, mayHave) => {
-    const { engine, setBotAccessAll } = start();
+    const { engine, setBotAccessAll } = createEngine();
     setBotAccessAll.mockRejectedValueOnce(new EngineError('no', status));
-    await expect(giveFullAccess(engine, 'a')).rejects.toThrow('no');
+    await expect(grantFullAccess(engine, 'a')).rejects.toThrow('no');
     expect(readAdminSnapshot('a')?.active ?? false).toBe(mayHave);
   },
 );
 
 it('never takes full rights for those from before when a lost request is sent again', async () => {
-  const first = start();
+  const first = createEngine();
   first.setBotAccessAll.mockRejectedValueOnce(new EngineError('lost', 0));
-  await expect(giveFullAccess(first.engine, 'a')).rejects.toThrow('lost');
-  const again = start({ approvalMode: 'full', mcpServers: null });
-  await giveFullAccess(again.engine, 'a');
+  await expect(grantFullAccess(first.engine, 'a')).rejects.toThrow('lost');
+  const again = createEngine({ approvalMode: 'full', mcpServers: null });
+  await grantFullAccess(again.engine, 'a');
   expect(again.setBotAccessAll).toHaveBeenCalledOnce();
   expect(readAdminSnapshot('a')).toMatchObject({ approval: 'ask', surface: 'local' });
 });
 
 it('gives nothing while the device cannot remember the rights', async () => {
-  const { engine, setBotAccessAll } = start();
+  const { engine, setBotAccessAll } = createEngine();
   vi.spyOn(deviceStorage, 'write').mockReturnValue(false);
-  await expect(giveFullAccess(engine, 'a')).rejects.toThrow('Full access was not enabled');
+  await expect(grantFullAccess(engine, 'a')).rejects.toThrow('Full access was not enabled');
   expect(setBotAccessAll).not.toHaveBeenCalled();
 });
 
@@ -104,8 +104,8 @@ it.each<[string, Partial<Bot>, object]>([
     { approvalMode: 'auto', acknowledgeLocalAuto: true, mcpServers: [] },
   ],
 ])('brings back %s', async (_, values, expected) => {
-  const { engine, patchBot } = start(values);
-  await restoreAccess(engine, 'a', await giveFullAccess(engine, 'a'));
+  const { engine, patchBot } = createEngine(values);
+  await restoreAccess(engine, 'a', await grantFullAccess(engine, 'a'));
   expect(patchBot).toHaveBeenCalledWith('a', expect.objectContaining(expected));
   expect(readAdminSnapshot('a')?.active).toBe(false);
 });
@@ -116,8 +116,8 @@ it('gives threads their own mode again, except those that are gone', async () =>
     makeThread('plain'),
     makeThread('gone', { approvalMode: 'auto' }),
   ];
-  const { engine, setThreadApproval } = start({ ...chosen, tasks });
-  const snapshot = await giveFullAccess(engine, 'a');
+  const { engine, setThreadApproval } = createEngine({ ...chosen, tasks });
+  const snapshot = await grantFullAccess(engine, 'a');
   setThreadApproval.mockResolvedValueOnce({}).mockRejectedValueOnce(new EngineError('', 404));
   await restoreAccess(engine, 'a', snapshot);
   expect(setThreadApproval.mock.calls.map((call: unknown[]) => call.slice(1, 3))).toEqual([
@@ -129,8 +129,8 @@ it('gives threads their own mode again, except those that are gone', async () =>
 it('takes the desktop companion along, which may fail', async () => {
   const setMode = vi.fn().mockRejectedValueOnce(new Error('asleep'));
   vi.stubGlobal('tolvaBridge', { approvals: { setMode } });
-  const { engine } = start();
-  await restoreAccess(engine, 'a', await giveFullAccess(engine, 'a'));
+  const { engine } = createEngine();
+  await restoreAccess(engine, 'a', await grantFullAccess(engine, 'a'));
   expect(setMode.mock.calls.map(([bot, mode]) => [bot, mode])).toEqual([
     ['a', 'full'],
     ['a', 'ask'],
@@ -138,13 +138,13 @@ it('takes the desktop companion along, which may fail', async () => {
 });
 
 it('opens and closes the vault for this bot alone', async () => {
-  const { engine, items, updateVaultSecret } = start(chosen, {
+  const { engine, items, updateVaultSecret } = createEngine(chosen, {
     forAll: 'all',
     narrowed: 'all',
     mine: ['a'],
     others: ['b'],
   });
-  const snapshot = await giveFullAccess(engine, 'a');
+  const snapshot = await grantFullAccess(engine, 'a');
   Object.assign(items, { narrowed: ['b'], others: ['b', 'a'], newForAll: 'all', newForB: ['b'] });
   await restoreAccess(engine, 'a', snapshot);
   expect(items).toEqual({
@@ -159,8 +159,8 @@ it('opens and closes the vault for this bot alone', async () => {
 });
 
 it('keeps the record when not all rights could be taken back', async () => {
-  const { engine, patchBot, updateVaultSecret } = start(chosen, { x: ['a'], y: ['b', 'a'] });
-  const snapshot = { ...(await giveFullAccess(engine, 'a')), vault: {} };
+  const { engine, patchBot, updateVaultSecret } = createEngine(chosen, { x: ['a'], y: ['b', 'a'] });
+  const snapshot = { ...(await grantFullAccess(engine, 'a')), vault: {} };
   updateVaultSecret.mockRejectedValueOnce(new EngineError('', 500));
   await expect(restoreAccess(engine, 'a', snapshot)).rejects.toThrow();
   expect(patchBot).toHaveBeenCalled();

@@ -8,7 +8,7 @@ import { asRecord } from '../../../engine/records/coerce';
 import type { ApprovalMode } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
-import { AccessFailure } from './accessFailure';
+import { AccessError } from './accessError';
 import { type AdminAccessSnapshot, readAdminSnapshot, saveAdminSnapshot } from './accessSnapshot';
 import {
   changeVaultBots,
@@ -17,7 +17,7 @@ import {
   vaultBotsWithout,
   vaultItemCoversBot,
   vaultItemKey,
-} from './vaultAccess';
+} from './vaultItems';
 
 interface OldDesktopBridge {
   approvals?: {
@@ -25,24 +25,24 @@ interface OldDesktopBridge {
   };
 }
 
-/** The older desktop companion keeps an approval mode of its own for each bot. */
-function tellDesktop(botId: string, mode: ApprovalMode): void {
+/** Older desktop apps store an approval mode for each bot themselves. */
+function syncDesktopApprovalMode(botId: string, mode: ApprovalMode): void {
   const { tolvaBridge } = window as { tolvaBridge?: OldDesktopBridge };
-  const tell = async () =>
+  const sync = async () =>
     tolvaBridge?.approvals?.setMode?.(botId, mode, { applyToAllThreads: true });
-  // The engine's own mode holds, whatever becomes of this one.
-  tell().catch(() => {});
+  // The engine's approval mode applies even if this call fails.
+  sync().catch(() => {});
 }
 
-async function recordRights(engine: EngineState, botId: string): Promise<AdminAccessSnapshot> {
+async function createSnapshot(engine: EngineState, botId: string): Promise<AdminAccessSnapshot> {
   const { api } = engine;
-  // This will be all that is known of them, so both are read anew.
+  // Reloads both, because the snapshot will be the only record of the previous permissions.
   const [bots, vault] = await Promise.all([engine.refreshBots(), getVault(api)]);
   const bot = bots.find(({ id }) => id === botId);
   if (!bot) throw new EngineError('The bot is gone', 404);
   const enabledServers = async () =>
     (await getBotMcpServers(api, botId)).filter(({ on }) => on).map(({ id }) => id);
-  const ownModes = bot.tasks.flatMap(({ threadId, approvalMode }) =>
+  const threadModes = bot.tasks.flatMap(({ threadId, approvalMode }) =>
     approvalMode ? [[threadId, approvalMode]] : [],
   );
   return {
@@ -58,43 +58,48 @@ async function recordRights(engine: EngineState, botId: string): Promise<AdminAc
         { hadAccess: vaultItemCoversBot(item, botId), wasAll: item.bots === 'all' },
       ]),
     ),
-    threads: Object.fromEntries(ownModes),
+    threads: Object.fromEntries(threadModes),
   };
 }
 
-/** The engine has looked at the request and done nothing. After anything else nobody knows. */
-const isRefusal = (error: unknown) =>
+/**
+ * True if the engine rejected the request without changing anything. After other errors the
+ * result is unknown.
+ */
+const isRejected = (error: unknown) =>
   error instanceof EngineError && error.status >= 400 && error.status < 500 && error.status !== 408;
 
-/** Gives a bot all rights, once those that it has are stored. */
-export async function giveFullAccess(
+/** Stores the bot's current permissions, then gives it full access. */
+export async function grantFullAccess(
   engine: EngineState,
   botId: string,
   grant?: StepUpGrant,
 ): Promise<AdminAccessSnapshot> {
   const before = readAdminSnapshot(botId);
-  // An earlier try may have reached the engine: its record alone tells the rights from before.
-  const snapshot = before?.active ? before : await recordRights(engine, botId);
+  // An earlier attempt may have reached the engine. Only its snapshot contains the original
+  // permissions.
+  const snapshot = before?.active ? before : await createSnapshot(engine, botId);
   if (!saveAdminSnapshot(botId, snapshot)) {
-    throw new AccessFailure(
+    throw new AccessError(
       translate(
         'Браузер не смог сохранить прежние права. Полный доступ не включён; разрешите локальное хранилище и повторите.',
       ),
     );
   }
-  let answer: unknown;
+  let response: unknown;
   try {
-    answer = await setBotAccessAll(engine.api, botId, true, grant);
+    response = await setBotAccessAll(engine.api, botId, true, grant);
   } catch (error) {
-    if (isRefusal(error)) saveAdminSnapshot(botId, before);
+    if (isRejected(error)) saveAdminSnapshot(botId, before);
     throw error;
   }
-  if (asRecord(answer).hostedFallbackToAuto === true || snapshot.approval !== 'full') {
-    tellDesktop(botId, 'full');
+  if (asRecord(response).hostedFallbackToAuto === true || snapshot.approval !== 'full') {
+    syncDesktopApprovalMode(botId, 'full');
   }
-  // A slow answer leaves time to clear the page's storage.
+  // Saves the snapshot again, because the browser storage may have been cleared during a slow
+  // request.
   if (!saveAdminSnapshot(botId, snapshot)) {
-    throw new AccessFailure(
+    throw new AccessError(
       translate(
         'Полный доступ включён, но браузер не смог сохранить прежние права. Прежде чем выключать его, проверьте права вручную.',
       ),
@@ -103,7 +108,7 @@ export async function giveFullAccess(
   return snapshot;
 }
 
-async function restoreThreads(
+async function restoreThreadModes(
   engine: EngineState,
   botId: string,
   threads: AdminAccessSnapshot['threads'] = {},
@@ -112,8 +117,8 @@ async function restoreThreads(
     try {
       await setThreadApproval(engine.api, botId, threadId, mode, true);
     } catch (error) {
-      // Meanwhile the thread may have been deleted. One that was free to act by itself asks from
-      // now on like its bot, until the owner confirms that again.
+      // The thread may have been deleted. A thread with full access uses the mode of the bot
+      // until the owner confirms its full access again.
       const isExpected =
         error instanceof EngineError && (error.status === 404 || error.code === 'step_up_needed');
       if (!isExpected) throw error;
@@ -122,7 +127,6 @@ async function restoreThreads(
   await Promise.all(Object.entries(threads).map(restore));
 }
 
-/** Gives a bot back precisely the rights that it had. */
 export async function restoreAccess(
   engine: EngineState,
   botId: string,
@@ -137,11 +141,11 @@ export async function restoreAccess(
     applyToAllThreads: true,
     autoApprove,
     mcpServers,
-    // The owner had agreed to it before.
+    // The owner accepted this risk when the mode was first enabled.
     ...(approvalMode === 'auto' && surface === 'local' && { acknowledgeLocalAuto: true }),
   });
-  if (approvalMode !== 'full') tellDesktop(botId, approvalMode);
-  await restoreThreads(engine, botId, snapshot.threads);
+  if (approvalMode !== 'full') syncDesktopApprovalMode(botId, approvalMode);
+  await restoreThreadModes(engine, botId, snapshot.threads);
   const { bots } = engine.get();
   await changeVaultBots(engine.api, (item) =>
     vault[vaultItemKey(item)]?.hadAccess
@@ -150,7 +154,7 @@ export async function restoreAccess(
   );
   const inactive = { ...snapshot, active: false };
   if (!saveAdminSnapshot(botId, inactive)) {
-    throw new AccessFailure(
+    throw new AccessError(
       translate('Права возвращены, но браузер не смог обновить отметку о прежних правах.'),
     );
   }

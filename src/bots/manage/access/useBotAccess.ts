@@ -6,44 +6,44 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { AccessFailure, accessErrorText, waitAtMost } from './accessFailure';
+import { AccessError, accessErrorText, withTimeout } from './accessError';
 import { type AdminAccessSnapshot, readAdminSnapshot } from './accessSnapshot';
-import { giveFullAccess, restoreAccess } from './fullAccess';
+import { grantFullAccess, restoreAccess } from './fullAccess';
 import { useIsLent } from './useIsLent';
-import { changeVaultBots, type VaultItem } from './vaultAccess';
+import { changeVaultBots, type VaultItem } from './vaultItems';
 
 const ADMIN_SWITCH_TIMEOUT_MS = 15_000;
 const ADMIN_LIGHT_REFRESH_MS = 8_000;
 
-const tooLate = (): never => {
-  throw new AccessFailure(
+const throwTimeout = (): never => {
+  throw new AccessError(
     translate(
       'Сервер не ответил за 15 секунд. Права не изменены или изменены частично — проверьте и повторите.',
     ),
   );
 };
 
-/** What the panel of a bot's rights does, one thing at a time. */
+/** The actions of the permissions panel. Only one runs at a time. */
 export function useBotAccess(botId: string) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
   const isLent = useIsLent(botId);
   const { running, run, error, setError } = useAction(accessErrorText);
-  const [last, setLast] = useState('');
+  const [lastAction, setLastAction] = useState('');
   const [done, setDone] = useState<string | null>(null);
   const [snapshot, setSnapshot] = useState(() => readAdminSnapshot(botId));
   const [digest, setDigest] = useState<string | null>(null);
 
-  async function act(name: string, work: () => Promise<unknown>, success: string | null) {
-    setLast(name);
+  async function runAction(name: string, work: () => Promise<unknown>, success: string | null) {
+    setLastAction(name);
     setDone(null);
-    const hasWorked = await run(name, work);
-    if (hasWorked) setDone(success);
-    return hasWorked;
+    const hasSucceeded = await run(name, work);
+    if (hasSucceeded) setDone(success);
+    return hasSucceeded;
   }
 
   const refresh = () =>
-    waitAtMost<unknown>(
+    withTimeout<unknown>(
       ADMIN_LIGHT_REFRESH_MS,
       Promise.allSettled([
         engine.refreshBots(),
@@ -60,17 +60,17 @@ export function useBotAccess(botId: string) {
   ) => {
     const work = async () => {
       setSnapshot(await change());
-      // An answer that came too late makes this one untrue.
+      // Clears the timeout error if the response arrives after it.
       setError(null);
       await refresh();
     };
-    return act(name, () => waitAtMost(ADMIN_SWITCH_TIMEOUT_MS, work(), tooLate), success);
+    return runAction(name, () => withTimeout(ADMIN_SWITCH_TIMEOUT_MS, work(), throwTimeout), success);
   };
 
   const enable = (grant?: StepUpGrant) =>
     changeAccess(
       'admin:enable',
-      () => giveFullAccess(engine, botId, grant),
+      () => grantFullAccess(engine, botId, grant),
       isLent
         ? t('Бот работает без вопросов; прежние права запомнены')
         : t('Полный доступ включён; прежние права запомнены'),
@@ -79,33 +79,33 @@ export function useBotAccess(botId: string) {
   return {
     running,
     done,
-    adminError: last.startsWith('admin:') ? error : null,
-    vaultError: last.startsWith('vault:') ? error : null,
+    adminError: lastAction.startsWith('admin:') ? error : null,
+    vaultError: lastAction.startsWith('vault:') ? error : null,
     isAdmin: snapshot?.active === true,
-    /** What the user has to confirm with a passkey before the bot gets all rights. */
+    /** The digest that the user must confirm with a passkey before the bot gets full access. */
     digest,
-    forgetDigest: () => setDigest(null),
+    cancelConfirmation: () => setDigest(null),
     onConfirmed(token: string): void {
-      // From here on the panel shows how it goes, not the window for the passkey.
+      // Closes the passkey dialog first, because the panel shows the progress.
       flushSync(() => setDigest(null));
       if (digest) void enable({ token, digest });
     },
 
-    /** Gives all rights, or asks for the passkey first. */
+    /** Enables full access, or opens the passkey dialog if a confirmation is required. */
     async prepare(): Promise<void> {
-      let goOn = () => {};
+      let proceed = () => {};
       const check = async () => {
         const { findStepUpDigest } = await import('../../../account/passkeys/stepUp');
         const context = { botId, target: 'full' };
-        const found = await findStepUpDigest(engine.api, 'access_all', context);
-        goOn = () => (found === null ? void enable() : setDigest(found));
+        const requiredDigest = await findStepUpDigest(engine.api, 'access_all', context);
+        proceed = () => (requiredDigest === null ? void enable() : setDigest(requiredDigest));
       };
-      const isChecked = await act(
+      const isChecked = await runAction(
         'admin:precheck',
-        () => waitAtMost(ADMIN_SWITCH_TIMEOUT_MS, check(), tooLate),
+        () => withTimeout(ADMIN_SWITCH_TIMEOUT_MS, check(), throwTimeout),
         null,
       );
-      if (isChecked) goOn();
+      if (isChecked) proceed();
     },
 
     async restore(): Promise<void> {
@@ -115,12 +115,12 @@ export function useBotAccess(botId: string) {
         () => restoreAccess(engine, botId, snapshot),
         t('Прежние выборочные права возвращены'),
       );
-      // Some of the rights may have changed all the same.
+      // Some permissions may have changed before the error.
       if (!isRestored) void refresh();
     },
 
     changeVault: (name: string, decide: (item: VaultItem) => BotBinding, success: string) =>
-      act(
+      runAction(
         `vault:${name}`,
         () => changeVaultBots(engine.api, decide).finally(workspaceStore.loadVault),
         success,

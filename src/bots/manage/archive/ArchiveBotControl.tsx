@@ -26,10 +26,10 @@ interface ConfirmationProps {
   onConfirm: () => void;
 }
 
-function Confirmation({ name, isBusy, error, onCancel, onConfirm }: ConfirmationProps) {
+function ArchiveConfirmation({ name, isBusy, error, onCancel, onConfirm }: ConfirmationProps) {
   const { t } = useI18n();
-  const confirm = useRef<HTMLButtonElement>(null);
-  useEffect(() => confirm.current?.focus(), []);
+  const confirmButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => confirmButton.current?.focus(), []);
   return (
     <fieldset
       className="archive676-confirm"
@@ -45,7 +45,7 @@ function Confirmation({ name, isBusy, error, onCancel, onConfirm }: Confirmation
         <Button variant="ghost" data-archive676-cancel="" disabled={isBusy} onClick={onCancel}>
           {t('Отмена')}
         </Button>
-        <Button ref={confirm} data-archive676-ok="" disabled={isBusy} onClick={onConfirm}>
+        <Button ref={confirmButton} data-archive676-ok="" disabled={isBusy} onClick={onConfirm}>
           {isBusy && <Spinner />}
           {t('В архив')}
         </Button>
@@ -60,27 +60,27 @@ function ArchiveButton({ bot, onArchived }: ArchiveBotControlProps) {
   const { engine } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.archiveBusy676 === bot.id);
   const { run, error, setError } = useAction((failure) => archiveErrorText(failure, bot));
-  const [isAsking, setAsking] = useState(false);
+  const [isConfirming, setConfirming] = useState(false);
   const control = useRef<HTMLDivElement>(null);
   const refusal = archiveRefusal(bot);
 
   function cancel(): void {
     setError(null);
-    setAsking(false);
-    // The button takes the place of the one that is pressed now.
+    setConfirming(false);
+    // Waits until the archive button has replaced the confirmation.
     setTimeout(() => control.current?.querySelector('button')?.focus());
   }
 
   async function archive(): Promise<void> {
     if (!(await run('archive', () => engine.archiveBot676(bot.id)))) return;
-    setAsking(false);
+    setConfirming(false);
     onArchived?.();
   }
 
   return (
     <div ref={control} className="archive676-ctl" data-archive676-ctl="">
-      {isAsking ? (
-        <Confirmation
+      {isConfirming ? (
+        <ArchiveConfirmation
           name={bot.name}
           isBusy={isBusy}
           error={error}
@@ -93,7 +93,7 @@ function ArchiveButton({ bot, onArchived }: ArchiveBotControlProps) {
           data-archive676-archive=""
           press={{
             disabled: isBusy || refusal !== null,
-            onClick: () => setAsking(true),
+            onClick: () => setConfirming(true),
           }}
           mark={<Archive aria-hidden="true" />}
           title={t('Архивировать бота')}
@@ -107,7 +107,6 @@ function ArchiveButton({ bot, onArchived }: ArchiveBotControlProps) {
   );
 }
 
-/** Puts a bot away, after one question. */
 export function ArchiveBotControl({ bot, onArchived }: ArchiveBotControlProps) {
   if (!bot.isDefault) return <ArchiveButton key={bot.id} bot={bot} onArchived={onArchived} />;
   return (

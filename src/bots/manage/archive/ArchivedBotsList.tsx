@@ -20,8 +20,8 @@ interface ArchivedBotsListProps {
   variant?: 'settings' | 'classic' | 'home' | 'sidebar';
 }
 
-/** One choice for every list of bots that ends with the archive. */
-const openArchive = storedValue({
+/** Whether the archive is expanded. All bot lists share this setting. */
+const archiveExpanded = storedValue({
   key: 'tolva-676-bot-archive-open',
   initial: false,
   read: (text) => text === '1',
@@ -60,7 +60,7 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
   const { engine } = useWorkspace();
   const busyId = useStore(engine, (state) => state.archiveBusy676);
   const { run, error } = useAction();
-  const [target, setTarget] = useState<Bot | null>(null);
+  const [botToDelete, setBotToDelete] = useState<Bot | null>(null);
   const list = useListFocus<HTMLUListElement>(busyId !== null);
   return (
     <>
@@ -89,7 +89,7 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
                     bot={bot}
                     isCompact={isCompact}
                     disabled={busyId !== null}
-                    onClick={() => setTarget(bot)}
+                    onClick={() => setBotToDelete(bot)}
                   />
                 )}
               </>
@@ -98,19 +98,18 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
         ))}
       </ul>
       {error && <FormError>{error}</FormError>}
-      {target && <DeleteBotForeverDialog bot={target} onClose={() => setTarget(null)} />}
+      {botToDelete && <DeleteBotForeverDialog bot={botToDelete} onClose={() => setBotToDelete(null)} />}
     </>
   );
 }
 
-/** The bots that were put away, with the ways back and out. */
 export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.archivedBots);
-  const isOpenHere = useStore(openArchive, (isOpen) => isOpen);
+  const isExpanded = useStore(archiveExpanded, (isOpen) => isOpen);
   const isSettings = variant === 'settings';
-  const isOpen = isSettings || isOpenHere;
+  const isOpen = isSettings || isExpanded;
   if (bots.length === 0 && !isSettings) return null;
   const label = t('Архив ботов ({value0})', { value0: bots.length });
   return (
@@ -130,7 +129,7 @@ export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps
           data-archive676-toggle=""
           press={{
             'aria-expanded': isOpen,
-            onClick: () => openArchive.set(!isOpen),
+            onClick: () => archiveExpanded.set(!isOpen),
           }}
           mark={<Archive aria-hidden="true" />}
           title={label}

@@ -14,8 +14,8 @@ import { BotAvatar } from '../../avatar/BotAvatar';
 import { displayThreadTitle } from '../../mainBot';
 import './archive.css';
 
-/** What was put away last comes first. */
-async function findArchivedChats({ api, get }: EngineState) {
+/** The most recently archived chats come first. */
+async function loadArchivedChats({ api, get }: EngineState) {
   const bots = get().bots.filter(({ threadCounts }) => threadCounts?.archived);
   const pages = await Promise.all(
     bots.map(async (bot) => ({ bot, ...(await getThreadPage(api, bot.id, 'archived')) })),
@@ -28,21 +28,20 @@ async function findArchivedChats({ api, get }: EngineState) {
   };
 }
 
-/** The chats that were put away, each with the way back. */
 export function ArchivedChats() {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const counts = useStore(engine, ({ bots }) =>
     bots.map(({ id, threadCounts }) => `${id} ${threadCounts?.archived}`).join(),
   );
-  const { answer, error: isMissing } = useQuery(counts, () => findArchivedChats(engine));
+  const { answer, error: loadError } = useQuery(counts, () => loadArchivedChats(engine));
   const { running, run, error } = useAction();
   const open = (botId: string, threadId: string) =>
     run(threadId, async () => {
       await restoreThread(engine, botId, threadId);
       navigation.close();
     });
-  const problem = error ?? isMissing;
+  const problem = error ?? loadError;
   if (!problem && !answer?.chats.length) return null;
   return (
     <section className="settings-card archive676--settings" data-archived-chats="">

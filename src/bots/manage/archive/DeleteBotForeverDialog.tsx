@@ -9,7 +9,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { confirmNameMatches, deleteForeverErrorText, exactName } from './archiveTexts';
+import { confirmNameMatches, deleteForeverErrorText, getExactName } from './archiveTexts';
 import './archive.css';
 
 interface DeleteBotForeverDialogProps {
@@ -17,10 +17,10 @@ interface DeleteBotForeverDialogProps {
   onClose: () => void;
 }
 
-function Warning({ onClose, onNext }: { onClose: () => void; onNext: () => void }) {
+function DeleteWarning({ onClose, onNext }: { onClose: () => void; onNext: () => void }) {
   const { t } = useI18n();
-  const next = useRef<HTMLButtonElement>(null);
-  useEffect(() => next.current?.focus(), []);
+  const nextButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => nextButton.current?.focus(), []);
   return (
     <>
       <p>
@@ -32,7 +32,7 @@ function Warning({ onClose, onNext }: { onClose: () => void; onNext: () => void 
         <Button variant="ghost" data-delete677-cancel="" onClick={onClose}>
           {t('Отмена')}
         </Button>
-        <Button ref={next} data-delete677-next="" onClick={onNext}>
+        <Button ref={nextButton} data-delete677-next="" onClick={onNext}>
           {t('Продолжить к удалению (Шаг 1/2)')}
         </Button>
       </footer>
@@ -40,25 +40,25 @@ function Warning({ onClose, onNext }: { onClose: () => void; onNext: () => void 
   );
 }
 
-interface NameFormProps extends DeleteBotForeverDialogProps {
-  /** Resolves to whether the bot is gone. */
+interface ConfirmNameFormProps extends DeleteBotForeverDialogProps {
+  /** Resolves to true if the bot was deleted. */
   onDelete: (typed: string) => Promise<boolean>;
   isBusy: boolean;
   error: string | null;
   onType: () => void;
 }
 
-function NameForm({ bot, onClose, onDelete, isBusy, error, onType }: NameFormProps) {
+function ConfirmNameForm({ bot, onClose, onDelete, isBusy, error, onType }: ConfirmNameFormProps) {
   const { t } = useI18n();
   const [typed, setTyped] = useState('');
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => input.current?.focus(), []);
-  const name = exactName(bot);
-  const isRight = confirmNameMatches(typed, name);
+  const name = getExactName(bot);
+  const isMatch = confirmNameMatches(typed, name);
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    if (!isRight || isBusy) return;
+    if (!isMatch || isBusy) return;
     if (!(await onDelete(typed))) input.current?.focus();
   }
 
@@ -94,7 +94,7 @@ function NameForm({ bot, onClose, onDelete, isBusy, error, onType }: NameFormPro
           variant="danger"
           type="submit"
           data-delete677-confirm=""
-          disabled={!isRight || isBusy}
+          disabled={!isMatch || isBusy}
         >
           {isBusy && <Spinner />}
           {t('Удалить навсегда')}
@@ -104,7 +104,6 @@ function NameForm({ bot, onClose, onDelete, isBusy, error, onType }: NameFormPro
   );
 }
 
-/** Takes a bot away with everything that it owns, after a warning and its typed name. */
 export function DeleteBotForeverDialog({ bot, onClose }: DeleteBotForeverDialogProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -113,9 +112,9 @@ export function DeleteBotForeverDialog({ bot, onClose }: DeleteBotForeverDialogP
   const { run, error, setError } = useAction(deleteForeverErrorText);
 
   async function deleteBot(typed: string): Promise<boolean> {
-    const isGone = await run('delete', () => engine.deleteBotPermanently677(bot.id, typed));
-    if (isGone) onClose();
-    return isGone;
+    const isDeleted = await run('delete', () => engine.deleteBotPermanently677(bot.id, typed));
+    if (isDeleted) onClose();
+    return isDeleted;
   }
 
   return (
@@ -127,9 +126,9 @@ export function DeleteBotForeverDialog({ bot, onClose }: DeleteBotForeverDialogP
     >
       <div data-delete677-dialog={bot.id} data-delete677-step={step}>
         {step === 1 ? (
-          <Warning onClose={onClose} onNext={() => setStep(2)} />
+          <DeleteWarning onClose={onClose} onNext={() => setStep(2)} />
         ) : (
-          <NameForm
+          <ConfirmNameForm
             bot={bot}
             onClose={onClose}
             onDelete={deleteBot}

@@ -5,7 +5,7 @@ import {
   archiveErrorText,
   confirmNameMatches,
   deleteForeverErrorText,
-  exactName,
+  getExactName,
 } from './archiveTexts';
 
 beforeAll(loadAllTexts);
@@ -31,8 +31,8 @@ it.each([
 });
 
 it('takes no other spelling for the name, and asks for the one the engine knows', () => {
-  const name = exactName({ name: 'Connections helper', rawName: 'Composio  helper' });
+  const name = getExactName({ name: 'Connections helper', rawName: 'Composio  helper' });
   const typed = ['Composio  helper', 'Composio helper', 'composio  helper', 'Composio  helper '];
   expect(typed.map((text) => confirmNameMatches(text, name))).toEqual([true, false, false, false]);
-  expect(confirmNameMatches('', exactName({ name: '—', rawName: '' }))).toBe(false);
+  expect(confirmNameMatches('', getExactName({ name: '—', rawName: '' }))).toBe(false);
 });

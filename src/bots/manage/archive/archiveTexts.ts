@@ -3,33 +3,33 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import type { Bot } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 
-const isMain = 'Основного Tolva нельзя архивировать';
-const isChief =
+const mainBotText = 'Основного Tolva нельзя архивировать';
+const chiefOfStaffText =
   'Сначала выберите другого Chief of Staff. Этого бота нельзя скрыть, пока он управляет командой.';
 
-/** Why the bot has to stay in the list; null when it may go. */
+/** Returns why the bot cannot be archived, or null if it can. */
 export function archiveRefusal({
   isDefault,
   chiefOfStaff,
 }: Pick<Bot, 'isDefault' | 'chiefOfStaff'>): string | null {
-  if (isDefault) return translate(isMain);
-  return chiefOfStaff ? translate(isChief) : null;
+  if (isDefault) return translate(mainBotText);
+  return chiefOfStaff ? translate(chiefOfStaffText) : null;
 }
 
 export function archiveErrorText(
-  failure: unknown,
+  error: unknown,
   bot: Pick<Bot, 'isDefault' | 'chiefOfStaff'>,
 ): string {
-  if (failure instanceof EngineError && failure.status === 400) {
-    const reason = failure.message.toLowerCase();
-    if (bot.isDefault || reason.includes("can't be deleted or archived")) return translate(isMain);
-    if (bot.chiefOfStaff || reason.includes('chief of staff')) return translate(isChief);
+  if (error instanceof EngineError && error.status === 400) {
+    const reason = error.message.toLowerCase();
+    if (bot.isDefault || reason.includes("can't be deleted or archived")) return translate(mainBotText);
+    if (bot.chiefOfStaff || reason.includes('chief of staff')) return translate(chiefOfStaffText);
   }
-  return engineErrorText(failure);
+  return engineErrorText(error);
 }
 
-const isGone = 'Бот уже удалён или не найден. Обновите список.';
-const deleteFailures = new Map([
+const botNotFoundText = 'Бот уже удалён или не найден. Обновите список.';
+const deleteErrorTexts = new Map([
   [
     'bot_must_be_archived_first',
     'Сначала перенесите бота в архив: удалить навсегда можно только оттуда.',
@@ -41,19 +41,19 @@ const deleteFailures = new Map([
   ['confirm_name_mismatch', 'Имя не совпадает. Введите имя бота точно так, как оно написано.'],
   ['default_bot_protected', 'Основного Tolva нельзя удалить'],
   ['chief_of_staff_protected', 'Сначала выберите другого Chief of Staff.'],
-  ['bot_not_found', isGone],
+  ['bot_not_found', botNotFoundText],
 ]);
 
-export function deleteForeverErrorText(failure: unknown): string {
-  if (!(failure instanceof EngineError)) return engineErrorText(failure);
-  const text = deleteFailures.get(failure.code ?? '') ?? (failure.status === 404 ? isGone : null);
-  return text ? translate(text) : engineErrorText(failure);
+export function deleteForeverErrorText(error: unknown): string {
+  if (!(error instanceof EngineError)) return engineErrorText(error);
+  const text = deleteErrorTexts.get(error.code ?? '') ?? (error.status === 404 ? botNotFoundText : null);
+  return text ? translate(text) : engineErrorText(error);
 }
 
-/** The name as the engine knows it: the one on the screen may have been tidied up. */
-export const exactName = ({ name, rawName }: Pick<Bot, 'name' | 'rawName'>): string =>
+/** Returns the name as the engine stores it. The displayed name may be cleaned up. */
+export const getExactName = ({ name, rawName }: Pick<Bot, 'name' | 'rawName'>): string =>
   rawName ?? name;
 
-/** Nothing is forgiven here: the typed name stands for a second thought. */
+/** The comparison is exact on purpose, to prevent accidental deletions. */
 export const confirmNameMatches = (typed: string, name: string): boolean =>
   name !== '' && typed === name;

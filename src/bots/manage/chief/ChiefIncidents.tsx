@@ -8,18 +8,20 @@ import './ChiefIncidents.css';
 
 interface ChiefIncidentsProps {
   bot: Bot;
-  place: 'sidebar' | 'home' | 'navigator';
+  placement: 'sidebar' | 'home' | 'navigator';
   onOpened?: () => void;
 }
 
-/** The way to what the main bot has to tell of failures; nothing while all is well. */
-export function ChiefIncidents({ bot, place, onOpened }: ChiefIncidentsProps) {
+/**
+ * Links to the threads in which the main bot reports failures. Renders nothing if there are none.
+ */
+export function ChiefIncidents({ bot, placement, onOpened }: ChiefIncidentsProps) {
   const { engine, workspaceStore } = useWorkspace();
   const selectedThreadId = useStore(engine, (state) => state.selection?.threadId);
   const inbox = useStore(workspaceStore, (state) => state.inbox);
   const count = incidentThreads(bot).length;
   if (count === 0) return null;
-  // The rows below must not move away from under the pointer when this one has loaded.
+  // Reserves the height of the rows, so that the list below does not move when they load.
   return (
     <div className="chief60-place" style={{ '--rows': count } as CSSProperties}>
       <Screen
@@ -29,7 +31,7 @@ export function ChiefIncidents({ bot, place, onOpened }: ChiefIncidentsProps) {
           bot,
           inbox,
           selectedThreadId,
-          variant: place,
+          variant: placement,
           onOpen: ({ threadId }: Thread) => {
             engine.selectThread(bot.id, threadId);
             onOpened?.();

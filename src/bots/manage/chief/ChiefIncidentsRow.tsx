@@ -27,15 +27,15 @@ interface IncidentProps {
 
 function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
   const { t } = useI18n();
-  const changed = thread.updatedAt;
+  const updatedAt = thread.updatedAt;
   // What comes in while the thread is open has been seen too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the time alone says that it has changed
   useEffect(() => {
     if (isCurrent) markIncidentSeen(thread);
-  }, [isCurrent, changed]);
+  }, [isCurrent, updatedAt]);
 
   const hasNew = unread > 0;
-  const calm = hasNew ? t('Есть новое') : t('Сбои ботов, рутин, моделей и лимитов');
+  const defaultNote = hasNew ? t('Есть новое') : t('Сбои ботов, рутин, моделей и лимитов');
   const label = t('Открыть «Проблемы и ошибки»');
   return (
     <Row
@@ -51,7 +51,7 @@ function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
       }}
       mark={<TriangleAlert aria-hidden="true" />}
       title={t('Проблемы и ошибки')}
-      note={thread.waiting ? t('Ждёт вас') : calm}
+      note={thread.waiting ? t('Ждёт вас') : defaultNote}
       end={
         <>
           {thread.waiting && <Bell size={14} aria-hidden="true" />}
@@ -69,7 +69,7 @@ function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
   );
 }
 
-/** The threads in which the main bot tells of failures. */
+/** The threads in which the main bot reports failures. */
 export function ChiefIncidentsRow({
   bot,
   inbox,
@@ -78,7 +78,7 @@ export function ChiefIncidentsRow({
   variant = 'sidebar',
 }: ChiefIncidentsRowProps) {
   const { t } = useI18n();
-  const seen = useStore(seenIncidents, (times) => times);
+  const seen = useStore(seenIncidents, (value) => value);
   const threads = incidentThreads(bot);
   return (
     <section

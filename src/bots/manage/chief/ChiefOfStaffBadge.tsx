@@ -2,7 +2,7 @@ import { ShieldCheck } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import './ChiefOfStaffBadge.css';
 
-/** Marks the bot that watches over the others. */
+/** Marks the bot that supervises the others. */
 export function ChiefOfStaffBadge({ compact = false }: { compact?: boolean }) {
   const { t } = useI18n();
   const label = t('Главный · бейдж бота');

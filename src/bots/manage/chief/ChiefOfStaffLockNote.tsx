@@ -6,7 +6,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import './chief.css';
 
-/** Says why the main bot stays, and lets it leave the list on this device. */
+/** Explains that the main bot cannot be deleted, and hides it from the bot list of this device. */
 export function ChiefOfStaffLockNote() {
   const { t } = useI18n();
   const isShown = useStore(useWorkspace().navigation, (state) => state.showMainBot);

@@ -10,11 +10,14 @@ interface ChiefQuickActionsProps {
   botName: string;
   onSend: (text: string) => unknown;
   disabled?: boolean;
-  /** Says who the bot is; left out below its own first words. */
+  /** Shows the introduction of the main bot. It is not needed below the bot's greeting. */
   intro?: boolean;
 }
 
-/** The label is what the user asks, so the engine's bots know these four sentences. */
+/**
+ * The labels are sent as messages. The engine recognises these four sentences, so change them in
+ * both places.
+ */
 const actions = [
   { id: 'bots', label: 'Чем сейчас заняты мои боты?', icon: Activity },
   { id: 'health', label: 'Проверь ошибки, подписки и лимиты', icon: HeartPulse },
@@ -41,7 +44,6 @@ function Intro({ botName }: { botName: string }) {
   );
 }
 
-/** First things to ask the main bot for. */
 export function ChiefQuickActions({
   botName,
   onSend,

@@ -2,9 +2,9 @@ import { asRecord, numberOrNull } from '../../../engine/records/coerce';
 import type { Thread } from '../../../engine/records/types';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { storedValue } from '../../../engine/storedValue';
-import { changedAt } from '../../mainBot';
+import { getUpdatedAt } from '../../mainBot';
 
-/** When each of these threads was last looked at on this device. */
+/** When the user last opened each failure thread on this device, by thread id. */
 export const seenIncidents = storedValue<Record<string, unknown>>({
   key: 'tolva-seq60-incidents-seen',
   initial: {},
@@ -13,8 +13,8 @@ export const seenIncidents = storedValue<Record<string, unknown>>({
 });
 
 export function markIncidentSeen(thread: Thread): void {
-  // The engine's clock may be ahead of this one.
-  const at = Math.max(Date.now(), changedAt(thread));
+  // The engine's clock may be ahead of the device's clock.
+  const at = Math.max(Date.now(), getUpdatedAt(thread));
   seenIncidents.set({ ...seenIncidents.read(), [thread.threadId]: at });
 }
 
@@ -27,5 +27,5 @@ export function incidentUnreadCount(
     ({ read, done, origin }) => !read && !done && origin?.threadId === thread.threadId,
   );
   if (waiting.length > 0) return waiting.length;
-  return changedAt(thread) > (numberOrNull(seen[thread.threadId]) ?? 0) ? 1 : 0;
+  return getUpdatedAt(thread) > (numberOrNull(seen[thread.threadId]) ?? 0) ? 1 : 0;
 }

@@ -14,17 +14,17 @@ import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { EyeAppearancePicker } from '../../eye/picker/EyeAppearancePicker';
 import { OptionalLabel } from './OptionalLabel';
-import { PresetChoice } from './PresetChoice';
+import { PresetSelect } from './PresetSelect';
 import { useNewBot } from './useNewBot';
 import './CreateAssistantModal.css';
 
-/** The form for a new bot in the classic look, which also takes a description. */
+/** The form for a new bot in the classic interface. It also has a description field. */
 export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const bot = useNewBot(onClose);
-  const [eye, setEye] = useState<BotAppearance>({ family: 'gold', variant: 0 });
+  const [appearance, setAppearance] = useState<BotAppearance>({ family: 'gold', variant: 0 });
   const nameField = useRef<HTMLInputElement>(null);
-  // The window has given the focus to its first button.
+  // The modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus({ preventScroll: true }), []);
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 
@@ -33,12 +33,12 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
       <form
         className="create-bot-form"
         {...autofillOffForm}
-        onSubmit={(event) => bot.create(event, eye)}
+        onSubmit={(event) => bot.create(event, appearance)}
       >
         <EyeAppearancePicker
           seed={bot.name.trim() || 'tolva-new-bot'}
-          value={eye}
-          onChange={setEye}
+          value={appearance}
+          onChange={setAppearance}
         >
           <div className="create-bot-identity">
             <TextField
@@ -68,7 +68,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
             />
           </div>
         </EyeAppearancePicker>
-        <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
+        <PresetSelect value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         <p className="create-bot-form__note">
           {t(
             'Будет создан один ассистент с выбранным пресетом. История и файлы из других систем сами не переносятся.',

@@ -15,21 +15,21 @@ import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { faceIndex, mascotColor } from '../../avatar/looks/catalogue';
+import { getFaceIndex, mascotColor } from '../../avatar/looks/catalogue';
 import { saveMascotLook } from '../../avatar/looks/lookStore';
 import { faceLabel } from '../../avatar/looks/packFaces';
 import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
-import { anyColor, anyFace } from './anyLook';
-import { PresetChoice } from './PresetChoice';
-import { takePendingCreateIntent } from './pendingIntent';
-import { type NewBotWords, useNewBot } from './useNewBot';
+import { pickRandomColor, pickRandomFace } from './randomLook';
+import { PresetSelect } from './PresetSelect';
+import { takePendingCreateIntent } from './pendingCreateIntent';
+import { type NewBotFields, useNewBot } from './useNewBot';
 import './NewBotSheet.css';
 
-/** What the place that asked for the new bot knows of it already. */
-function takeWish(presets: { id: string }[]): Partial<NewBotWords> {
+/** Returns the fields that the screen which opened this form has prepared. */
+function consumeCreateIntent(presets: { id: string }[]): Partial<NewBotFields> {
   const intent = takePendingCreateIntent();
   if (!intent) return {};
   if ('task' in intent) return { role: intent.task };
@@ -39,41 +39,42 @@ function takeWish(presets: { id: string }[]): Partial<NewBotWords> {
 
 interface NewBotSheetProps {
   onClose: () => void;
-  /** Leads to the classic form. */
+  /** Opens the classic form. */
   onClassic?: () => void;
 }
 
-/** A name and a face make a bot; everything else may wait. */
+/** The form for a new bot. Only the name is required. */
 export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
   const pack = useMascotPack();
-  const [wish] = useState(() => takeWish(workspaceStore.get().presets));
-  const bot = useNewBot(onClose, wish);
+  const [initialFields] = useState(() => consumeCreateIntent(workspaceStore.get().presets));
+  const bot = useNewBot(onClose, initialFields);
   const { look, setLook, studio } = useLookDraft(() => ({
-    face: anyFace(),
+    face: pickRandomFace(),
     color: 'orange',
   }));
-  // The studio keeps a photo in work, which must not come back over a random face.
-  const [throws, setThrows] = useState(0);
+  // Used as the key of the studio. Remounting it discards an edited photo, which would otherwise
+  // replace the random face.
+  const [shuffleCount, setShuffleCount] = useState(0);
   const { hex, family } = mascotColor(look.color);
   const title = t('Новый бот');
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 
-  const throwDice = () => {
-    setLook({ face: anyFace(), color: anyColor() });
-    setThrows(throws + 1);
+  const shuffleLook = () => {
+    setLook({ face: pickRandomFace(), color: pickRandomColor() });
+    setShuffleCount(shuffleCount + 1);
   };
-  const keepLook = (id: string) => {
+  const saveLook = (id: string) => {
     if (saveMascotLook(id, look)) return;
     engine.setNotice(
       t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),
     );
   };
-  const welcome = (id: string) => {
-    keepLook(id);
-    const made = engine.get().bots.find((one) => one.id === id);
-    if (made) engine.selectThread(id, getMainThreadId(made));
+  const openNewBot = (id: string) => {
+    saveLook(id);
+    const newBot = engine.get().bots.find((item) => item.id === id);
+    if (newBot) engine.selectThread(id, getMainThreadId(newBot));
   };
 
   return (
@@ -113,7 +114,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         id="r18-create-form"
         className="r18-create"
         {...autofillOffForm}
-        onSubmit={(event) => bot.create(event, { family, variant: faceIndex(look.face) }, welcome)}
+        onSubmit={(event) => bot.create(event, { family, variant: getFaceIndex(look.face) }, openNewBot)}
       >
         <div className="r18-create__preview" style={{ '--r18-tint': hex } as CSSProperties}>
           <MascotAvatar
@@ -127,7 +128,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             variant="secondary"
             label={t('Случайная мордочка')}
             data-r18-shuffle=""
-            onClick={throwDice}
+            onClick={shuffleLook}
           >
             <Dices aria-hidden="true" />
           </IconButton>
@@ -159,7 +160,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             onChange={(event) => bot.change({ role: event.target.value })}
           />
         </div>
-        <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
+        <AvatarStudio key={shuffleCount} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
         <details
           className="r18-more"
           onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
@@ -168,7 +169,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             {t('Больше настроек')}
             <ChevronRight size={16} aria-hidden="true" />
           </summary>
-          <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
+          <PresetSelect value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         </details>
         {bot.error && <FormError>{bot.error}</FormError>}
         <Screen

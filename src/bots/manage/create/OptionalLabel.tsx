@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 
-/** The name of a field that may stay empty. */
 export function OptionalLabel({ children }: { children: ReactNode }) {
   const { t } = useI18n();
   return (

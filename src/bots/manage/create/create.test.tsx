@@ -14,7 +14,7 @@ import {
   type PendingCreateIntent,
   setPendingCreateIntent,
   takePendingCreateIntent,
-} from './pendingIntent';
+} from './pendingCreateIntent';
 
 const preset = { id: 'planner', name: 'Planner', title: 'Week', description: 'Plans the week.' };
 const onClose = vi.fn();
@@ -135,7 +135,7 @@ it('throws the dice for a drawn face in the place of a picture', () => {
   press('button', 'Random face');
   expect(preview()).toBeUndefined();
 
-  // Enter in this field would otherwise make the bot.
+  // Enter in this field would otherwise submit the form and create the bot.
   press('tab', 'My Custom');
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: /mascot/ }).form).toBeNull();
 });

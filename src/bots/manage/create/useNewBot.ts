@@ -3,20 +3,20 @@ import type { BotAppearance } from '../../../engine/botAppearance';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
-export interface NewBotWords {
+export interface NewBotFields {
   name: string;
   role: string;
   description: string;
   presetId: string;
 }
 
-const nothing: NewBotWords = { name: '', role: '', description: '', presetId: '' };
+const emptyFields: NewBotFields = { name: '', role: '', description: '', presetId: '' };
 
-/** What every form for a new bot asks for, and the way from there to the bot. */
-export function useNewBot(onClose: () => void, start: Partial<NewBotWords> = {}) {
+/** The fields and the submit action that all forms for a new bot share. */
+export function useNewBot(onClose: () => void, initialFields: Partial<NewBotFields> = {}) {
   const { settingsStore, workspaceStore } = useWorkspace();
-  const [words, setWords] = useState<NewBotWords>({ ...nothing, ...start });
-  const { name, role, description, presetId } = words;
+  const [fields, setFields] = useState<NewBotFields>({ ...emptyFields, ...initialFields });
+  const { name, role, description, presetId } = fields;
   const { running, run, error } = useAction();
   const isBusy = running !== null;
   const isNamed = name.trim() !== '';
@@ -25,8 +25,8 @@ export function useNewBot(onClose: () => void, start: Partial<NewBotWords> = {})
     void workspaceStore.loadPresets();
   }, [workspaceStore]);
 
-  /** `onMade` hears the id as soon as the bot is there, before the form closes. */
-  function create(event: FormEvent, appearance: BotAppearance, onMade?: (id: string) => void) {
+  /** Calls `onCreated` with the new bot's id before the form closes. */
+  function create(event: FormEvent, appearance: BotAppearance, onCreated?: (id: string) => void) {
     event.preventDefault();
     if (!isNamed) return;
     run('create', async () => {
@@ -37,19 +37,19 @@ export function useNewBot(onClose: () => void, start: Partial<NewBotWords> = {})
         appearance,
         ...(presetId && { presetId }),
       });
-      if (id !== null) onMade?.(id);
+      if (id !== null) onCreated?.(id);
       onClose();
     });
   }
 
   return {
-    ...words,
-    change: (changed: Partial<NewBotWords>) => setWords((now) => ({ ...now, ...changed })),
+    ...fields,
+    change: (changedFields: Partial<NewBotFields>) => setFields((current) => ({ ...current, ...changedFields })),
     isBusy,
     isNamed,
     error,
     create,
-    /** A request on its way cannot be taken back. */
+    /** A running request cannot be cancelled, so the form stays open. */
     close() {
       if (!isBusy) onClose();
     },

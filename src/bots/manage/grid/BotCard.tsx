@@ -20,24 +20,24 @@ function ModelSetting({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { onConnectAI } = useWorkspace().callbacks;
   const threadId = getMainThreadId(bot);
-  const model = { botId: bot.id, threadId, onConnect: onConnectAI };
+  const modelProps = { botId: bot.id, threadId, onConnect: onConnectAI };
   return (
     <div className="bot-model-setting">
       <h3>{t('Модель в основном чате')}</h3>
-      <Screen name="BotModelPicker" as="background" props={model} />
+      <Screen name="BotModelPicker" as="background" props={modelProps} />
       <div className="bot-card__settings">
         <Screen name="SurfacePicker" as="background" props={{ bot, threadId }} />
-        <Screen name="BotProviderStatus" as="background" props={model} />
+        <Screen name="BotProviderStatus" as="background" props={modelProps} />
       </div>
     </div>
   );
 }
 
-function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
+function BotThreads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
   const { t } = useI18n();
   const main = getMainThreadId(bot);
   const others = bot.tasks.filter(({ threadId, archivedAt }) => threadId !== main && !archivedAt);
-  const loaded = bot.messages.length;
+  const messageCount = bot.messages.length;
   return (
     <div className="bot-card__threads">
       <Row
@@ -46,7 +46,7 @@ function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
         mark={<MessageSquare aria-hidden="true" />}
         title={<strong>{t('Основной чат')}</strong>}
         note={
-          loaded > 0 ? t('Загружено сообщений: {value0}', { value0: loaded }) : t('Открыть диалог')
+          messageCount > 0 ? t('Загружено сообщений: {value0}', { value0: messageCount }) : t('Открыть диалог')
         }
       />
       {others.length > 0 && <h3>{t('Диалоги и задачи')}</h3>}
@@ -92,7 +92,7 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
           <Screen name="TelegramSettingsLink" as="background" />
         </div>
       )}
-      <Threads bot={bot} onOpen={onOpen} />
+      <BotThreads bot={bot} onOpen={onOpen} />
     </article>
   );
 }

@@ -8,7 +8,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAppearanceModal } from '../../eye/picker/BotAppearanceModal';
-import { listedEyeLook } from '../../eye/useEyeLook';
+import { getListedEyeLook } from '../../eye/useEyeLook';
 import { BotCard } from './BotCard';
 import './BotsGrid.css';
 
@@ -36,17 +36,16 @@ function NoBots() {
 }
 
 interface BotsGridProps {
-  /** A thread was chosen, and its chat must come into view. */
+  /** Called after a thread was selected, so that the parent shows the chat. */
   onOpenChat: () => void;
 }
 
-/** A card for every bot: its face, its model and its conversations. */
 export function BotsGrid({ onOpenChat }: BotsGridProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
-  const [changing, setChanging] = useState<Bot | null>(null);
-  const close = () => setChanging(null);
+  const [editedBot, setEditedBot] = useState<Bot | null>(null);
+  const close = () => setEditedBot(null);
   const openThread = (bot: Bot, threadId: string) => {
     engine.selectThread(bot.id, threadId);
     onOpenChat();
@@ -68,16 +67,16 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
             <BotCard
               key={bot.id}
               bot={bot}
-              onChangeLook={() => setChanging(bot)}
+              onChangeLook={() => setEditedBot(bot)}
               onOpen={(threadId) => openThread(bot, threadId)}
             />
           ))}
         </div>
       </Panel>
-      {changing && (
+      {editedBot && (
         <BotAppearanceModal
-          bot={changing}
-          fallback={listedEyeLook(bots, changing.id)}
+          bot={editedBot}
+          fallback={getListedEyeLook(bots, editedBot.id)}
           onClose={close}
         />
       )}

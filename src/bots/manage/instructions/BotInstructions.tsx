@@ -8,16 +8,15 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { type BotWords, useInstructions } from './useInstructions';
+import { type BotTexts, useInstructions } from './useInstructions';
 import './BotInstructions.css';
 
-/** Who the bot is and what it keeps to, in the user's own words. */
 export function BotInstructions({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { words, change, save, ...state } = useInstructions(bot);
-  const field = (name: keyof BotWords) => ({
-    value: words[name],
+  const { texts, change, save, ...state } = useInstructions(bot);
+  const field = (name: keyof BotTexts) => ({
+    value: texts[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       change(name, target.value),
   });
@@ -25,7 +24,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
     event.preventDefault();
     if (await save()) engine.setNotice(t('Сохранено'));
   };
-  // An engine may keep no instructions, and the main bot has nothing else to change.
+  // Some engines do not support instructions. The main bot then has nothing to edit.
   if (bot.isDefault && !state.hasInstructions) {
     return <p>{t('Инструкций у этого бота нет.')}</p>;
   }
@@ -37,7 +36,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
       loading={state.isLoading && t('Загружаем…')}
     >
       <form onSubmit={submit}>
-        {/* The main bot is called the same in every workspace. */}
+        {/* The main bot has the same name in every workspace. */}
         {!bot.isDefault && (
           <>
             <TextField label={t('Название')} required maxLength={80} {...field('name')} />

@@ -5,23 +5,23 @@ import type { Bot } from '../../../engine/records/types';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
-export interface BotWords {
+export interface BotTexts {
   name: string;
   description: string;
   instructions: string;
 }
 
-/** What was typed and not saved outlives the window, by bot. */
-const unsaved = new Map<string, Partial<BotWords>>();
+/** Unsaved changes by bot id. They survive closing the dialog. */
+const unsavedChanges = new Map<string, Partial<BotTexts>>();
 
-/** What a bot is told, as the engine has it and as the user has changed it. */
+/** Loads the texts of a bot and holds the user's unsaved changes. */
 export function useInstructions(bot: Bot) {
   const { engine } = useWorkspace();
-  /** Undefined until the engine has answered. */
-  const [told, setTold] = useState<string | null>();
+  /** Undefined while it loads. */
+  const [storedInstructions, setStoredInstructions] = useState<string | null>();
   const [loadError, setLoadError] = useState<string | null>(null);
   const [attempt, setAttempt] = useState(0);
-  const [changes, setChanges] = useState<Partial<BotWords>>(() => unsaved.get(bot.id) ?? {});
+  const [changes, setChanges] = useState<Partial<BotTexts>>(() => unsavedChanges.get(bot.id) ?? {});
   const { running, run, error } = useAction();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
@@ -29,8 +29,8 @@ export function useInstructions(bot: Bot) {
     let isCurrent = true;
     setLoadError(null);
     getInstructions(engine.api, bot.id).then(
-      (text) => isCurrent && setTold(text),
-      (failure) => isCurrent && setLoadError(engineErrorText(failure)),
+      (text) => isCurrent && setStoredInstructions(text),
+      (cause) => isCurrent && setLoadError(engineErrorText(cause)),
     );
     return () => {
       isCurrent = false;
@@ -40,33 +40,35 @@ export function useInstructions(bot: Bot) {
   const saved = {
     name: bot.rawName ?? bot.name,
     description: bot.description,
-    instructions: told ?? '',
+    instructions: storedInstructions ?? '',
   };
-  const keep = (next: Partial<BotWords>) => {
-    if (Object.keys(next).length > 0) unsaved.set(bot.id, next);
-    else unsaved.delete(bot.id);
-    setChanges(next);
+  const storeChanges = (newChanges: Partial<BotTexts>) => {
+    if (Object.keys(newChanges).length > 0) unsavedChanges.set(bot.id, newChanges);
+    else unsavedChanges.delete(bot.id);
+    setChanges(newChanges);
   };
 
   return {
-    words: { ...saved, ...changes },
-    isLoading: told === undefined,
-    hasInstructions: told !== null,
+    texts: { ...saved, ...changes },
+    isLoading: storedInstructions === undefined,
+    hasInstructions: storedInstructions !== null,
     loadError,
     retry: () => setAttempt(attempt + 1),
     isChanged: Object.keys(changes).length > 0,
     isSaving: running !== null,
     error,
-    change(field: keyof BotWords, text: string): void {
+    change(field: keyof BotTexts, text: string): void {
       const { [field]: _, ...others } = changes;
-      keep(text === saved[field] ? others : { ...others, [field]: text });
+      storeChanges(text === saved[field] ? others : { ...others, [field]: text });
     },
-    /** Sends only what was changed: what is shown of the rest may be worded for the reader. */
+    /**
+     * Sends only the changed fields, because the displayed texts may differ from the stored ones.
+     */
     save: () =>
       run('save', async () => {
         await patchBot(engine.api, bot.id, changes);
-        if (changes.instructions !== undefined) setTold(changes.instructions);
-        keep({});
+        if (changes.instructions !== undefined) setStoredInstructions(changes.instructions);
+        storeChanges({});
         await engine.refreshBots();
       }),
   };

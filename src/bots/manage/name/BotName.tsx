@@ -3,7 +3,7 @@ import type { Bot } from '../../../engine/records/types';
 import { BotNameForm } from './BotNameForm';
 import { NameButton } from './NameButton';
 
-/** A bot's name below its face. A press on it changes it there. */
+/** The bot's name, which can be edited in place. */
 export function BotName({ bot }: { bot: Bot }) {
   const [isEditing, setEditing] = useState<boolean | null>(null);
   if (isEditing) return <BotNameForm bot={bot} onClose={() => setEditing(false)} />;

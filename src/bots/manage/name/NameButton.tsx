@@ -8,10 +8,9 @@ interface NameButtonProps extends Pick<ButtonProps, 'autoFocus' | 'onClick'> {
   bot: Bot;
 }
 
-/** What a bot is called, for a heading, and the way to change it. */
 export function NameButton({ bot, ...rest }: NameButtonProps) {
   const { t } = useI18n();
-  // The main bot is called the same in every workspace.
+  // The main bot has the same name in every workspace.
   if (bot.isDefault) return bot.name;
   const label = t('Переименовать');
   return (

@@ -3,20 +3,20 @@ import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { notifyFinished } from './notifyFinished';
-import { watchFinished } from './watchFinished';
-import { withdrawOnceRead } from './withdrawOnceRead';
+import { createFinishedBotFinder } from './createFinishedBotFinder';
+import { closeNotificationOnceRead } from './closeNotificationOnceRead';
 
-/** Tells by the system's own notices when a bot has finished behind the user's back. */
+/** Shows a system notification when a bot finishes while the page is in the background. */
 export function BotDoneNotifications(): null {
   const { engine, workspaceStore } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
-  const [findFinished] = useState(watchFinished);
+  const [findFinished] = useState(createFinishedBotFinder);
   useEffect(() => {
     for (const finished of findFinished(bots)) {
-      const withdraw = notifyFinished(finished, (botId, threadId) =>
+      const closeNotification = notifyFinished(finished, (botId, threadId) =>
         openThread(engine, botId, threadId),
       );
-      if (withdraw) withdrawOnceRead(workspaceStore, finished.threadId, withdraw);
+      if (closeNotification) closeNotificationOnceRead(workspaceStore, finished.threadId, closeNotification);
     }
   }, [bots, engine, workspaceStore, findFinished]);
   return null;

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../engine/records/coerce';
 import { storedValue } from '../../../engine/storedValue';
 
-const wishes = storedValue<Readonly<Record<string, unknown>>>({
+const notifySettings = storedValue<Readonly<Record<string, unknown>>>({
   key: 'tolva-r18-bot-notify',
   initial: {},
   read(text) {
@@ -11,10 +11,9 @@ const wishes = storedValue<Readonly<Record<string, unknown>>>({
   write: JSON.stringify,
 });
 
-/** Whether this device tells when the bot is done. */
 export const isBotNotifyOn = (botId: string): boolean =>
-  Object.hasOwn(wishes.get(), botId) && wishes.get()[botId] === true;
+  Object.hasOwn(notifySettings.get(), botId) && notifySettings.get()[botId] === true;
 
 export function setBotNotify(botId: string, isOn: boolean): void {
-  wishes.set({ ...wishes.read(), [botId]: isOn });
+  notifySettings.set({ ...notifySettings.read(), [botId]: isOn });
 }

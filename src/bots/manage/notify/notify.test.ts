@@ -6,8 +6,8 @@ import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import type { WorkspaceValues } from '../../../shell/stores/types';
 import { isBotNotifyOn, setBotNotify } from './botNotify';
 import { notifyFinished } from './notifyFinished';
-import { watchFinished } from './watchFinished';
-import { withdrawOnceRead } from './withdrawOnceRead';
+import { createFinishedBotFinder } from './createFinishedBotFinder';
+import { closeNotificationOnceRead } from './closeNotificationOnceRead';
 
 beforeEach(() => localStorage.clear());
 
@@ -26,7 +26,7 @@ describe('a bot has finished', () => {
     ['not when it was never seen at work', [[idle], [idle]], []],
     ['not when it left the list at work', [[busy], []], []],
   ])('%s', (_, lists, threads) => {
-    const look = watchFinished();
+    const look = createFinishedBotFinder();
     expect(lists.flatMap((bots) => look(bots)).map(({ threadId }) => threadId)).toEqual(threads);
   });
 });
@@ -107,7 +107,7 @@ describe('a notice that is no news any more', () => {
   ])('%s', (_, steps, isGone) => {
     const inbox = createStore(values([]));
     const withdraw = vi.fn();
-    withdrawOnceRead(inbox, 't', withdraw);
+    closeNotificationOnceRead(inbox, 't', withdraw);
     for (const step of steps) inbox.set(step);
     vi.advanceTimersByTime(60_000);
     expect(withdraw).toHaveBeenCalledTimes(isGone ? 1 : 0);

@@ -1,11 +1,13 @@
 import { translate } from '../../../i18n/translate';
 import { isBotNotifyOn } from './botNotify';
-import type { FinishedBot } from './watchFinished';
+import type { FinishedBot } from './createFinishedBotFinder';
 
 const canNotify = () => 'Notification' in window && Notification.permission === 'granted';
 
-/** Tells of a bot that the user waits for, while they look at something else. Gives the way to take
- * the notice back, or null where none is shown. */
+/**
+ * Notifies the user that a bot has finished, if the page is hidden and notifications are enabled
+ * for this bot. Returns a function that closes the notification, or null if none was shown.
+ */
 export function notifyFinished(
   { bot, threadId }: FinishedBot,
   openThread: (botId: string, threadId: string) => void,
@@ -13,7 +15,7 @@ export function notifyFinished(
   if (!isBotNotifyOn(bot.id) || !document.hidden || !canNotify()) return null;
   const options = {
     body: translate('Готово — откройте чат, чтобы посмотреть ответ.'),
-    // A newer one of the same bot takes the place of the older.
+    // A new notification replaces the previous one of the same bot.
     tag: `tolva-r18-${bot.id}`,
     data: threadId,
   };
@@ -26,14 +28,14 @@ export function notifyFinished(
     };
     return () => notification.close();
   } catch {
-    // Phones let only the service worker notify.
+    // Mobile browsers allow notifications only from the service worker.
     const worker = navigator.serviceWorker?.ready;
-    worker?.then((ready) => ready.showNotification(bot.name, options)).catch(() => {});
+    worker?.then((registration) => registration.showNotification(bot.name, options)).catch(() => {});
     return () => {
       worker
-        ?.then((ready) => ready.getNotifications({ tag: options.tag }))
-        .then((shown) => {
-          for (const one of shown) if (one.data === threadId) one.close();
+        ?.then((registration) => registration.getNotifications({ tag: options.tag }))
+        .then((notifications) => {
+          for (const item of notifications) if (item.data === threadId) item.close();
         })
         .catch(() => {});
     };

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ChatMascot } from '../../avatar/ChatMascot';
-import { Choices } from '../../avatar/studio/Choices';
+import { ChoiceGroup } from '../../avatar/studio/ChoiceGroup';
 import { BotName } from '../name/BotName';
 import { ComputerSection } from './ComputerSection';
 import { BotLibraryTab } from './library/BotLibraryTab';
@@ -11,16 +11,15 @@ import { SuggestionsSection } from './SuggestionsSection';
 import { ThreadsSection } from './ThreadsSection';
 import { VoiceSection } from './VoiceSection';
 
-const tabs = { activity: 'Активность', library: 'Библиотека' };
-type Tab = keyof typeof tabs;
-const tabIds = Object.keys(tabs) as Tab[];
+const tabLabels = { activity: 'Активность', library: 'Библиотека' };
+type Tab = keyof typeof tabLabels;
+const tabIds = Object.keys(tabLabels) as Tab[];
 
 interface BotProfileProps {
   bot: Bot;
   onClose: () => void;
 }
 
-/** Who the bot is, above what it does or what it made. */
 export function BotProfile({ bot, onClose }: BotProfileProps) {
   const { t } = useI18n();
   const [tab, setTab] = useState<Tab>('activity');
@@ -31,19 +30,19 @@ export function BotProfile({ bot, onClose }: BotProfileProps) {
         <BotName bot={bot} />
         {bot.description && <p>{bot.description}</p>}
       </div>
-      <Choices
-        areTabs
+      <ChoiceGroup
+        isTabList
         label={t('Профиль бота')}
         items={tabIds}
         chosen={tab}
         onChoose={setTab}
         className="bot-profile-tabs"
         itemClass="bot-profile-tab"
-        itemMark="data-bot-profile-tab"
+        itemAttribute="data-bot-profile-tab"
       >
-        {(item) => t(tabs[item])}
-      </Choices>
-      <div role="tabpanel" aria-label={t(tabs[tab])} className="bot-profile-body">
+        {(item) => t(tabLabels[item])}
+      </ChoiceGroup>
+      <div role="tabpanel" aria-label={t(tabLabels[tab])} className="bot-profile-body">
         {tab === 'library' ? (
           <BotLibraryTab />
         ) : (

@@ -11,7 +11,7 @@ import { BotProfile } from './BotProfile';
 import { BotSettingsTab } from './settings/BotSettingsTab';
 import './BotProfileDrawer.css';
 
-/** The selected bot in the classic look: what it does, what it made, and all that can be set. */
+/** The profile and settings of the selected bot in the classic interface. */
 export function BotProfileDrawer({ onClose }: { onClose: () => void }) {
   const bot = useStore(useWorkspace().engine, (state) => state.selectedBot);
   return bot && <Drawer key={bot.id} bot={bot} onClose={onClose} />;
@@ -24,7 +24,7 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const settings = t('Настройки бота');
   const openMenu = () => {
     onClose();
-    // The chat answers once the window over it is gone.
+    // The chat reacts to this event only after the modal has closed.
     setTimeout(() => emitPageEvent('tolva:open-conversation-menu'));
   };
   return (

@@ -7,7 +7,6 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ChatMascot } from '../../avatar/ChatMascot';
 import { ProfileSection } from './ProfileSection';
 
-/** The computer on which the bot works, and the way to its screen. */
 export function ComputerSection({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();

@@ -6,7 +6,6 @@ interface MoreToggleProps {
   onChange: (isOpen: boolean) => void;
 }
 
-/** Shows the rest of a list, or takes it away again. */
 export function MoreToggle({ isOpen, onChange }: MoreToggleProps) {
   const { t } = useI18n();
   return (

@@ -10,7 +10,6 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ProfileSection } from './ProfileSection';
 import { RoutineRow } from './RoutineRow';
 
-/** What the bot does by itself, and when. */
 export function RoutinesSection({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -18,7 +17,7 @@ export function RoutinesSection({ botId }: { botId: string }) {
   const routines = useStore(engine, (state) => state.routines);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
   const [edited, setEdited] = useState<{ routine: Routine | null } | null>(null);
-  const own = routines.filter((routine) => routine.botId === botId);
+  const botRoutines = routines.filter((routine) => routine.botId === botId);
   const closeEditor = () => setEdited(null);
   useEffect(() => {
     if (isConnected) void engine.loadSection('routines');
@@ -37,7 +36,7 @@ export function RoutinesSection({ botId }: { botId: string }) {
         <p className="form-error" role="alert">
           {error}
         </p>
-      ) : own.length === 0 ? (
+      ) : botRoutines.length === 0 ? (
         <EmptyState
           compact
           icon={<CalendarClock />}
@@ -46,7 +45,7 @@ export function RoutinesSection({ botId }: { botId: string }) {
         />
       ) : (
         <div className="rows">
-          {own.map((routine) => (
+          {botRoutines.map((routine) => (
             <RoutineRow key={routine.id} routine={routine} onEdit={() => setEdited({ routine })} />
           ))}
         </div>

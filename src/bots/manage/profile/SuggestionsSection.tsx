@@ -4,10 +4,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ProfileSection } from './ProfileSection';
 
-/** Something to begin with: it waits in the chat, ready to be sent. */
+/** Suggested prompts. A click inserts the prompt into the chat without sending it. */
 export function SuggestionsSection({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const [areShown, setShown] = useState(true);
+  const [isExpanded, setExpanded] = useState(true);
   const prompts = [t('Составь план на сегодня'), t('Собери материалы по теме')];
   return (
     <ProfileSection
@@ -16,14 +16,14 @@ export function SuggestionsSection({ onClose }: { onClose: () => void }) {
         <Button
           variant="ghost"
           size="sm"
-          aria-expanded={areShown}
-          onClick={() => setShown(!areShown)}
+          aria-expanded={isExpanded}
+          onClick={() => setExpanded(!isExpanded)}
         >
-          {areShown ? t('Скрыть подсказки') : t('Показать подсказки')}
+          {isExpanded ? t('Скрыть подсказки') : t('Показать подсказки')}
         </Button>
       }
     >
-      {areShown && (
+      {isExpanded && (
         <div className="bot-profile-prompts">
           {prompts.map((prompt) => (
             <Button

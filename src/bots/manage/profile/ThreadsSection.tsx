@@ -14,7 +14,7 @@ import { findThreads } from './findThreads';
 import { MoreToggle } from './MoreToggle';
 import { ProfileSection } from './ProfileSection';
 
-const fewThreads = 4;
+const collapsedCount = 4;
 
 export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
@@ -22,7 +22,7 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const { create, isBusy, error } = useNewThread(engine, onClose);
   const [search, setSearch] = useState('');
-  const [areAllShown, setAllShown] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
   const found = findThreads(bot, search);
   const newThread = t('Новый диалог');
   const open = (threadId: string) => {
@@ -43,7 +43,7 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
       {error && <FormError>{error}</FormError>}
       {found.length > 0 && (
         <div className="rows">
-          {found.slice(0, areAllShown ? undefined : fewThreads).map(({ threadId, title }) => (
+          {found.slice(0, isExpanded ? undefined : collapsedCount).map(({ threadId, title }) => (
             <Row
               key={threadId}
               className={threadId === selectedId ? 'is-current' : ''}
@@ -55,7 +55,7 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
           ))}
         </div>
       )}
-      {found.length > fewThreads && <MoreToggle isOpen={areAllShown} onChange={setAllShown} />}
+      {found.length > collapsedCount && <MoreToggle isOpen={isExpanded} onChange={setExpanded} />}
     </ProfileSection>
   );
 }

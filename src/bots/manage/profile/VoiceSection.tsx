@@ -4,7 +4,6 @@ import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ProfileSection } from './ProfileSection';
 
-/** Speaking with the bot instead of writing. */
 export function VoiceSection() {
   const { t } = useI18n();
   const { callbacks } = useWorkspace();

@@ -1,5 +1,5 @@
 import type { Bot } from '../../../engine/records/types';
-import { holdsText } from '../../../i18n/holdsText';
+import { includesText } from '../../../i18n/includesText';
 import { translate } from '../../../i18n/translate';
 import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { displayThreadTitle } from '../../mainBot';
@@ -9,7 +9,7 @@ export interface FoundThread {
   title: string;
 }
 
-/** The bot's open threads with this text in their title, the newest first. */
+/** Returns the bot's active threads whose title contains the search text, newest first. */
 export function findThreads(bot: Bot, search: string): FoundThread[] {
   const main = getMainThreadId(bot);
   return bot.tasks
@@ -19,5 +19,5 @@ export function findThreads(bot: Bot, search: string): FoundThread[] {
       threadId,
       title: threadId === main ? translate('Основной чат') : displayThreadTitle(title),
     }))
-    .filter(({ title }) => holdsText(title, search));
+    .filter(({ title }) => includesText(title, search));
 }

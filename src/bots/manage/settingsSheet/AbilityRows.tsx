@@ -8,12 +8,11 @@ import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
-/** What the bot is told, knows and works with. */
 export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();
   const { onOpenSkills, onOpenApps, onOpenMemory, onOpenSettings } = callbacks;
-  const place = useStore(engine, () => botSurfaceLabel(bot));
+  const surfaceLabel = useStore(engine, () => botSurfaceLabel(bot));
   const routines = useStore(
     engine,
     (state) => state.routines.filter(({ botId }) => botId === bot.id).length,
@@ -48,7 +47,7 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
         testId="computer"
         icon={<Monitor />}
         label={t('Компьютер')}
-        value={place}
+        value={surfaceLabel}
         onClick={() => onOpenSettings('computers')}
       />
       <SettingsRow

@@ -5,7 +5,6 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { BotAvatar } from '../../avatar/BotAvatar';
 import { BotName } from '../name/BotName';
 
-/** The bot's face and name, which can be changed. */
 export function BotHero({ bot, onEditLook }: { bot: Bot; onEditLook: () => void }) {
   const { t } = useI18n();
   return (

@@ -15,20 +15,19 @@ import './BotLookEditor.css';
 interface BotLookEditorProps {
   bot: Pick<Bot, 'id' | 'name' | 'color'>;
   onClose: () => void;
-  /** A prompt waits in the chat, which must come into view. */
+  /** Called after a prompt was inserted into the chat, so that the parent shows the chat. */
   onLeaveForChat: () => void;
 }
 
-/** Changes how a bot looks on this device. */
 export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorProps) {
   const { t } = useI18n();
   const { look, studio } = useLookDraft(useBotLook(bot));
   const [hasFailed, setFailed] = useState(false);
   const title = t('Изменить облик');
 
-  const saveAnd = (leave: () => void) => () => {
+  const saveThen = (next: () => void) => () => {
     if (!saveMascotLook(bot.id, look)) return setFailed(true);
-    leave();
+    next();
   };
 
   return (
@@ -55,7 +54,7 @@ export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorPro
           {...studio}
           compact
           botName={bot.name}
-          onLeaveForChat={saveAnd(onLeaveForChat)}
+          onLeaveForChat={saveThen(onLeaveForChat)}
         />
       </div>
       <footer className="r18-look__foot">
@@ -68,7 +67,7 @@ export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorPro
           variant="primary"
           className="r18-cta"
           data-r18-look-save=""
-          onClick={saveAnd(onClose)}
+          onClick={saveThen(onClose)}
         >
           {t('Сохранить')}
         </Button>

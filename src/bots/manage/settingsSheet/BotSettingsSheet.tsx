@@ -9,18 +9,17 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { AbilityRows } from './AbilityRows';
 import { BotHero } from './BotHero';
 import { BotLookEditor } from './BotLookEditor';
-import { FurtherRows } from './FurtherRows';
+import { SharingAndArchiveRows } from './SharingAndArchiveRows';
 import { ModelRows } from './ModelRows';
-import { WithYouRows } from './WithYouRows';
+import { ApprovalRows } from './ApprovalRows';
 import './BotSettingsSheet.css';
 
 interface BotSettingsSheetProps {
-  /** Leads to the same settings in the classic look. */
+  /** Opens the same settings in the classic interface. */
   onClassic?: () => void;
   onClose: () => void;
 }
 
-/** Who a bot is, what it can do, and how it works with the user. */
 export function BotSettingsSheet({ onClassic, onClose }: BotSettingsSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -45,8 +44,8 @@ export function BotSettingsSheet({ onClassic, onClose }: BotSettingsSheetProps) 
         {isSharedBot(bot) && <Screen name="SharedBotProfileCard" props={{ bot }} />}
         <ModelRows bot={bot} />
         <AbilityRows bot={bot} onClose={onClose} />
-        <WithYouRows key={bot.id} bot={bot} />
-        <FurtherRows bot={bot} onClassic={onClassic} onClose={onClose} />
+        <ApprovalRows key={bot.id} bot={bot} />
+        <SharingAndArchiveRows bot={bot} onClassic={onClassic} onClose={onClose} />
       </SheetLayer>
       {isEditing && (
         <BotLookEditor

@@ -7,7 +7,6 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { modelName } from '../modelName';
 
-/** The bot's own model with the way to all of them. */
 export function ModelRows({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();

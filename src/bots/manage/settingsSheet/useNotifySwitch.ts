@@ -3,8 +3,11 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isBotNotifyOn, setBotNotify } from '../notify/botNotify';
 
-/** What the browser allows, after it has asked the user if it never did. */
-async function askForPermission(): Promise<NotificationPermission | 'missing'> {
+/**
+ * Returns the browser's permission for notifications. Asks the user if no decision has been made
+ * yet.
+ */
+async function requestPermission(): Promise<NotificationPermission | 'missing'> {
   if (!('Notification' in window)) return 'missing';
   if (Notification.permission === 'default') await Notification.requestPermission().catch(() => {});
   return Notification.permission;
@@ -15,10 +18,10 @@ export function useNotifySwitch(botId: string) {
   const { engine } = useWorkspace();
   const [isOn, setOn] = useState(() => isBotNotifyOn(botId));
 
-  async function change(isWanted: boolean): Promise<void> {
-    const permission = isWanted ? await askForPermission() : 'granted';
-    setOn(isWanted);
-    setBotNotify(botId, isWanted);
+  async function change(isEnabled: boolean): Promise<void> {
+    const permission = isEnabled ? await requestPermission() : 'granted';
+    setOn(isEnabled);
+    setBotNotify(botId, isEnabled);
     if (permission === 'denied') {
       engine.setNotice(
         t('Уведомления заблокированы в браузере — разрешите их в настройках сайта.'),

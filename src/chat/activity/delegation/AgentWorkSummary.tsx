@@ -19,7 +19,7 @@ export interface AgentWorkSummaryProps {
 
 const detailsId = 'agent-work-details-v8';
 
-/** Says that the thread waits for others, as long as nothing more is known of them. */
+/** Shows that the thread waits for other bots, before details of their work are known. */
 export function AgentWorkSummary({ selectedBot, selectedTask }: AgentWorkSummaryProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);

@@ -24,7 +24,7 @@ interface DelegationDialogProps
   onClose: () => void;
 }
 
-function Facts({
+function DelegationDetails({
   exchange,
   helper,
   stepsByThread,
@@ -36,25 +36,25 @@ function Facts({
   const thread = helper?.tasks.find((task) => task.threadId === threadId);
   const activity =
     stepsByThread[threadId]?.at(-1)?.title || activityByThread[threadId] || helper?.activity;
-  // The catalogue has these words only in front of their value.
-  const nameOf = (text: string) => text.replace(':', '').trim();
-  const facts = [
+  // The catalogue contains these labels only together with a value.
+  const removeColon = (text: string) => text.replace(':', '').trim();
+  const details = [
     [t('Текущая задача'), thread?.title || threadId],
     [t('Текущий шаг'), activity ? activityLabel(activity) : t('Шаг ещё не начался')],
   ];
   if (createdAt > 0) {
     const worked = formatDuration((finishedAt ?? now) - createdAt, language === 'ru');
-    facts.push(
+    details.push(
       [
-        nameOf(t('Начато: {value0}', { value0: '' })),
+        removeColon(t('Начато: {value0}', { value0: '' })),
         formatTime(createdAt, { dateStyle: 'medium', timeStyle: 'short' }),
       ],
-      [nameOf(t('Длительность: {value0}', { value0: '' })), worked],
+      [removeColon(t('Длительность: {value0}', { value0: '' })), worked],
     );
   }
   return (
     <dl>
-      {facts.map(([name, value]) => (
+      {details.map(([name, value]) => (
         <div key={name}>
           <dt>{name}</dt>
           <dd>{value}</dd>
@@ -64,7 +64,7 @@ function Facts({
   );
 }
 
-/** How far one bot has come with what another asked of it. */
+/** The progress of a task that one bot gave to another. */
 export function DelegationDialog({
   exchange,
   bots,
@@ -75,13 +75,13 @@ export function DelegationDialog({
   const { t } = useI18n();
   const { asker, helper, threadId, state } = exchange;
   const title = asker ? t('Делегирование') : helper.name;
-  const botOf = (id: string | undefined) => bots.find((bot) => bot.id === id);
-  const helperBot = botOf(helper.botId);
+  const findBot = (id: string | undefined) => bots.find((bot) => bot.id === id);
+  const helperBot = findBot(helper.botId);
   const open = (bot: Bot, thread: string) => {
     onOpenThread(bot.id, thread);
     onClose();
   };
-  // The chat is a container, which would hold a fixed element inside its own edges.
+  // The chat is a CSS container, which would confine a fixed element to its own area.
   return createPortal(
     <Layer
       label={title}
@@ -102,7 +102,7 @@ export function DelegationDialog({
         <ExchangePair exchange={exchange} bots={bots} />
       </div>
       {asker && <h2>{title}</h2>}
-      <Facts exchange={exchange} helper={helperBot} {...live} />
+      <DelegationDetails exchange={exchange} helper={helperBot} {...live} />
       <Button
         variant="primary"
         disabled={!helperBot}
@@ -112,7 +112,7 @@ export function DelegationDialog({
       </Button>
       <div className="delegation-sides">
         {[asker, helper].map((side) => {
-          const bot = botOf(side?.botId);
+          const bot = findBot(side?.botId);
           return (
             side && (
               <Button

@@ -15,17 +15,17 @@ const DelegationDialog = lazyNamed(() => import('./DelegationDialog'), 'Delegati
 export interface DelegationPillsProps {
   exchanges: DelegationExchange[];
   bots: Bot[];
-  /** Other bots that work right now. */
+  /** Other bots that are working now. */
   teammates: Bot[];
   stepsByThread: Record<string, ToolStep[]>;
   activityByThread: Record<string, string>;
   onOpenThread: EngineState['selectThread'];
 }
 
-const mostPills = 6;
+const maxPills = 6;
 
-/** A bot that works in a chat of its own. */
-const ownWork = (bot: Bot): DelegationExchange => ({
+/** Represents a bot that works in its own chat, without a request of another bot. */
+const toOwnWorkExchange = (bot: Bot): DelegationExchange => ({
   id: `busy:${bot.id}`,
   helper: { botId: bot.id, name: bot.name },
   threadId: bot.mainThreadId ?? bot.threadId,
@@ -33,11 +33,11 @@ const ownWork = (bot: Bot): DelegationExchange => ({
   createdAt: bot.turnStartedAt ?? Date.now(),
 });
 
-/** Who works for whom right now, or at least who works. */
-export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPillsProps) {
+/** Shows the running delegations, or the working bots if there are no delegations. */
+export function DelegationPills({ exchanges, teammates, ...botData }: DelegationPillsProps) {
   const { t } = useI18n();
   const [openId, setOpenId] = useState<string | null>(null);
-  const pills = (exchanges.length > 0 ? exchanges : teammates.map(ownWork)).slice(0, mostPills);
+  const pills = (exchanges.length > 0 ? exchanges : teammates.map(toOwnWorkExchange)).slice(0, maxPills);
   const open = pills.find(({ id }) => id === openId);
   if (pills.length === 0) return null;
   return (
@@ -63,7 +63,7 @@ export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPi
               onMouseDown={preventFocusLoss}
               onClick={() => setOpenId(id)}
             >
-              <ExchangePair exchange={exchange} bots={facts.bots} />
+              <ExchangePair exchange={exchange} bots={botData.bots} />
               <span className="exchange-state">· {label}</span>
             </button>
           );
@@ -71,7 +71,7 @@ export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPi
       </div>
       {open && (
         <Suspense fallback={null}>
-          <DelegationDialog {...facts} exchange={open} onClose={() => setOpenId(null)} />
+          <DelegationDialog {...botData} exchange={open} onClose={() => setOpenId(null)} />
         </Suspense>
       )}
     </div>

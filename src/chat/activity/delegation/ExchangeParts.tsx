@@ -15,7 +15,7 @@ interface SideProps {
   bots: Bot[];
 }
 
-/** A bot that is gone from the list still has its name, and a face from it. */
+/** A deleted bot keeps its name, and its avatar is derived from the name. */
 export function TeammateAvatar({ side, bots }: SideProps) {
   const bot = bots.find(({ id }) => id === side.botId);
   return <ChatMascot bot={bot ?? { id: '', name: side.name, busy: false, tasks: [] }} size={20} />;

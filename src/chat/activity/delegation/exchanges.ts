@@ -2,16 +2,16 @@ import type { ThreadJob, ThreadJobNode } from '../../../engine/endpoints/threadJ
 
 export type ExchangeState = 'working' | 'queued' | 'waiting' | 'needs-you' | 'done' | 'failed';
 
-/** One piece of work that one bot gave to another. */
+/** A task that one bot gave to another. */
 export interface DelegationExchange {
   id: string;
-  /** Absent when nobody but the user asked. */
+  /** Missing if the user gave the task. */
   asker?: { botId?: string; name: string };
   helper: { botId: string; name: string };
-  /** Where the helping bot works. */
+  /** The thread in which the helper works. */
   threadId: string;
   state: ExchangeState;
-  /** 0 when the engine does not say it. */
+  /** 0 if unknown. */
   createdAt: number;
   finishedAt?: number;
   outcome?: string;
@@ -34,7 +34,7 @@ export const exchangeState = (node: ThreadJobNode, needsInput: boolean): Exchang
 export const isExchangeFinished = ({ state }: DelegationExchange): boolean =>
   state === 'done' || state === 'failed';
 
-/** Who asked whom: unfinished work first, and the newest of each first. */
+/** Lists the delegations of a job, unfinished ones first, each group with the newest first. */
 export function jobGraphExchanges(job: ThreadJob, fallbackName: string): DelegationExchange[] {
   const nodes = new Map(job.nodes.map((node) => [node.id, node]));
   const waiting = new Set(job.needsInput.map(({ id }) => id));

@@ -5,42 +5,45 @@ import { type DelegationExchange, isExchangeFinished, jobGraphExchanges } from '
 
 const THREAD_JOB_WAIT_MS = 25_000;
 const THREAD_JOB_RETRY_DELAYS_MS = [2000, 5000, 15_000];
-/** An engine that answers at once instead of waiting is not asked without a break. */
-const LEAST_PAUSE = 1000;
+/**
+ * Limits the request rate if the engine responds at once instead of holding the request (long
+ * polling).
+ */
+const MIN_POLL_INTERVAL_MS = 1000;
 
-interface Asked {
+interface PollOptions {
   wait?: number;
   version?: string;
 }
 
 interface FollowOptions {
-  read: (asked: Asked, signal: AbortSignal) => Promise<ThreadJob>;
+  read: (asked: PollOptions, signal: AbortSignal) => Promise<ThreadJob>;
   onChange: (exchanges: DelegationExchange[]) => void;
-  /** The thread works, or waits for others. */
+  /** The thread is working or waiting for other bots. */
   isActive: boolean;
   signal: AbortSignal;
 }
 
-/** Tells how the parts of a thread's job stand until all of them are finished. */
+/** Reports the delegations of a thread's job until all of them are finished. */
 export async function followThreadJob({
   read,
   onChange,
   isActive,
   signal,
 }: FollowOptions): Promise<void> {
-  let asked: Asked = {};
+  let pollOptions: PollOptions = {};
   let failures = 0;
   while (!signal.aborted) {
-    const askedAt = Date.now();
+    const requestedAt = Date.now();
     try {
-      const job = await read(asked, signal);
+      const job = await read(pollOptions, signal);
       if (signal.aborted) return;
       failures = 0;
       const exchanges = jobGraphExchanges(job, translate('Коллега'));
       onChange(exchanges);
       if (!isActive && exchanges.every(isExchangeFinished)) return;
-      asked = { wait: THREAD_JOB_WAIT_MS, version: job.version };
-      await abortableDelay(LEAST_PAUSE - (Date.now() - askedAt), signal);
+      pollOptions = { wait: THREAD_JOB_WAIT_MS, version: job.version };
+      await abortableDelay(MIN_POLL_INTERVAL_MS - (Date.now() - requestedAt), signal);
     } catch {
       const delay = THREAD_JOB_RETRY_DELAYS_MS[failures];
       if (signal.aborted || delay === undefined) return;

@@ -7,15 +7,15 @@ import type { DelegationExchange } from './exchanges';
 
 export type { DelegationExchange } from './exchanges';
 
-const none: DelegationExchange[] = [];
+const noExchanges: DelegationExchange[] = [];
 
-/** When the user last asked for something. */
+/** Time of the last message that the user wrote in this thread. */
 export const lastUserMessageAt = (messages: Message[]): number | undefined =>
   messages.findLast(
     ({ id, role, roomRequest }) => role === 'user' && !id.startsWith('optimistic-') && !roomRequest,
   )?.at;
 
-/** What other bots do for the selected thread since the user's last message. */
+/** The work of other bots for the selected thread since the user's last message. */
 export function useDelegationJobs(engine: EngineState): DelegationExchange[] {
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const since = useStore(engine, (state) => lastUserMessageAt(state.selectedMessages));
@@ -26,24 +26,25 @@ export function useDelegationJobs(engine: EngineState): DelegationExchange[] {
       busy || Boolean(selectedBot?.waitingForTeammates || selectedTask?.waitingForTeammates),
   );
   const key = `${threadId}:${since ?? ''}`;
-  const [known, setKnown] = useState({ key: '', exchanges: none });
+  const [latest, setLatest] = useState({ key: '', exchanges: noExchanges });
 
   useEffect(() => {
     if (!threadId || !isConnected) return;
-    const stopper = new AbortController();
+    const abortController = new AbortController();
     import('./followThreadJob').then(
       ({ followThreadJob }) =>
         followThreadJob({
           read: (asked, signal) => readThreadJob(engine.api, threadId, since, asked, signal),
-          onChange: (exchanges) => setKnown({ key, exchanges }),
+          onChange: (exchanges) => setLatest({ key, exchanges }),
           isActive,
-          signal: stopper.signal,
+          signal: abortController.signal,
         }),
-      // Without a connection there is nothing to follow; the next one starts this again.
+      // The module fails to load only without a connection. The effect runs again when the
+      // connection is back.
       () => {},
     );
-    return () => stopper.abort();
+    return () => abortController.abort();
   }, [engine, threadId, since, key, isActive, isConnected]);
 
-  return known.key === key ? known.exchanges : none;
+  return latest.key === key ? latest.exchanges : noExchanges;
 }

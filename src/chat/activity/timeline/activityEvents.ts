@@ -1,15 +1,15 @@
 import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { redactActivityText, sanitizeToolName, stepSubject, subjectOf } from '../toolText';
+import { redactActivityText, sanitizeToolName, stepSubject, messageStepSubject } from '../toolText';
 
-/** A tool that a bot used, or a permission that it asked for. */
+/** A tool call of a bot, or a permission request. */
 export interface ActivityEvent {
   id: string;
   at: number;
   tool: string;
-  /** What was done and where, in words. */
+  /** A description of the finished action and its target. */
   deed?: string;
-  /** What it was about: the fact that was noted, or what the card has asked. */
+  /** What the event is about, such as a saved fact or the title of a permission card. */
   subject?: string;
   status: 'allowed' | 'denied' | 'asked' | 'running' | 'failed' | 'ran';
   meta: {
@@ -19,7 +19,7 @@ export interface ActivityEvent {
     unattended?: true;
     durationMs?: number;
   };
-  /** Of the card that asked for a permission. */
+  /** The id of the permission request. */
   requestId?: string;
   threadId?: string;
   botId?: string;
@@ -27,7 +27,7 @@ export interface ActivityEvent {
   origin: 'decision' | 'step';
 }
 
-const statuses = new Map<string, ActivityEvent['status']>([
+const decisionStatuses = new Map<string, ActivityEvent['status']>([
   ['auto-approved', 'allowed'],
   ['user-approved', 'allowed'],
   ['review-would-approve', 'allowed'],
@@ -51,17 +51,17 @@ const DECISION_CHANNELS = [
 
 const asText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
-function listed(value: unknown, list: string[]): string | undefined {
-  const word = asText(value).toLowerCase();
-  return list.includes(word) ? word : undefined;
+function readAllowed(value: unknown, list: string[]): string | undefined {
+  const normalized = asText(value).toLowerCase();
+  return list.includes(normalized) ? normalized : undefined;
 }
 
-export const decisionSource = (value: unknown) => listed(value, DECISION_SOURCES);
-export const decisionChannel = (value: unknown) => listed(value, DECISION_CHANNELS);
+export const decisionSource = (value: unknown) => readAllowed(value, DECISION_SOURCES);
+export const decisionChannel = (value: unknown) => readAllowed(value, DECISION_CHANNELS);
 
-const timeOf = (at: unknown) => (typeof at === 'number' ? at : Date.parse(asText(at)));
+const parseEventTime = (at: unknown) => (typeof at === 'number' ? at : Date.parse(asText(at)));
 
-/** A question that was answered shows only its answer. */
+/** A request that has a decision is shown only once, with the decision. */
 export function decisionsToActivityEvents(decisions: Record<string, unknown>[]): ActivityEvent[] {
   const answered = new Set(
     decisions
@@ -70,9 +70,9 @@ export function decisionsToActivityEvents(decisions: Record<string, unknown>[]):
       .filter(Boolean),
   );
   return decisions.flatMap((entry, index): ActivityEvent[] => {
-    const status = statuses.get(asText(entry.decision));
+    const status = decisionStatuses.get(asText(entry.decision));
     const requestId = asText(entry.requestId);
-    const at = timeOf(entry.at);
+    const at = parseEventTime(entry.at);
     if (!status || !Number.isFinite(at)) return [];
     if (status === 'asked' && answered.has(requestId)) return [];
     const source = decisionSource(entry.source);
@@ -100,8 +100,11 @@ export function decisionsToActivityEvents(decisions: Record<string, unknown>[]):
   });
 }
 
-/** Permissions with the words of their cards, as far as the conversation holds them. */
-export function nameDecisions(decisions: ActivityEvent[], messages: Message[]): ActivityEvent[] {
+/**
+ * Adds the titles of the permission cards to the decisions, if the loaded messages contain the
+ * cards.
+ */
+export function addCardTitles(decisions: ActivityEvent[], messages: Message[]): ActivityEvent[] {
   const cards = new Map(messages.map(({ card }) => [card?.requestId, card?.title]));
   return decisions.map((event) => {
     const subject = event.requestId && redactActivityText(cards.get(event.requestId));
@@ -109,13 +112,19 @@ export function nameDecisions(decisions: ActivityEvent[], messages: Message[]): 
   });
 }
 
-/** Of these tools the engine says in words what they did; what others were given may hold anything. */
-const tellsItsDeed = /^(?:agent_browser_|mcp__|(?:bash|read|write)$)/;
+/**
+ * The engine writes a readable description for these tools. The details of other tools may
+ * contain private data.
+ */
+const describedTools = /^(?:agent_browser_|mcp__|(?:bash|read|write)$)/;
 
-/** Before its end a step has done nothing, and where it failed stands the reason. */
-function readDeed(tool: string, words: string | undefined, hasWorked: boolean) {
-  const isDeed = hasWorked && tellsItsDeed.test(tool) && !words?.startsWith(tool);
-  const deed = isDeed && redactActivityText(words);
+/**
+ * Returns the description of a successful step only. The details of a failed step contain the
+ * error.
+ */
+function readActionText(tool: string, description: string | undefined, hasSucceeded: boolean) {
+  const isReadable = hasSucceeded && describedTools.test(tool) && !description?.startsWith(tool);
+  const deed = isReadable && redactActivityText(description);
   return deed ? { deed } : {};
 }
 
@@ -124,8 +133,10 @@ export function stepEventStatus({ status }: Pick<ToolStep, 'status'>): ActivityE
   return status === 'success' ? 'ran' : 'failed';
 }
 
-/** The steps of earlier turns, as the conversation keeps them. The running or latest turn tells its
- * own steps, and how long they took. */
+/**
+ * Converts the steps of earlier turns, which are stored as messages. The latest turn is left out,
+ * because `latest` has its steps with their durations.
+ */
 export function earlierStepsToActivityEvents(
   messages: Message[],
   latest: ToolStep[],
@@ -135,13 +146,13 @@ export function earlierStepsToActivityEvents(
   const since = Math.min(...latest.map(({ startedAt }) => startedAt));
   return messages.flatMap(({ id, at, activity, tool }): ActivityEvent[] => {
     if (!activity || at >= since) return [];
-    const subject = subjectOf({ activity, tool });
+    const subject = messageStepSubject({ activity, tool });
     return [
       {
         id: `m:${id}`,
         at,
         tool: sanitizeToolName(tool?.name ?? activity.name),
-        ...readDeed(tool?.name ?? '', activity.name, !activity.failed),
+        ...readActionText(tool?.name ?? '', activity.name, !activity.failed),
         ...(subject && { subject }),
         status: activity.failed ? 'failed' : 'ran',
         meta: { origin: 'step' },
@@ -160,13 +171,13 @@ export function toolStepsToActivityEvents(
 ): ActivityEvent[] {
   return steps.map((step) => {
     const durationMs = (step.endedAt ?? Number.NaN) - step.startedAt;
-    // Where it failed stands the reason.
+    // The details of a failed step contain the error.
     const subject = step.status !== 'error' && stepSubject(step.title, step.detail);
     return {
       id: `s:${step.id}`,
       at: step.endedAt ?? step.startedAt,
       tool: sanitizeToolName(step.title),
-      ...readDeed(step.title, step.detail, step.status === 'success'),
+      ...readActionText(step.title, step.detail, step.status === 'success'),
       ...(subject && { subject }),
       status: stepEventStatus(step),
       meta: { origin: 'step', ...(durationMs >= 0 && { durationMs }) },

@@ -3,7 +3,7 @@ export {
   type ActivityEvent,
   decisionsToActivityEvents,
   earlierStepsToActivityEvents,
-  nameDecisions,
+  addCardTitles as nameDecisions,
   stepEventStatus,
   toolStepsToActivityEvents,
 } from './activityEvents';

@@ -1,7 +1,10 @@
 import { workingStepLabel } from './workingStepLabel';
 
-const toolCall = /^[\w.-]+(?: ·|:|$)/;
+const toolCallPattern = /^[\w.-]+(?: ·|:|$)/;
 
-/** What a bot does right now. The engine tells it in words, or as the call of a tool. */
+/**
+ * Returns a label for the current activity, which the engine reports either as text or as a tool
+ * call.
+ */
 export const activityLabel = (activity: string): string =>
-  toolCall.test(activity) ? workingStepLabel(activity) : activity;
+  toolCallPattern.test(activity) ? workingStepLabel(activity) : activity;

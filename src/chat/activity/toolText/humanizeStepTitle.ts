@@ -1,18 +1,18 @@
 import { shortenText } from '../../../engine/records/coerce';
 import { currentLanguage, type Language } from '../../../i18n/translate';
-import { TOOL_LABELS, TOOL_VERB_LABELS, type Wording } from './toolNames';
+import { TOOL_LABELS, TOOL_VERB_LABELS, type BilingualLabel } from './toolNames';
 
-const mostLetters = 60;
+const maxLength = 60;
 const verbPrefix = /^(file|read|edit|write|run|call|tool|using|use)(?:\s*[:·-])?\s+(\S.*)$/i;
 const namePrefixes =
   /^(?:mcp_{1,2}[a-z\d-]+_{1,2}|mcp[_-]|agents?[_-]|agent_browser[_-]|browser[_-]|computer[_-]|functions?\.)+/i;
 const joinedWords = /^[a-z\d]+(?:[_-]+[a-z\d]+)+$/i;
 
-export const inLanguage = ([english, russian]: Wording, language: Language) =>
+export const pickLanguage = ([english, russian]: BilingualLabel, language: Language) =>
   language === 'ru' ? russian : english;
 
 export const fallbackLabel = (language: Language) =>
-  inLanguage(['Working step', 'Рабочий шаг'], language);
+  pickLanguage(['Working step', 'Рабочий шаг'], language);
 
 const isPath = (word: string) => /[\\/]/.test(word) || word === '.' || word === '..';
 
@@ -25,43 +25,43 @@ const lastSegment = (path: string) =>
 
 const withoutPrefixes = (word: string) => word.replace(namePrefixes, '') || word;
 
-const toolWord = (word: string) => withoutPrefixes(word.replace(/[()]+$/, ''));
+const cleanToolName = (word: string) => withoutPrefixes(word.replace(/[()]+$/, ''));
 
 const cleanTitle = (title: unknown) =>
   String(title ?? '')
     .replace(/[\p{Cc}\s]+/gu, ' ')
     .trim();
 
-/** The tool that a step title begins with, in the spelling of the tables. */
-export const toolOfTitle = (title: string): string =>
-  toolWord(cleanTitle(title).split(' ')[0] ?? '')
+/** Extracts the tool name from a step title, normalized for the lookup tables. */
+export const toolNameFromTitle = (title: string): string =>
+  cleanToolName(cleanTitle(title).split(' ')[0] ?? '')
     .toLowerCase()
     .replaceAll('-', '_');
 
-/** Turns what a tool calls its step into a few words that a person understands. */
+/** Turns the technical title of a step into a short readable label. */
 export function humanizeStepTitle(title: unknown, language: Language = currentLanguage()): string {
   const whole = cleanTitle(title);
   if (!whole) return fallbackLabel(language);
-  const [, said = '', rest = whole] = verbPrefix.exec(whole) ?? [];
-  const verb = said.toLowerCase();
+  const [, prefix = '', rest = whole] = verbPrefix.exec(whole) ?? [];
+  const verb = prefix.toLowerCase();
   const [first = '', ...others] = rest.split(' ');
 
   if (isPath(first)) {
     const label = TOOL_VERB_LABELS[verb] ?? (['Reading', 'Читаю'] as const);
-    return shortenText(`${inLanguage(label, language)} ${lastSegment(first)}`.trim(), mostLetters);
+    return shortenText(`${pickLanguage(label, language)} ${lastSegment(first)}`.trim(), maxLength);
   }
-  const known = TOOL_LABELS.get(first.toLowerCase()) ?? TOOL_LABELS.get(toolOfTitle(first));
-  if (known) return inLanguage(known, language);
+  const known = TOOL_LABELS.get(first.toLowerCase()) ?? TOOL_LABELS.get(toolNameFromTitle(first));
+  if (known) return pickLanguage(known, language);
 
-  const word = toolWord(first);
+  const word = cleanToolName(first);
   if (joinedWords.test(word) || ['run', 'call', 'tool'].includes(verb)) {
-    const spoken = [word.replace(/[_-]+/g, ' '), ...others.filter((other) => !isPath(other))];
-    const text = spoken.join(' ').trim();
+    const readable = [word.replace(/[_-]+/g, ' '), ...others.filter((other) => !isPath(other))];
+    const text = readable.join(' ').trim();
     const label = text.charAt(0).toUpperCase() + text.slice(1);
-    return shortenText(label, mostLetters) || fallbackLabel(language);
+    return shortenText(label, maxLength) || fallbackLabel(language);
   }
   const parts = rest
     .split(' ')
     .map((part) => (isPath(part) ? lastSegment(part) : withoutPrefixes(part)));
-  return shortenText(parts.filter(Boolean).join(' '), mostLetters) || fallbackLabel(language);
+  return shortenText(parts.filter(Boolean).join(' '), maxLength) || fallbackLabel(language);
 }

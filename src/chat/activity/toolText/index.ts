@@ -1,6 +1,6 @@
 export { activityLabel } from './activityLabel';
-export { humanizeStepTitle, toolOfTitle } from './humanizeStepTitle';
+export { humanizeStepTitle, toolNameFromTitle } from './humanizeStepTitle';
 export { maskActivitySecrets, redactActivityText } from './maskActivitySecrets';
 export { sanitizeToolName } from './sanitizeToolName';
-export { stepSubject, subjectOf } from './stepSubject';
+export { stepSubject, messageStepSubject } from './stepSubject';
 export { workingStepLabel } from './workingStepLabel';

@@ -6,7 +6,7 @@ import {
   TOOL_LABELS,
 } from './toolNames';
 
-const hidden = 'tool';
+const hiddenName = 'tool';
 
 export function looksLikeSecretName(name: string): boolean {
   const words = name
@@ -16,14 +16,14 @@ export function looksLikeSecretName(name: string): boolean {
   return /\d{4}/.test(name) || words.some((word) => SECRET_NAME_WORDS.has(word));
 }
 
-/** The tool's name when it is known to be harmless, else "tool". */
+/** Returns the tool's name if it is known to be harmless, otherwise "tool". */
 export function sanitizeToolName(value: unknown): string {
   const text = typeof value === 'string' ? value.trim() : '';
   const name = (/^[a-z_][\w.-]{0,47}/i.exec(text)?.[0] ?? '').replace(/[.-]+$/, '');
-  if (!name || maskActivitySecrets(name) !== name) return hidden;
+  if (!name || maskActivitySecrets(name) !== name) return hiddenName;
   const plain = name.toLowerCase();
   if (ALLOWED_TOOL_NAMES.has(plain) || TOOL_LABELS.has(plain)) return name;
-  if (looksLikeSecretName(name)) return hidden;
+  if (looksLikeSecretName(name)) return hiddenName;
   const [, server = '', tool = ''] = /^mcp__([a-z\d_-]+?)__([a-z\d_]+)$/.exec(plain) ?? [];
-  return ALLOWED_MCP_SERVERS.has(server) && ALLOWED_TOOL_NAMES.has(tool) ? name : hidden;
+  return ALLOWED_MCP_SERVERS.has(server) && ALLOWED_TOOL_NAMES.has(tool) ? name : hiddenName;
 }

@@ -1,22 +1,27 @@
 import type { Message } from '../../../engine/records/types';
 import { redactActivityText } from './maskActivitySecrets';
 
-/** What these are about may be read by anybody who reads the conversation; others may be given
- * commands, letters and what belongs into forms. */
-const TELLING = new Set([
+/**
+ * The details of these tools are safe to show to everybody who can read the conversation. Other
+ * tools may receive commands, mail or form data.
+ */
+const TOOLS_WITH_PUBLIC_DETAILS = new Set([
   ...['memory_update', 'memory_read', 'session_search', 'read_chat', 'tidy_chat'],
   ...['trigger', 'remove_automation', 'coordinate_bots', 'propose_team_setup'],
   ...['skill', 'read_file', 'write_file', 'attach_file', 'web_search'],
 ]);
 
-const LONGEST = 300;
+const MAX_LENGTH = 300;
 
-/** What a step was about, such as the fact that was noted; empty where that says nothing. */
+/**
+ * Returns what a step was about, such as the saved fact, or an empty string if its details may be
+ * private.
+ */
 export const stepSubject = (tool: string, detail: string | undefined): string =>
-  TELLING.has(tool) ? redactActivityText(detail, LONGEST) : '';
+  TOOLS_WITH_PUBLIC_DETAILS.has(tool) ? redactActivityText(detail, MAX_LENGTH) : '';
 
-/** The same of a step that the conversation keeps: the engine names it "tool · subject". */
-export function subjectOf({ activity, tool }: Pick<Message, 'activity' | 'tool'>): string {
+/** The same for a step that is stored as a message. The engine names it "tool · subject". */
+export function messageStepSubject({ activity, tool }: Pick<Message, 'activity' | 'tool'>): string {
   const [name = '', ...subject] = (activity?.name ?? '').split(' · ');
   return name === tool?.name ? stepSubject(name, subject.join(' · ')) : '';
 }

@@ -1,9 +1,9 @@
-export type Wording = readonly [english: string, russian: string];
+export type BilingualLabel = readonly [english: string, russian: string];
 
-const words = (text: string): string[] => text.trim().split(/\s+/);
+const splitWords = (text: string): string[] => text.trim().split(/\s+/);
 
-/** What well-known tools do, in English and in Russian. */
-export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording>([
+/** Labels of known tools in English and Russian. */
+export const TOOL_LABELS: ReadonlyMap<string, BilingualLabel> = new Map<string, BilingualLabel>([
   ['app_settings', ['Checking settings', 'Проверяю настройки']],
   ['list_resources', ['Looking up resources', 'Смотрю ресурсы']],
   ['read_resource', ['Reading a resource', 'Читаю ресурс']],
@@ -62,16 +62,16 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['glob', ['Finding files', 'Ищу файлы']],
 ]);
 
-export const TOOL_VERB_LABELS: Record<string, Wording> = {
+export const TOOL_VERB_LABELS: Record<string, BilingualLabel> = {
   file: ['Reading', 'Читаю'],
   read: ['Reading', 'Читаю'],
   edit: ['Editing', 'Правлю'],
   write: ['Writing', 'Записываю'],
 };
 
-/** Names that say nothing about the user, whatever the tool was given. */
+/** Tool names that never contain user data. */
 export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
-  words(`
+  splitWords(`
     shell bash read write edit glob grep search web websearch webfetch browser computer mcp sql data
     file files image video speech calendar email gmail slack linear github memory skill skills
     routine trigger wait widget draft html publish agent subagent coordinate swarm workflow http
@@ -94,14 +94,14 @@ export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
 );
 
 export const ALLOWED_MCP_SERVERS: ReadonlySet<string> = new Set(
-  words(`
+  splitWords(`
     agents computer browser data linear phone github slack gmail calendar notion memory files
     filesystem playwright fetch search
   `),
 );
 
 export const SECRET_NAME_WORDS: ReadonlySet<string> = new Set(
-  words(`
+  splitWords(`
     leak key keys apikey token tokens secret secrets password passwd pwd cookie cookies session
     bearer credential credentials jwt fake
   `),

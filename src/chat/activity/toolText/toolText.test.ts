@@ -38,7 +38,7 @@ describe('a step title in plain words', () => {
 });
 
 describe('secrets', () => {
-  // Put together here, so that no scanner takes them for real ones.
+  // The test secrets are assembled at run time, so that secret scanners do not report them.
   const key = (start: string) => `${start}${'a1B2'.repeat(5)}`;
   const hash = '0123456789abcdef'.repeat(2);
 

@@ -6,7 +6,10 @@ import { sanitizeToolName } from './sanitizeToolName';
 
 const leadingName = /^\s*([\w.:-]{2,48})\s*[·:—\s-]\s*\S/;
 
-/** What a running step does, told by its tool alone: its arguments may hold anything. */
+/**
+ * Returns a label for a running step. It uses only the tool's name, because the arguments may
+ * contain private data.
+ */
 export function workingStepLabel(
   step: Pick<ToolStep, 'title'> | string,
   language: Language = currentLanguage(),

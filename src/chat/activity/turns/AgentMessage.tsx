@@ -4,11 +4,11 @@ import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Bot, Message, TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
-import { MessageAttachments } from '../../message/messageParts';
-import { stepsLabel } from '../stepTexts';
+import { MessageAttachments } from '../../message/lazyMessageParts';
+import { stepsLabel } from '../stepLabels';
 import { formatDuration } from './durations';
 import { HandoffState } from './HandoffState';
-import { findOtherSide, roomResultPreview } from './handoffTexts';
+import { findHandoffPartner, roomResultPreview } from './handoffLabels';
 import '../activity.css';
 import './turns.css';
 
@@ -63,7 +63,7 @@ function HandoffLine({
 }: Omit<AgentMessageProps, 'threadId' | 'workspaceStore'>) {
   const { t } = useI18n();
   const { handoff, threadRef, comm, roomRequest, tool } = message;
-  const { bot, place } = findOtherSide(message, bots);
+  const { bot, place } = findHandoffPartner(message, bots);
   const label =
     tool?.label || tool?.name || threadRef?.title || comm?.withName || t('Делегирование');
   const hasFailed = handoff?.state === 'failed' || tool?.ok === false;
@@ -94,9 +94,9 @@ function HandoffLine({
   );
 }
 
-/** What a turn took, or work that went to another bot. */
-export function AgentMessage({ threadId, ...shown }: AgentMessageProps) {
-  const { message } = shown;
+/** Shows the summary of a turn, or a handoff to another bot. */
+export function AgentMessage({ threadId, ...props }: AgentMessageProps) {
+  const { message } = props;
   const isDigest = message.kind === 'digest' || message.digest !== undefined;
   if (!isDigest && !message.handoff && !message.threadRef && !message.comm) return null;
   return (
@@ -104,7 +104,7 @@ export function AgentMessage({ threadId, ...shown }: AgentMessageProps) {
       id={`message-${message.id}`}
       className={isDigest ? 'team-message agent-message-v8' : 'team-message'}
     >
-      {isDigest ? <DigestLine message={message} /> : <HandoffLine {...shown} />}
+      {isDigest ? <DigestLine message={message} /> : <HandoffLine {...props} />}
       {message.attachments && (
         <Suspense fallback={null}>
           <MessageAttachments message={message} threadId={threadId} />

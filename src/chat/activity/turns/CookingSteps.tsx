@@ -67,16 +67,16 @@ function StepsButton({ steps, busy, onOpenActivity }: CookingStepsProps) {
   );
 }
 
-/** What a turn shows as soon as it begins. This component stands in the page before the first one. */
-const shownAtOnce = [
+/** Preloads the views that appear as soon as a turn begins. */
+const preloadedViews = [
   () => import('./ThinkingIndicator'),
   () => import('../../tools/messages/ReasoningBlock'),
 ];
 
-/** How many steps the latest turn of the thread took so far. */
+/** The step count of the thread's latest turn. */
 export function CookingSteps(props: CookingStepsProps) {
   useEffect(() => {
-    for (const load of shownAtOnce) load().catch(() => {});
+    for (const load of preloadedViews) load().catch(() => {});
   }, []);
   return props.steps.length > 0 ? <StepsButton {...props} /> : null;
 }

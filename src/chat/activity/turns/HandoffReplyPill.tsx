@@ -4,12 +4,12 @@ import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
-import { MessageAttachments } from '../../message/messageParts';
+import { MessageAttachments } from '../../message/lazyMessageParts';
 import type { AgentMessageProps } from './AgentMessage';
 import { HandoffState } from './HandoffState';
 import { handoffDirection } from './handoffDirection';
-import { findOtherSide, firstLinePreview } from './handoffTexts';
-import { renderInlineEmphasis } from './InlineEmphasis';
+import { findHandoffPartner, firstLinePreview } from './handoffLabels';
+import { renderInlineEmphasis } from './renderInlineEmphasis';
 import '../activity.css';
 import './turns.css';
 
@@ -27,13 +27,13 @@ function pillLabel(message: Message, botName: string | undefined): string {
     : translate('{value0} ответил', { value0 });
 }
 
-/** Work that went to another bot, or what came back. */
+/** A handoff to another bot, or the reply to one. */
 export function HandoffReplyPill({ message, bots, threadId, onOpenThread }: HandoffReplyPillProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
   const bodyId = useId();
   const { handoff, threadRef, roomRequest, tool } = message;
-  const { bot, place } = findOtherSide(message, bots);
+  const { bot, place } = findHandoffPartner(message, bots);
   const direction = handoffDirection(message) ?? 'sent';
   const label = pillLabel(message, bot?.name);
   const output = tool?.output?.trim() ?? '';

@@ -1,7 +1,6 @@
 import type { Handoff } from '../../../engine/records/types';
-import { handoffStateLabel } from './handoffTexts';
+import { handoffStateLabel } from './handoffLabels';
 
-/** How far handed-over work has come. */
 export function HandoffState({ handoff, ...data }: { handoff: Handoff }) {
   const label = handoffStateLabel(handoff);
   return (

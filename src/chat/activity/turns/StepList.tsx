@@ -3,19 +3,19 @@ import type { ToolStep } from '../../../shell/engineState/types';
 import { StatusIcon } from '../StatusIcon';
 import { workingStepLabel } from '../toolText';
 
-const mostShown = 8;
+const maxVisible = 8;
 
-/** The latest steps of a turn in plain words. */
+/** The latest steps of a turn with readable labels. */
 export function StepList({ steps }: { steps: ToolStep[] }) {
   const { t, language } = useI18n();
   if (steps.length === 0) {
     return <p className="step-list__none">{t('Шагов пока нет — бот обдумывает ответ.')}</p>;
   }
-  const earlier = steps.length - mostShown;
+  const earlier = steps.length - maxVisible;
   return (
     <>
       <ol className="step-list">
-        {steps.slice(-mostShown).map((step) => (
+        {steps.slice(-maxVisible).map((step) => (
           <li key={step.id} data-status={step.status}>
             <StatusIcon
               status={step.status}

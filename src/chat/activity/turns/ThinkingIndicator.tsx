@@ -5,7 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { ToolStep } from '../../../shell/engineState/types';
 import { activityLabel } from '../toolText';
 import { StepList } from './StepList';
-import { WorkingFace } from './WorkingFace';
+import { WorkingAvatar } from './WorkingAvatar';
 import '../activity.css';
 import './turns.css';
 
@@ -16,13 +16,13 @@ export interface ThinkingIndicatorProps {
   steps: ToolStep[];
 }
 
-/** What the bot does right now; opens to show its steps. */
+/** The current activity of the bot. Expands to the list of steps. */
 export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingIndicatorProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
-  const hasNews = activity && activity !== t('Tolva работает');
+  const hasDetails = activity && activity !== t('Tolva работает');
   const waiting = sending ? t('Отправляем сообщение…') : t('activity.thinking');
-  const label = hasNews ? activityLabel(activity) : waiting;
+  const label = hasDetails ? activityLabel(activity) : waiting;
   return (
     <div
       className="typing live-thinking thinking-r17f"
@@ -36,7 +36,7 @@ export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingInd
         onClick={() => setIsOpen(!isOpen)}
       >
         {bot ? (
-          <WorkingFace bot={bot} />
+          <WorkingAvatar bot={bot} />
         ) : (
           <span className="typing-dots" aria-hidden="true">
             <i />

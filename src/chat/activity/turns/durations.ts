@@ -1,12 +1,13 @@
 import type { Message } from '../../../engine/records/types';
 
-const endOf = ({ turnCompletedAt, at }: Message) => turnCompletedAt ?? at;
+const getEndTime = ({ turnCompletedAt, at }: Message) => turnCompletedAt ?? at;
 
-/** The worked milliseconds of each answer that ended its turn, by message id. */
+/** Returns the working time in milliseconds of each answer that ended its turn, by message id. */
 export function turnDurations(messages: Message[]): Map<string, number> {
   const durations = new Map<string, number>();
-  const starts = new Map<string, { at: number; isAsked: boolean; firstId: string }>();
-  // A turn that goes on after a decision has no question: the wait for the decision was no work.
+  const starts = new Map<string, { at: number; hasQuestion: boolean; firstId: string }>();
+  // A turn that continues after an approval has no question. The time the user took for the
+  // approval does not count.
   let question: Message | undefined;
   for (const message of messages) {
     const { id, at, role, turnId } = message;
@@ -14,21 +15,21 @@ export function turnDurations(messages: Message[]): Map<string, number> {
     if (!turnId) continue;
     const start = starts.get(turnId) ?? {
       at: question?.at ?? at,
-      isAsked: question !== undefined,
+      hasQuestion: question !== undefined,
       firstId: id,
     };
     starts.set(turnId, start);
     if (role !== 'bot' || !message.turnTerminal) continue;
     question = undefined;
-    const isKnown = start.isAsked || start.firstId !== id;
-    if (message.kind === 'text' && isKnown) {
-      durations.set(id, Math.max(0, endOf(message) - start.at));
+    const hasKnownStart = start.hasQuestion || start.firstId !== id;
+    if (message.kind === 'text' && hasKnownStart) {
+      durations.set(id, Math.max(0, getEndTime(message) - start.at));
     }
   }
   return durations;
 }
 
-/** `turnStartedAt` is the start of the turn that runs in the selected thread. */
+/** `turnStartedAt` is the start of the running turn of the selected thread. */
 export function messageWorkedMs(
   message: Message,
   durations: Map<string, number>,
@@ -39,14 +40,14 @@ export function messageWorkedMs(
   if (known !== undefined) return known;
   const endsTurn = message.turnTerminal ?? message.turnCompletedAt !== undefined;
   if (message.role !== 'bot' || !endsTurn || turnStartedAt === undefined) return undefined;
-  return Math.max(0, endOf(message) - turnStartedAt);
+  return Math.max(0, getEndTime(message) - turnStartedAt);
 }
 
 export function formatDuration(milliseconds: number, isRussian = false): string {
-  const all = Math.max(0, Math.round(milliseconds / 1000));
+  const totalSeconds = Math.max(0, Math.round(milliseconds / 1000));
   const [h, m, s] = isRussian ? ['ч', 'м', 'с'] : ['h', 'm', 's'];
-  const hours = Math.floor(all / 3600);
-  const minutes = Math.floor(all / 60) % 60;
+  const hours = Math.floor(totalSeconds / 3600);
+  const minutes = Math.floor(totalSeconds / 60) % 60;
   if (hours > 0) return `${hours}${h} ${minutes}${m}`;
-  return minutes > 0 ? `${minutes}${m} ${all % 60}${s}` : `${all}${s}`;
+  return minutes > 0 ? `${minutes}${m} ${totalSeconds % 60}${s}` : `${totalSeconds}${s}`;
 }

@@ -2,7 +2,7 @@ import type { Message } from '../../../engine/records/types';
 
 const SENT_HANDOFF_PATTERN = /^(?:sent to|sent directly to|отправлено|передано)(?![\p{L}\p{N}])/iu;
 
-/** Whether a message tells of work handed over, or of its result. */
+/** Returns whether a message is a handoff or the reply to one. */
 export function handoffDirection(message: Message): 'replied' | 'sent' | null {
   const { digest, kind, threadRef, comm, roomRequest, handoff, tool } = message;
   if (digest || kind === 'digest' || !(threadRef || comm)) return null;

@@ -4,9 +4,9 @@ import type { Message } from '../../../engine/records/types';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import { formatDuration, messageWorkedMs, turnDurations } from './durations';
 import { handoffDirection } from './handoffDirection';
-import { firstLinePreview, handoffStateLabel, roomResultPreview } from './handoffTexts';
-import { renderInlineEmphasis } from './InlineEmphasis';
-import { runDuration } from './runDuration';
+import { firstLinePreview, handoffStateLabel, roomResultPreview } from './handoffLabels';
+import { renderInlineEmphasis } from './renderInlineEmphasis';
+import { getStepsDuration } from './getStepsDuration';
 
 const user = (id: string, at: number) => makeMessage(id, at, { role: 'user' });
 const ofTurn = (turnId: string, id: string, at: number, values: Partial<Message> = {}) =>
@@ -54,8 +54,8 @@ describe('how long an answer took', () => {
 
   it('is counted for a run of steps from what stands before it', () => {
     const steps = [ofTurn('t', 's1', 100), ofTurn('t', 's2', 300)];
-    expect(runDuration([user('q', 20), ...steps], steps)).toBe(280);
-    expect(runDuration([ofTurn('old', 'a', 20), ...steps], steps)).toBe(200);
+    expect(getStepsDuration([user('q', 20), ...steps], steps)).toBe(280);
+    expect(getStepsDuration([ofTurn('old', 'a', 20), ...steps], steps)).toBe(200);
   });
 
   it.each([

@@ -26,7 +26,7 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
   const { isLoading, isReverting, error, revert } = rollback;
   const notes = digest.memory ?? [];
 
-  const restore = async (entry: MemoryJournalEntry) => {
+  const confirmRestore = async (entry: MemoryJournalEntry) => {
     await revert(entry);
     setPending(null);
   };
@@ -50,7 +50,7 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
             ) : (
               <ul>
                 {notes.map(({ path, kind }) => {
-                  const { own, isTakenBack } = rollback.changesOf(path);
+                  const { own, isTakenBack } = rollback.getNoteChanges(path);
                   return (
                     <ChangeRow key={path} path={path} label={noteLabels[kind]}>
                       {isTakenBack ? (
@@ -80,7 +80,7 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
             path={pending.path}
             isRunning={isReverting}
             onCancel={() => setPending(null)}
-            onConfirm={() => restore(pending)}
+            onConfirm={() => confirmRestore(pending)}
           />
         )}
       </div>
@@ -90,7 +90,7 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
 
 interface ChangeRowProps {
   path: string;
-  /** What happened to the path; a text that the row translates. */
+  /** The kind of change, as a translation key. */
   label: string;
   children?: ReactNode;
 }
@@ -111,7 +111,10 @@ interface ChangedLinesProps {
   isTakenBack: boolean;
 }
 
-/** What stands in the note now, and what is struck out there. */
+/**
+ * The added and removed lines of a note. Once the change is reverted, added lines appear as
+ * removed and the other way round.
+ */
 function ChangedLines({ entries, isTakenBack }: ChangedLinesProps) {
   const lines = readChangedLines(entries);
   if (lines.length === 0) return null;

@@ -3,9 +3,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../../engine/client/testing/stubFetch';
 import type { MessageCard, TurnDigest } from '../../../engine/records/types';
 import { TurnChangesChip } from '../TurnChangesChip';
-import { cardEngine, cardMessage, renderCard } from '../testCards';
+import { createCardEngine, makeCardMessage, renderCard } from '../testCards';
 import { UndoChangeCard } from '../UndoChangeCard';
-import { entriesOfTurn } from './turnChanges';
+import { findTurnEntries } from './turnChanges';
 
 const end = 1_000_000;
 const digest: TurnDigest = {
@@ -26,7 +26,7 @@ it.each([
   [{ path: 'memory/x.md' }, false],
 ])('an entry with %j belongs to the turn: %s', (parts, expected) => {
   const entry = { id: 'e', at: end, path: 'MEMORY.md', kind: 'updated', canRevert: true, ...parts };
-  expect(entriesOfTurn([entry], cardMessage({ digest }), 't')).toHaveLength(Number(expected));
+  expect(findTurnEntries([entry], makeCardMessage({ digest }), 't')).toHaveLength(Number(expected));
 });
 
 it('entries of a turn nearby belong to that one, and all of its own to this', () => {
@@ -34,13 +34,13 @@ it('entries of a turn nearby belong to that one, and all of its own to this', ()
     at,
     path: 'MEMORY.md',
   }));
-  expect(entriesOfTurn(entries, cardMessage({ digest }), 't')).toEqual(entries.slice(1, 3));
+  expect(findTurnEntries(entries, makeCardMessage({ digest }), 't')).toEqual(entries.slice(1, 3));
 });
 
 describe('the changes of a turn', () => {
   const open = () => {
-    const engine = cardEngine();
-    const message = cardMessage({ digest });
+    const engine = createCardEngine();
+    const message = makeCardMessage({ digest });
     renderCard(<TurnChangesChip message={message} botId="b" threadId="t" />, engine);
     fireEvent.click(screen.getByRole('button', { name: /^Turn changes/ }));
     return engine;
@@ -105,9 +105,9 @@ describe('the changes of a turn', () => {
 
 describe('a change that the bot made on its own', () => {
   const show = (parts: Partial<MessageCard>) => {
-    const engine = cardEngine();
+    const engine = createCardEngine();
     const base = { title: 'New routine', subtitle: '', options: [], requestId: 'r' };
-    const message = cardMessage({ card: { ...base, autoApplied: true, ...parts } });
+    const message = makeCardMessage({ card: { ...base, autoApplied: true, ...parts } });
     renderCard(<UndoChangeCard message={message} threadId="t" />, engine);
     return engine;
   };

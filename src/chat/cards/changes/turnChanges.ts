@@ -1,12 +1,12 @@
 import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
 import type { Message, TurnDigest } from '../../../engine/records/types';
 
-/** The engine writes its journal a little before or after the turn. */
-const TOLERANCE = 120_000;
+/** The times of journal entries differ slightly from those of the turn. */
+const TIME_TOLERANCE_MS = 120_000;
 
 export interface ChangedFile {
   path: string;
-  /** The text that says what happened to it. */
+  /** The kind of change, as a translation key. */
   label: string;
 }
 
@@ -19,32 +19,37 @@ export const listFiles = ({ files }: TurnDigest): ChangedFile[] => [
 export const countFiles = (digest: TurnDigest): number =>
   listFiles(digest).length + (digest.files?.truncated ?? 0);
 
-type Entry = Pick<MemoryJournalEntry, 'path' | 'threadId' | 'at'>;
+type JournalEntry = Pick<MemoryJournalEntry, 'path' | 'threadId' | 'at'>;
 
-/** The journal's entries that this turn has made. Another turn may have changed the same note just
- * before or after it: of each note only those count that are nearest to the turn. */
-export function entriesOfTurn<Found extends Entry>(
-  journal: readonly Found[],
+/**
+ * Returns the memory journal entries of a turn. Other turns may have changed the same note
+ * shortly before or after, so only the entries nearest in time count for each note.
+ */
+export function findTurnEntries<EntryType extends JournalEntry>(
+  journal: readonly EntryType[],
   message: Message,
   threadId: string,
-): Found[] {
+): EntryType[] {
   const { digest } = message;
   if (!digest) return [];
   const end = digest.at ?? message.at;
-  const distanceTo = ({ at }: Entry) => Math.max(end - digest.durationMs - at, at - end, 0);
+  const getTimeDistance = ({ at }: JournalEntry) => Math.max(end - digest.durationMs - at, at - end, 0);
   return (digest.memory ?? []).flatMap(({ path }) => {
     const entries = journal.filter(
       (entry) =>
         entry.path === path &&
         (!entry.threadId || entry.threadId === threadId) &&
-        distanceTo(entry) <= TOLERANCE,
+        getTimeDistance(entry) <= TIME_TOLERANCE_MS,
     );
-    const nearest = Math.min(...entries.map(distanceTo));
-    return entries.filter((entry) => distanceTo(entry) === nearest);
+    const nearest = Math.min(...entries.map(getTimeDistance));
+    return entries.filter((entry) => getTimeDistance(entry) === nearest);
   });
 }
 
-/** The lines that a turn has written and struck out, as a reader of the note sees them. */
+/**
+ * Returns the lines that a turn added and removed, without the marks of Markdown lists and
+ * headings.
+ */
 export function readChangedLines(entries: readonly Pick<MemoryJournalEntry, 'diff'>[]) {
   const lines = new Map<string, { isNew: boolean; text: string }>();
   for (const line of entries.flatMap(({ diff }) => diff.split('\n'))) {

@@ -8,9 +8,9 @@ import {
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
-import { entriesOfTurn } from './turnChanges';
+import { findTurnEntries } from './turnChanges';
 
-interface TurnPlace {
+interface TurnRollbackOptions {
   engine: EngineState;
   message: Message;
   botId: string;
@@ -26,8 +26,8 @@ function revertErrorText(status: number, error: string): string {
   return translate('Не удалось вернуть заметку: {value0}', { value0: error.slice(0, 160) });
 }
 
-/** What the journal knows of a turn's changes, and the way back. */
-export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace) {
+/** Loads the memory changes of a turn and reverts them. */
+export function useTurnRollback({ engine, message, botId, threadId }: TurnRollbackOptions) {
   const [entries, setEntries] = useState<MemoryJournalEntry[] | null>(null);
   const [isLoading, setIsLoading] = useState(false);
   const [isReverting, setIsReverting] = useState(false);
@@ -41,18 +41,21 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
     const result = await offlineAsFailure(getMemoryJournal(engine.api, botId));
     setIsLoading(false);
     if (result.ok) {
-      setEntries(entriesOfTurn(result.value, message, threadId));
+      setEntries(findTurnEntries(result.value, message, threadId));
     } else {
       const value0 = result.error.slice(0, 160);
       setError(translate('Журнал памяти недоступен: {value0}', { value0 }));
     }
   };
 
-  /** Takes the turn's changes of a note back, the last one first: each lays bare the one before it. */
+  /**
+   * Reverts all changes that the turn made to a note. The newest one comes first, because the
+   * engine reverts only the latest change of a note.
+   */
   const revert = async ({ path }: MemoryJournalEntry) => {
     setIsReverting(true);
     setError(null);
-    for (const { id } of changesOf(path).own) {
+    for (const { id } of getNoteChanges(path).own) {
       const result = await offlineAsFailure(revertMemoryChange(engine.api, botId, id));
       if (!result.ok) {
         setIsReverting(false);
@@ -64,14 +67,14 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
     engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
   };
 
-  /** What the turn has done to a note, and whether the note is again as it was before. */
-  const changesOf = (path: string) => {
+  /** The turn's changes of a note, and whether all of them are reverted. */
+  const getNoteChanges = (path: string) => {
     const own = entries?.filter((entry) => entry.path === path) ?? [];
-    const isGone = own.at(-1)?.isUndone || own.every(({ id }) => restored.includes(id));
-    return { own, isTakenBack: own.length > 0 && isGone };
+    const isReverted = own.at(-1)?.isUndone || own.every(({ id }) => restored.includes(id));
+    return { own, isTakenBack: own.length > 0 && isReverted };
   };
 
-  return { changesOf, isLoading, isReverting, error, restored, load, revert };
+  return { getNoteChanges, isLoading, isReverting, error, restored, load, revert };
 }
 
 export type TurnRollback = ReturnType<typeof useTurnRollback>;

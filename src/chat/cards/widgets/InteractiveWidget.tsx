@@ -10,18 +10,18 @@ import { CardState } from '../CardFrame';
 import { runClientAction } from './clientAction';
 import { type WidgetForm, WidgetFormContext } from './WidgetForm';
 import { WidgetNodeView } from './WidgetNodeView';
-import { actionRef, readInitialValues, type WidgetValues } from './widgetProps';
+import { getActionRef, readInitialValues, type WidgetValues } from './widgetProps';
 import './widgets.css';
 
 export interface InteractiveWidgetProps {
   message: Message;
-  /** Where the message stands, unless that is the open thread. */
-  thread?: Selection;
+  /** The thread of the message if it is not the selected thread. */
+  messageThread?: Selection;
 }
 
-export function InteractiveWidget({ message, thread }: InteractiveWidgetProps) {
+export function InteractiveWidget({ message, messageThread }: InteractiveWidgetProps) {
   const { id, widget } = message;
-  return widget ? <Widget widget={widget} messageId={id} thread={thread} /> : null;
+  return widget ? <Widget widget={widget} messageId={id} messageThread={messageThread} /> : null;
 }
 
 interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
@@ -29,7 +29,7 @@ interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
   messageId: string;
 }
 
-function Widget({ widget, messageId, thread }: WidgetProps) {
+function Widget({ widget, messageId, messageThread }: WidgetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { root, rev = 0, settled: isSettled = false } = widget;
@@ -39,15 +39,15 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
   const isDisabled = running !== null || isSettled;
 
   const submit = async (ref: string) => {
-    const place = thread ?? engine.get().selection;
-    if (!place) return;
-    const { botId, threadId } = place;
+    const target = messageThread ?? engine.get().selection;
+    if (!target) return;
+    const { botId, threadId } = target;
     try {
       const action = { messageId, ref, rev, values, other: {} };
       await submitWidget(engine.api, botId, threadId, newId(), action);
       await engine.loadThread(botId, threadId);
     } catch (failure) {
-      // It may have been answered in another window.
+      // The widget may have been answered in another window.
       void engine.loadThread(botId, threadId);
       throw failure;
     }
@@ -56,15 +56,15 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
   const form: WidgetForm = {
     values,
     isDisabled,
-    last: { id: pressedId, running, error },
+    lastActivation: { id: pressedId, running, error },
     setValue: (name, value) => setValues((all) => ({ ...all, [name]: value })),
     async activate(id, node, control) {
       if (isDisabled) return;
       setPressedId(id);
       clear();
-      const isOwn = control === 'self';
-      if (isOwn && runClientAction(node, engine)) return;
-      const ref = isOwn ? actionRef(node) : control;
+      const isNodeAction = control === 'self';
+      if (isNodeAction && runClientAction(node, engine)) return;
+      const ref = isNodeAction ? getActionRef(node) : control;
       if (ref) await run(control, () => submit(ref));
       else setError(t('Эта кнопка ничего не делает'));
     },

@@ -1,31 +1,31 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button, type ButtonVariant } from '../../../shell/kit/Button';
 import { CardButton, CardError } from '../CardFrame';
-import { useActivation, useWidgetForm } from './WidgetForm';
+import { useNodeAction, useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
-import { actionRef, firstText, hasObjectProp } from './widgetProps';
+import { getActionRef, firstText, hasObjectProp } from './widgetProps';
 
 const variants: readonly unknown[] = ['danger', 'secondary', 'ghost'];
 
 export function WidgetButton({ node, children }: WidgetPartProps) {
   const { t } = useI18n();
   const { isDisabled } = useWidgetForm();
-  const { error, pressed, press } = useActivation(node);
+  const { error, pressed, press } = useNodeAction(node);
   const { variant, disabled, submit } = node.props;
-  const submits = submit === true;
-  const hasAction = submits || actionRef(node) !== '' || hasObjectProp(node, 'onClickAction');
+  const isSubmitButton = submit === true;
+  const hasAction = isSubmitButton || getActionRef(node) !== '' || hasObjectProp(node, 'onClickAction');
 
   return (
     <>
       <CardButton
-        type={submits ? 'submit' : 'button'}
+        type={isSubmitButton ? 'submit' : 'button'}
         variant={variants.includes(variant) ? (variant as ButtonVariant) : 'primary'}
         className="widget-button"
         disabled={isDisabled || !hasAction || disabled === true}
         isPressed={pressed !== null}
         onClick={(event) => {
-          // The form around it acts instead.
-          if (!submits || !event.currentTarget.form) void press();
+          // A submit button triggers the action of its form instead.
+          if (!isSubmitButton || !event.currentTarget.form) void press();
         }}
       >
         {firstText(node, 'label', 'title', 'text', 'value') || t('Выбрать')}
@@ -38,7 +38,7 @@ export function WidgetButton({ node, children }: WidgetPartProps) {
 
 export function WidgetListItem({ node, children }: WidgetPartProps) {
   const { isDisabled } = useWidgetForm();
-  const { error, press } = useActivation(node);
+  const { error, press } = useNodeAction(node);
   return (
     <>
       <Button

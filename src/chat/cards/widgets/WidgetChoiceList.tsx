@@ -2,10 +2,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { SelectedCheck } from '../../../shell/kit/SelectedCheck';
 import { TextField } from '../../../shell/kit/TextField';
 import { CardButton, CardError } from '../CardFrame';
-import { useActivation, useWidgetForm } from './WidgetForm';
+import { useNodeAction, useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
 import {
-  actionRef,
+  getActionRef,
   type ChoiceOption,
   fieldName,
   firstText,
@@ -14,7 +14,7 @@ import {
   widgetTextProp,
 } from './widgetProps';
 
-/** Stands for an answer in the user's own words. */
+/** The option for a custom answer. */
 const OTHER = '__other__';
 
 export function WidgetChoiceList({ node }: WidgetPartProps) {
@@ -64,11 +64,11 @@ export function WidgetChoiceList({ node }: WidgetPartProps) {
           onChange={(event) => setValue(`${name}Other`, event.target.value)}
         />
       )}
-      {actionRef(node) && (
+      {getActionRef(node) && (
         <ConfirmChoice
           node={node}
           isEmpty={selected.length === 0}
-          isUnwritten={selected.includes(OTHER) && !ownAnswer.trim()}
+          isOtherEmpty={selected.includes(OTHER) && !ownAnswer.trim()}
         />
       )}
     </fieldset>
@@ -102,19 +102,19 @@ function OptionButton({ option, isOn, onToggle }: OptionButtonProps) {
 
 interface ConfirmChoiceProps extends WidgetPartProps {
   isEmpty: boolean;
-  isUnwritten: boolean;
+  isOtherEmpty: boolean;
 }
 
-function ConfirmChoice({ node, isEmpty, isUnwritten }: ConfirmChoiceProps) {
+function ConfirmChoice({ node, isEmpty, isOtherEmpty }: ConfirmChoiceProps) {
   const { t } = useI18n();
-  const { error, pressed, press } = useActivation(node);
+  const { error, pressed, press } = useNodeAction(node);
   return (
     <>
       <CardButton
         variant="primary"
         className="widget-button"
         title={isEmpty ? t('Сначала выберите вариант.') : undefined}
-        disabled={isEmpty || isUnwritten}
+        disabled={isEmpty || isOtherEmpty}
         isPressed={pressed !== null}
         onClick={() => press()}
       >

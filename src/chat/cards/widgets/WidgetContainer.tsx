@@ -2,7 +2,7 @@ import type { FormEvent } from 'react';
 import { cleanDisplayName } from '../../../i18n/botText';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { CardButton, CardError } from '../CardFrame';
-import { useActivation, useWidgetForm } from './WidgetForm';
+import { useNodeAction, useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
 import { firstText, hasObjectProp, widgetObjectProp, widgetTextProp } from './widgetProps';
 
@@ -12,7 +12,7 @@ const layouts = new Map([
 ]);
 
 export function WidgetContainer({ node, isRoot, children }: WidgetPartProps) {
-  const { error, ...activation } = useActivation(node);
+  const { error, ...activation } = useNodeAction(node);
   const title = widgetTextProp(node, 'title');
   const description = firstText(node, 'description', 'caption');
   return (
@@ -27,7 +27,7 @@ export function WidgetContainer({ node, isRoot, children }: WidgetPartProps) {
 }
 
 type RootControlsProps = Pick<WidgetPartProps, 'node'> &
-  Omit<ReturnType<typeof useActivation>, 'error'>;
+  Omit<ReturnType<typeof useNodeAction>, 'error'>;
 
 function RootControls({ node, pressed, press }: RootControlsProps) {
   const { t } = useI18n();
@@ -53,10 +53,10 @@ function RootControls({ node, pressed, press }: RootControlsProps) {
 }
 
 export function WidgetFormNode({ node, children }: WidgetPartProps) {
-  const { error, press } = useActivation(node);
+  const { error, press } = useNodeAction(node);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // A form may stand in another one.
+    // Forms can be nested.
     event.stopPropagation();
     void press();
   };

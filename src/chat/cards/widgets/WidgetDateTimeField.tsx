@@ -5,9 +5,12 @@ import { useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
 import { fieldName, scalarText, widgetTextProp } from './widgetProps';
 
-/** The zone that the bot means, if the browser knows it; else this device's. */
-export function readTimeZone(wanted: unknown): string {
-  const timeZone = typeof wanted === 'string' && wanted ? wanted : undefined;
+/**
+ * Returns the time zone that the bot requested, or the device's own if the browser does not know
+ * it.
+ */
+export function readTimeZone(requested: unknown): string {
+  const timeZone = typeof requested === 'string' && requested ? requested : undefined;
   try {
     return new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone;
   } catch {
@@ -15,8 +18,8 @@ export function readTimeZone(wanted: unknown): string {
   }
 }
 
-/** Shows how a day is written in the zone that counts. */
-const SAMPLE = Date.UTC(2026, 0, 1, 12);
+/** An example date for the hint, which shows the date format and the time zone. */
+const SAMPLE_DATE = Date.UTC(2026, 0, 1, 12);
 
 export function WidgetDateTimeField({ node }: WidgetPartProps) {
   const { t } = useI18n();
@@ -30,7 +33,7 @@ export function WidgetDateTimeField({ node }: WidgetPartProps) {
       type={isDay ? 'date' : 'time'}
       className="widget-moment"
       label={widgetTextProp(node, 'label') || t(isDay ? 'Выберите дату' : 'Выберите время')}
-      hint={`${new Date(SAMPLE).toLocaleDateString(uiLocale(), { dateStyle: 'medium', timeZone: zone })} · ${zone}`}
+      hint={`${new Date(SAMPLE_DATE).toLocaleDateString(uiLocale(), { dateStyle: 'medium', timeZone: zone })} · ${zone}`}
       value={value}
       disabled={isDisabled}
       onChange={(event) => setValue(name, event.target.value)}

@@ -6,13 +6,13 @@ type Control = 'self' | 'confirm' | 'cancel';
 
 export interface WidgetForm {
   values: WidgetValues;
-  /** A send is on its way, or the engine has taken an answer. */
+  /** The answer is being sent, or the engine has accepted it. */
   isDisabled: boolean;
   setValue(name: string, value: string | boolean | string[]): void;
-  /** Does what the node stands for. `id` tells the pressed one from the others. */
+  /** Runs the action of a node. `id` identifies the node that was clicked. */
   activate(id: string, node: WidgetNode, control: Control): Promise<void>;
-  /** The last press: what is on its way, or why it failed. */
-  last: { id: string; running: string | null; error: string | null };
+  /** The last clicked node, with its running action or its error. */
+  lastActivation: { id: string; running: string | null; error: string | null };
 }
 
 export const WidgetFormContext = createContext<WidgetForm | null>(null);
@@ -23,11 +23,11 @@ export function useWidgetForm(): WidgetForm {
   return form;
 }
 
-/** Pressing one node, with its own failure. */
-export function useActivation(node: WidgetNode) {
-  const { activate, last } = useWidgetForm();
+/** Runs the action of one node and returns only its own error. */
+export function useNodeAction(node: WidgetNode) {
+  const { activate, lastActivation } = useWidgetForm();
   const id = useId();
-  const { running, error } = last.id === id ? last : { running: null, error: null };
+  const { running, error } = lastActivation.id === id ? lastActivation : { running: null, error: null };
   const press = (control: Control = 'self') => activate(id, node, control);
   return { error, pressed: running, press };
 }

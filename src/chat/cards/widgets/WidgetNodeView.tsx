@@ -35,26 +35,26 @@ function UnknownNode({ node }: WidgetPartProps) {
   );
 }
 
-const each = (types: string, Part: ComponentType<WidgetPartProps>) =>
+const mapTypes = (types: string, Part: ComponentType<WidgetPartProps>) =>
   types.split(' ').map((type) => [type, Part] as const);
 
-const parts = new Map([
-  ...each('text label title badge', WidgetText),
-  ...each('chart', WidgetChart),
-  ...each('choicelist', WidgetChoiceList),
-  ...each('table', WidgetTable),
-  ...each('daypicker timepicker', WidgetDateTimeField),
-  ...each('input textarea', WidgetInput),
-  ...each('checkbox', WidgetCheckbox),
-  ...each('select', WidgetSelect),
-  ...each('button', WidgetButton),
-  ...each('form', WidgetFormNode),
-  ...each('listviewitem', WidgetListItem),
-  ...each('row column card section stack grid group list box root', WidgetContainer),
+const componentsByType = new Map([
+  ...mapTypes('text label title badge', WidgetText),
+  ...mapTypes('chart', WidgetChart),
+  ...mapTypes('choicelist', WidgetChoiceList),
+  ...mapTypes('table', WidgetTable),
+  ...mapTypes('daypicker timepicker', WidgetDateTimeField),
+  ...mapTypes('input textarea', WidgetInput),
+  ...mapTypes('checkbox', WidgetCheckbox),
+  ...mapTypes('select', WidgetSelect),
+  ...mapTypes('button', WidgetButton),
+  ...mapTypes('form', WidgetFormNode),
+  ...mapTypes('listviewitem', WidgetListItem),
+  ...mapTypes('row column card section stack grid group list box root', WidgetContainer),
 ]);
 
 export function WidgetNodeView({ node, isRoot = false }: WidgetPartProps) {
-  const Part = parts.get(node.type.toLowerCase()) ?? UnknownNode;
+  const Part = componentsByType.get(node.type.toLowerCase()) ?? UnknownNode;
   return (
     <Part node={node} isRoot={isRoot}>
       {node.children.map((child, at) => (

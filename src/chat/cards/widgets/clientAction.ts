@@ -4,10 +4,10 @@ import type { WidgetNode } from '../../../engine/records/types';
 import type { EngineState } from '../../../shell/engineState/types';
 import { widgetObjectProp } from './widgetProps';
 
-const isWebAddress = (url: unknown): url is string =>
+const isWebUrl = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\//i.test(url);
 
-/** Does what needs no engine. False: the engine has to be asked. */
+/** Runs an action that needs no engine. Returns false if the engine has to run it. */
 export function runClientAction(
   node: WidgetNode,
   engine: Pick<EngineState, 'selectThread'>,
@@ -16,7 +16,7 @@ export function runClientAction(
   const { url, botId, threadId } = asRecord(payload);
   switch (type) {
     case 'open_url':
-      if (isWebAddress(url)) window.open(url, '_blank', 'noopener,noreferrer');
+      if (isWebUrl(url)) window.open(url, '_blank', 'noopener,noreferrer');
       return true;
     case 'open_phone_pairing':
       emitPageEvent('tolva:open-phone-pairing');

@@ -2,18 +2,18 @@ import { asRecord, isRecord } from '../../../engine/records/coerce';
 import type { WidgetNode } from '../../../engine/records/types';
 import { scalarText, widgetListProp, widgetObjectProp, widgetTextProp } from './widgetProps';
 
-const MOST_ROWS = 100;
-const MOST_COLUMNS = 12;
+const MAX_ROWS = 100;
+const MAX_COLUMNS = 12;
 
 export interface ChartBar {
   category: string;
   value: number;
-  /** Of the drawing's height, in percent. */
+  /** In percent of the chart's height. */
   height: number;
 }
 
 export function readChart(node: WidgetNode): ChartBar[] {
-  const rows = widgetListProp(node, 'data').slice(0, MOST_ROWS).map(asRecord);
+  const rows = widgetListProp(node, 'data').slice(0, MAX_ROWS).map(asRecord);
   const categoryKey =
     widgetTextProp(node, 'xAxis') || scalarText(widgetObjectProp(node, 'xAxis').dataKey) || 'name';
   const series = asRecord(widgetListProp(node, 'series')[0]);
@@ -51,14 +51,14 @@ function readColumn(column: unknown): TableColumn {
 }
 
 export function readTable(node: WidgetNode): WidgetTableData {
-  const given = widgetListProp(node, 'rows');
-  const sent = (given.length > 0 ? given : widgetListProp(node, 'data')).slice(0, MOST_ROWS);
-  const named = widgetListProp(node, 'columns').slice(0, MOST_COLUMNS).map(readColumn);
-  const ownKeys = Array.isArray(sent[0]) ? [] : Object.keys(asRecord(sent[0]));
-  const columns = named.length > 0 ? named.filter(({ key }) => key) : ownKeys.map(readColumn);
-  const shown = columns.slice(0, MOST_COLUMNS);
-  const rows = sent.map((row) =>
-    shown.map(({ key }, at) => scalarText(Array.isArray(row) ? row[at] : asRecord(row)[key])),
+  const rowList = widgetListProp(node, 'rows');
+  const data = (rowList.length > 0 ? rowList : widgetListProp(node, 'data')).slice(0, MAX_ROWS);
+  const declaredColumns = widgetListProp(node, 'columns').slice(0, MAX_COLUMNS).map(readColumn);
+  const ownKeys = Array.isArray(data[0]) ? [] : Object.keys(asRecord(data[0]));
+  const columns = declaredColumns.length > 0 ? declaredColumns.filter(({ key }) => key) : ownKeys.map(readColumn);
+  const visibleColumns = columns.slice(0, MAX_COLUMNS);
+  const rows = data.map((row) =>
+    visibleColumns.map(({ key }, at) => scalarText(Array.isArray(row) ? row[at] : asRecord(row)[key])),
   );
-  return { columns: shown, rows };
+  return { columns: visibleColumns, rows };
 }

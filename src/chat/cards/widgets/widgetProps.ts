@@ -17,13 +17,13 @@ export const scalarText = (value: unknown): string =>
 const isText = (value: unknown): value is string | number =>
   typeof value === 'string' || typeof value === 'number';
 
-/** A text to show. */
+/** Reads a property as display text. */
 export function widgetTextProp({ props }: WidgetNode, key: string): string {
   const value = props[key];
   return isText(value) ? cleanDisplayName(String(value)) : '';
 }
 
-/** The first of these properties that says something. */
+/** Returns the first of these properties that is not empty. */
 export const firstText = (node: WidgetNode, ...keys: string[]): string =>
   keys.map((key) => widgetTextProp(node, key)).find(Boolean) ?? '';
 
@@ -35,12 +35,12 @@ export const hasObjectProp = ({ props }: WidgetNode, key: string): boolean => ha
 export const widgetListProp = ({ props }: WidgetNode, key: string): readonly unknown[] =>
   asList(props[key]);
 
-/** The name under which a field's value is sent, exactly as the engine knows it. */
-export const fieldName = ({ props, ref }: WidgetNode, otherwise: string): string =>
-  (typeof props.name === 'string' && props.name) || ref || otherwise;
+/** The name under which the field's value is sent. The engine expects exactly this name. */
+export const fieldName = ({ props, ref }: WidgetNode, fallback: string): string =>
+  (typeof props.name === 'string' && props.name) || ref || fallback;
 
-/** What the engine is told was pressed. */
-export const actionRef = ({ ref, props }: WidgetNode): string =>
+/** The reference that tells the engine which node was clicked. */
+export const getActionRef = ({ ref, props }: WidgetNode): string =>
   ref || (typeof props.action === 'string' ? props.action : '');
 
 export type WidgetValues = Record<string, unknown>;
@@ -83,5 +83,5 @@ function readOption(option: unknown): ChoiceOption | null {
   };
 }
 
-export const widgetChoiceOptions = (node: WidgetNode, most = 30): ChoiceOption[] =>
-  collect(node.props.options, readOption, most);
+export const widgetChoiceOptions = (node: WidgetNode, limit = 30): ChoiceOption[] =>
+  collect(node.props.options, readOption, limit);

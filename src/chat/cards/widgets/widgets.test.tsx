@@ -3,7 +3,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { normalizeWidgetEnvelope } from '../../../engine/records/widget';
-import { cardEngine, cardMessage, renderCard } from '../testCards';
+import { createCardEngine, makeCardMessage, renderCard } from '../testCards';
 import { InteractiveWidget } from './InteractiveWidget';
 import { readChart, readTable } from './widgetData';
 import { readInitialValues } from './widgetProps';
@@ -15,9 +15,9 @@ const read = (root: object) => {
 };
 
 function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }))) {
-  const engine = cardEngine();
+  const engine = createCardEngine();
   mockEngineCalls(engine.api, { submitWidget });
-  const message = cardMessage({ widget: read(root) });
+  const message = makeCardMessage({ widget: read(root) });
   renderCard(<InteractiveWidget message={message} />, engine);
   return { engine, submitWidget };
 }
@@ -110,8 +110,8 @@ it('confirms at the root alone, and shows the rest beside an unknown part', () =
 it('a settled widget can be read, not used', () => {
   const root = { type: 'column', children: [{ type: 'input', name: 'a' }] };
   const widget = { ...read(root), settled: true } as const;
-  const message = cardMessage({ widget });
-  renderCard(<InteractiveWidget message={message} />, cardEngine());
+  const message = makeCardMessage({ widget });
+  renderCard(<InteractiveWidget message={message} />, createCardEngine());
   expect(screen.getByRole('textbox').matches(':disabled')).toBe(true);
   expect(screen.getByText('Response sent')).toBeTruthy();
 });

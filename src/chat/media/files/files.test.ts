@@ -4,8 +4,8 @@ import { EngineClient } from '../../../engine/client/EngineClient';
 import type { BlobDownload } from '../../../engine/client/requestCore';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
-import { filePreview } from './filePreview';
-import { fetchMessageFileCached, fetchOpenedFile } from './messageFiles';
+import { createFilePreview } from './createFilePreview';
+import { fetchMessageFileCached, fetchFileForOpening } from './messageFileCache';
 
 const bytes = (type = '', size = 1) => new Blob([new Uint8Array(size)], { type });
 const answer = { blob: bytes(), filename: 'plan.txt' };
@@ -18,8 +18,8 @@ type Download = (
 ) => Promise<BlobDownload>;
 
 let messages = 0;
-/** A message that no other test has asked for. */
-function messageWith(downloadMessageFile: Download): FileLinkContext {
+/** Each call uses a new message, because downloads are cached by message. */
+function createFileContext(downloadMessageFile: Download): FileLinkContext {
   messages += 1;
   const client = mockEngineCalls(new EngineClient(), { downloadMessageFile });
   return { threadId: 't', messageId: `m${messages}`, attachments: [], client };
@@ -28,7 +28,7 @@ function messageWith(downloadMessageFile: Download): FileLinkContext {
 it('asks the engine once for a file, and again after a failure', async () => {
   const download = vi.fn(async () => answer);
   download.mockRejectedValueOnce(new Error('cut'));
-  const context = messageWith(download);
+  const context = createFileContext(download);
   const first = fetchMessageFileCached(context, '/a');
   expect(fetchMessageFileCached(context, '/a')).toBe(first);
   await expect(first).rejects.toThrow('cut');
@@ -39,7 +39,7 @@ it('asks the engine once for a file, and again after a failure', async () => {
 
 it('keeps the newest sixty files', async () => {
   const download = vi.fn(async () => answer);
-  const context = messageWith(download);
+  const context = createFileContext(download);
   for (let count = 0; count <= 60; count += 1) await fetchMessageFileCached(context, `/${count}`);
   await fetchMessageFileCached(context, '/1');
   expect(download).toHaveBeenCalledTimes(61);
@@ -52,13 +52,13 @@ it('leaves the workspace of the bot only for a reader who opens the link', async
     if (!isAllowed) throw new EngineError('Elsewhere', 403, 'outside_workspace');
     return answer;
   });
-  const context = messageWith(download);
+  const context = createFileContext(download);
   await expect(fetchMessageFileCached(context, '/a')).rejects.toThrow('Elsewhere');
-  expect(await fetchOpenedFile(context, '/a')).toBe(answer);
+  expect(await fetchFileForOpening(context, '/a')).toBe(answer);
   expect(await fetchMessageFileCached(context, '/a')).toBe(answer);
 
-  const other = messageWith(async () => Promise.reject(new EngineError('Gone', 404)));
-  await expect(fetchOpenedFile(other, '/a')).rejects.toThrow('Gone');
+  const other = createFileContext(async () => Promise.reject(new EngineError('Gone', 404)));
+  await expect(fetchFileForOpening(other, '/a')).rejects.toThrow('Gone');
 });
 
 it.each([
@@ -70,5 +70,5 @@ it.each([
 ])('%s', async (_case, known, blob, kind) => {
   URL.createObjectURL ??= () => 'blob:x';
   const named = { name: 'n', isImage: false, isText: false, ...known };
-  expect((await filePreview({ blob, filename: 'n' }, named)).kind).toBe(kind);
+  expect((await createFilePreview({ blob, filename: 'n' }, named)).kind).toBe(kind);
 });

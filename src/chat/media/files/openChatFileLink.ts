@@ -1,16 +1,16 @@
 import type { FileLink, FileLinkContext } from '../../../content';
 import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../../content/markdown/links/imageFileLinks';
 import { sidePanel } from '../../../shell/stores/sidePanel';
-import { filePreview } from './filePreview';
-import { fetchOpenedFile } from './messageFiles';
+import { createFilePreview } from './createFilePreview';
+import { fetchFileForOpening } from './messageFileCache';
 
-/** Shows the file if the client can, and saves it otherwise. */
+/** Shows a file in the side panel, or downloads it if there is no preview. */
 export async function openChatFileLink(
   context: FileLinkContext,
   { name, path }: FileLink,
 ): Promise<void> {
-  const file = await fetchOpenedFile(context, path);
-  const preview = await filePreview(file, {
+  const file = await fetchFileForOpening(context, path);
+  const preview = await createFilePreview(file, {
     name,
     isImage: IMAGE_EXT_RE.test(path),
     isText: TEXT_EXT_RE.test(path),

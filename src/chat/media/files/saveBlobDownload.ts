@@ -1,9 +1,12 @@
 import { saveBlob } from '../../../content/saveFile';
 import type { BlobDownload } from '../../../engine/client/requestCore';
 
-const nameless = 'tolva-file';
+const DEFAULT_NAME = 'tolva-file';
 
-/** Saves what the engine sent under its name, or under the one that the message gives it. */
+/**
+ * Saves a download under the engine's file name. Uses `fallbackName` if the engine has sent only
+ * its default name.
+ */
 export function saveBlobDownload({ blob, filename }: BlobDownload, fallbackName = ''): void {
-  saveBlob(blob, (filename !== nameless && filename) || fallbackName || nameless);
+  saveBlob(blob, (filename !== DEFAULT_NAME && filename) || fallbackName || DEFAULT_NAME);
 }

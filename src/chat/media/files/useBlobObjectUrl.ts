@@ -1,15 +1,18 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 
-interface Loaded {
+interface BlobUrlState {
   url: string | null;
   failed: boolean;
 }
 
-const nothing: Loaded = { url: null, failed: false };
+const emptyState: BlobUrlState = { url: null, failed: false };
 
-/** An address for bytes that are loaded anew for each key. It ends with the key or the component. */
-export function useBlobObjectUrl(load: (() => Promise<Blob>) | null, key: string): Loaded {
-  const [loaded, setLoaded] = useState({ ...nothing, key });
+/**
+ * Loads a blob for each new key and returns an object URL for it. The URL is revoked when the key
+ * changes or the component unmounts.
+ */
+export function useBlobObjectUrl(load: (() => Promise<Blob>) | null, key: string): BlobUrlState {
+  const [loaded, setLoaded] = useState({ ...emptyState, key });
   const start = useEffectEvent(() => load?.());
   const canLoad = load !== null;
 
@@ -31,5 +34,5 @@ export function useBlobObjectUrl(load: (() => Promise<Blob>) | null, key: string
     };
   }, [canLoad, key]);
 
-  return canLoad && loaded.key === key ? loaded : nothing;
+  return canLoad && loaded.key === key ? loaded : emptyState;
 }

@@ -15,21 +15,21 @@ import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { useBack } from '../../../shell/kit/useBack';
 import { downloadImage } from './downloadImage';
 import { ImageZoomStage } from './ImageZoomStage';
-import type { Shot } from './lightbox';
+import type { LightboxImage } from './lightbox';
 import './ImageViewer.css';
 
 interface ImageViewerProps {
   className: string;
-  shots: Shot[];
+  shots: LightboxImage[];
   index: number;
   onIndex: (index: number) => void;
   onClose: () => void;
-  /** In place of the button that saves the picture. */
+  /** Replaces the download button. */
   actions?: ReactNode;
   'data-lightbox-seq62'?: number;
 }
 
-/** Pictures over the whole page, one at a time. It is open as long as it is mounted. */
+/** Shows images over the whole page, one at a time. The viewer is open while it is mounted. */
 export function ImageViewer({
   className,
   shots,
@@ -41,55 +41,55 @@ export function ImageViewer({
 }: ImageViewerProps) {
   const { t } = useI18n();
   const dialog = useRef<HTMLDialogElement>(null);
-  const closer = useRef<HTMLButtonElement>(null);
-  const shot = shots[index];
+  const closeButton = useRef<HTMLButtonElement>(null);
+  const image = shots[index];
   const hasMore = shots.length > 1;
   useBack(onClose);
-  const go = (step: number) => onIndex((index + step + shots.length) % shots.length);
+  const showRelative = (step: number) => onIndex((index + step + shots.length) % shots.length);
 
   useLayoutEffect(() => {
     const element = dialog.current;
     if (!element) return;
     const opener = document.activeElement;
-    // Old web views know the element, but not its modal mode.
+    // Old web views support the dialog element, but not `showModal`.
     if (element.showModal) element.showModal();
     else element.setAttribute('open', '');
-    closer.current?.focus();
+    closeButton.current?.focus();
     return () => {
       element.close?.();
       restoreFocus(opener);
     };
   }, []);
 
-  const pressKey = useEffectEvent((event: KeyboardEvent) => {
-    const movesPicture =
+  const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const isPanning =
       event.target instanceof Element && event.target.matches('[data-zoomed-seq62="true"]');
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    if (event.key !== 'Escape' && (!step || !hasMore || movesPicture)) return;
+    if (event.key !== 'Escape' && (!step || !hasMore || isPanning)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (step) go(step);
+    if (step) showRelative(step);
     else onClose();
   });
   useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => pressKey(event);
+    const onKeyDown = (event: KeyboardEvent) => handleKeyDown(event);
     window.addEventListener('keydown', onKeyDown, true);
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, []);
 
-  /** The gesture that goes back on a phone. */
+  /** The back gesture of phones cancels a dialog. */
   const cancel = (event: SyntheticEvent) => {
     event.preventDefault();
     onClose();
   };
 
-  /** The frame of the picture hears of its own clicks. */
-  const pressAround = ({ target }: MouseEvent) => {
+  /** Clicks inside the image's frame are handled by ImageZoomStage. */
+  const handleBackgroundClick = ({ target }: MouseEvent) => {
     if (target instanceof Element && target.matches('.image-viewer, .zoom-stage')) onClose();
   };
 
-  if (!shot) return null;
-  const name = shot.alt || t('Изображение');
+  if (!image) return null;
+  const name = image.alt || t('Изображение');
   return createPortal(
     // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
     <dialog
@@ -98,7 +98,7 @@ export function ImageViewer({
       className={`image-viewer ${className}`}
       aria-modal="true"
       aria-label={name}
-      onClick={pressAround}
+      onClick={handleBackgroundClick}
       onCancel={cancel}
       onClose={(event) => event.currentTarget.isConnected && onClose()}
     >
@@ -111,23 +111,23 @@ export function ImageViewer({
         )}
         <span className="image-viewer__actions">
           {actions ?? (
-            <IconButton label={t('Скачать')} onClick={() => downloadImage(shot.src, shot.alt)}>
+            <IconButton label={t('Скачать')} onClick={() => downloadImage(image.src, image.alt)}>
               <Download aria-hidden="true" />
             </IconButton>
           )}
-          <IconButton ref={closer} label={t('Закрыть')} onClick={onClose}>
+          <IconButton ref={closeButton} label={t('Закрыть')} onClick={onClose}>
             <X aria-hidden="true" />
           </IconButton>
         </span>
       </header>
-      <ImageZoomStage src={shot.src} alt={shot.alt} onPressAround={onClose} />
+      <ImageZoomStage src={image.src} alt={image.alt} onBackgroundClick={onClose} />
       {hasMore && (
         <>
           <IconButton
             className="image-viewer__step"
             variant="secondary"
             label={t('Предыдущее')}
-            onClick={() => go(-1)}
+            onClick={() => showRelative(-1)}
           >
             <ChevronLeft aria-hidden="true" />
           </IconButton>
@@ -135,7 +135,7 @@ export function ImageViewer({
             className="image-viewer__step image-viewer__step--next"
             variant="secondary"
             label={t('Следующее')}
-            onClick={() => go(1)}
+            onClick={() => showRelative(1)}
           >
             <ChevronRight aria-hidden="true" />
           </IconButton>

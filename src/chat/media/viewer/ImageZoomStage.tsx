@@ -4,29 +4,29 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useZoom } from './useZoom';
-import { maxZoom, stepZoom } from './zoom';
+import { MAX_ZOOM, stepZoom } from './zoom';
 import './ImageZoomStage.css';
 
 interface ImageZoomStageProps {
   src: string;
   alt: string;
   className?: string;
-  /** A click beside the picture. */
-  onPressAround?: () => void;
+  /** Called for a click outside the image. */
+  onBackgroundClick?: () => void;
 }
 
-function isOver(element: Element | null, { clientX, clientY }: MouseEvent): boolean {
+function isInside(element: Element | null, { clientX, clientY }: MouseEvent): boolean {
   if (!element) return false;
   const { left, right, top, bottom } = element.getBoundingClientRect();
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
-function Stage({ src, alt, className = '', onPressAround }: ImageZoomStageProps) {
+function Stage({ src, alt, className = '', onBackgroundClick }: ImageZoomStageProps) {
   const { t } = useI18n();
   const frame = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLImageElement>(null);
   const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading');
-  const { view, isDragged, setZoom, isAfterMove, moveByKey, handlers } = useZoom(frame, picture);
+  const { view, isDragged, setZoom, wasDragged, moveByKey, handlers } = useZoom(frame, picture);
   const isZoomed = view.zoom > 1;
 
   return (
@@ -43,8 +43,8 @@ function Stage({ src, alt, className = '', onPressAround }: ImageZoomStageProps)
         {...handlers}
         onKeyDown={moveByKey}
         onClick={(event) => {
-          // A captured pointer reports its click here, wherever it was pressed.
-          if (!isAfterMove() && !isOver(picture.current, event)) onPressAround?.();
+          // After a pointer capture, the frame receives the click, wherever it happened.
+          if (!wasDragged() && !isInside(picture.current, event)) onBackgroundClick?.();
         }}
       >
         {state === 'loading' && <Spinner />}
@@ -66,7 +66,7 @@ function Stage({ src, alt, className = '', onPressAround }: ImageZoomStageProps)
           />
         )}
       </div>
-      {/* It keeps its place when there is nothing to enlarge. */}
+      {/* Hidden but not removed if the image fails to load, so that nothing moves. */}
       <div
         className="zoom-stage__tools"
         role="toolbar"
@@ -91,7 +91,7 @@ function Stage({ src, alt, className = '', onPressAround }: ImageZoomStageProps)
         </button>
         <IconButton
           label={t('Увеличить')}
-          disabled={view.zoom >= maxZoom}
+          disabled={view.zoom >= MAX_ZOOM}
           onClick={() => setZoom(stepZoom(view.zoom, 1.25))}
         >
           <ZoomIn aria-hidden="true" />
@@ -101,7 +101,7 @@ function Stage({ src, alt, className = '', onPressAround }: ImageZoomStageProps)
   );
 }
 
-/** A picture that can be enlarged and moved. Each new picture begins whole. */
+/** An image that can be zoomed and moved. The zoom is reset for each new image. */
 export function ImageZoomStage(props: ImageZoomStageProps) {
   return <Stage key={props.src} {...props} />;
 }

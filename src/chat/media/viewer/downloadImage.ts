@@ -1,16 +1,16 @@
 import { imageDownloadName } from '../../../content/markdown/links/imageDownloadName';
-import { pressLink, saveBlob } from '../../../content/saveFile';
+import { clickDownloadLink, saveBlob } from '../../../content/saveFile';
 
-/** Saves a shown picture; when that fails, the browser opens it. */
-export async function downloadImage(address: string, alt: string): Promise<void> {
-  const name = imageDownloadName(alt, address);
+/** Downloads a displayed image. If that fails, the browser opens it in a new tab. */
+export async function downloadImage(url: string, alt: string): Promise<void> {
+  const name = imageDownloadName(alt, url);
   try {
-    // What the page holds already needs no request, and its policy allows none.
-    if (/^(?:blob|data):/i.test(address)) return pressLink(address, name);
-    const response = await fetch(address, { credentials: 'same-origin' });
+    // Blob and data URLs need no request, and the page's security policy does not allow one.
+    if (/^(?:blob|data):/i.test(url)) return clickDownloadLink(url, name);
+    const response = await fetch(url, { credentials: 'same-origin' });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     saveBlob(await response.blob(), name);
   } catch {
-    pressLink(address, name, '_blank');
+    clickDownloadLink(url, name, '_blank');
   }
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { lightboxImageOf, openingAt, readOpening } from './lightbox';
+import { lightboxImageOf, getLightboxContent, parseLightboxContent } from './lightbox';
 
 const picture = '<img src="/api/attachments/a.png" alt="A">';
 
@@ -29,7 +29,7 @@ it('opens a picture together with the others of its message', () => {
       .map((name) => `<img src="/api/${name}" alt="${name}">`)
       .join('<button><img src="/api/icon"></button>')}</div></article>`;
   findImage(message(['a', 'b', 'c']) + message(['d']));
-  const { shots, index } = openingAt(document.querySelector('[alt=b]') as HTMLImageElement);
+  const { shots, index } = getLightboxContent(document.querySelector('[alt=b]') as HTMLImageElement);
   expect(shots.map(({ alt }) => alt)).toEqual(['a', 'b', 'c']);
   expect(index).toBe(1);
 });
@@ -39,7 +39,7 @@ it.each([
   [{ shots: [{ src: 'a' }, { src: 'b', alt: 'B' }], index: -1 }, 0],
   [{ shots: [{ src: 'a' }, { src: 'b', alt: 'B' }] }, 0],
 ])('takes what can be shown from %j', (detail, index) => {
-  expect(readOpening(detail)).toEqual({
+  expect(parseLightboxContent(detail)).toEqual({
     shots: [
       { src: 'a', alt: '' },
       { src: 'b', alt: 'B' },
@@ -49,5 +49,5 @@ it.each([
 });
 
 it.each([undefined, null, {}, { shots: 'a' }, { shots: [{ src: 3 }] }])('ignores %j', (detail) => {
-  expect(readOpening(detail)).toBeNull();
+  expect(parseLightboxContent(detail)).toBeNull();
 });

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { fitView, followFingers, stepZoom, wheelZoom } from './zoom';
+import { fitView, applyGesture, stepZoom, wheelZoom } from './zoom';
 
 const sizes = { frame: { width: 800, height: 600 }, picture: { width: 300, height: 600 } };
 
@@ -37,14 +37,14 @@ it('keeps the spot between two fingers below them', () => {
     { x: 60, y: 20 },
     { x: 140, y: 20 },
   ];
-  const end = followFingers(start, from, to);
+  const end = applyGesture(start, from, to);
   const spotUnder = (view: typeof start, x: number, y: number) => [
     (x - view.x) / view.zoom,
     (y - view.y) / view.zoom,
   ];
   expect(end.zoom).toBe(4);
   expect(spotUnder(end, 100, 20)).toEqual(spotUnder(start, 100, 0));
-  expect(followFingers(start, [{ x: 0, y: 0 }], [{ x: 7, y: 8 }])).toEqual({
+  expect(applyGesture(start, [{ x: 0, y: 0 }], [{ x: 7, y: 8 }])).toEqual({
     zoom: 2,
     x: 37,
     y: -2,

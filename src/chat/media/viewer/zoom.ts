@@ -8,41 +8,41 @@ import {
   zoomAroundPoint,
 } from '../../../shell/kit/zoomView';
 
-/** The frame, and the picture in it at zoom 1. */
+/** The sizes of the frame and of the image at zoom 1. */
 export interface Sizes {
   frame: Size;
   picture: Size;
 }
 
-export const maxZoom = 6;
+export const MAX_ZOOM = 6;
 
-function keepInside(offset: number, picture: number, frame: number): number {
-  const room = (picture - frame) / 2;
-  return room > 0 ? Math.min(room, Math.max(-room, offset)) : 0;
+function clampOffset(offset: number, picture: number, frame: number): number {
+  const maxOffset = (picture - frame) / 2;
+  return maxOffset > 0 ? Math.min(maxOffset, Math.max(-maxOffset, offset)) : 0;
 }
 
-/** The nearest view whose picture leaves no more of the frame empty than it must. */
+/** Limits zoom and position, so that the image covers as much of the frame as possible. */
 export function fitView({ zoom, x, y }: ZoomView, { frame, picture }: Sizes): ZoomView {
-  const allowed = Number.isFinite(zoom) ? Math.min(maxZoom, Math.max(1, zoom)) : 1;
-  if (allowed === 1) return initialZoomView;
+  const clampedZoom = Number.isFinite(zoom) ? Math.min(MAX_ZOOM, Math.max(1, zoom)) : 1;
+  if (clampedZoom === 1) return initialZoomView;
   return {
-    zoom: allowed,
-    x: keepInside(x, picture.width * allowed, frame.width),
-    y: keepInside(y, picture.height * allowed, frame.height),
+    zoom: clampedZoom,
+    x: clampOffset(x, picture.width * clampedZoom, frame.width),
+    y: clampOffset(y, picture.height * clampedZoom, frame.height),
   };
 }
 
-/** What a press on a zoom button leads to. */
+/** Returns the zoom after a click on a zoom button. */
 export const stepZoom = (zoom: number, factor: number) => Math.round(zoom * factor * 100) / 100;
 
 export const wheelZoom = (zoom: number, deltaY: number) =>
   zoom * Math.exp(-Math.min(200, Math.max(-200, deltaY)) / 400);
 
 /**
- * Where fingers have taken a picture: one moves it, two also enlarge it around the place between
- * them. The points are measured from the middle of the frame.
+ * Moves an image with one finger, and also zooms it around the point between two fingers. Points
+ * are relative to the centre of the frame.
  */
-export const followFingers = (start: ZoomView, from: Point[], to: Point[]): ZoomView =>
+export const applyGesture = (start: ZoomView, from: Point[], to: Point[]): ZoomView =>
   zoomAroundPoint(
     start,
     getMidpoint(from),

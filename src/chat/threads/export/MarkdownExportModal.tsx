@@ -8,7 +8,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useThreadName } from '../menu/useThreadName';
-import { MAX_DAYS, PERIODS, type Period, periodLabel, presetLabel, readDays } from './period';
+import { MAX_DAYS, PERIODS, type Period, periodLabel, presetLabel, parseDays } from './period';
 import { type ExportAction, useExport } from './useExport';
 import '../../../shell/kit/Field.css';
 import './MarkdownExportModal.css';
@@ -42,8 +42,8 @@ function Presets({ period, onChange }: PeriodProps) {
   );
 }
 
-/** Any number of days, by hand. */
-function Roller({ period, onChange }: PeriodProps) {
+/** Selects any number of days. */
+function DaysSlider({ period, onChange }: PeriodProps) {
   const { t } = useI18n();
   const field = useRef<HTMLInputElement>(null);
   const isAll = period === 'all';
@@ -62,7 +62,7 @@ function Roller({ period, onChange }: PeriodProps) {
           step={1}
           aria-label={label}
           aria-valuetext={periodLabel(period)}
-          onChange={(event) => onChange(readDays(event.target.value))}
+          onChange={(event) => onChange(parseDays(event.target.value))}
         />
         <input
           {...range}
@@ -72,8 +72,9 @@ function Roller({ period, onChange }: PeriodProps) {
           inputMode="numeric"
           aria-label={label}
           onChange={(event) => {
-            onChange(readDays(event.target.value));
-            // What is typed next replaces the number that took the place of an empty field.
+            onChange(parseDays(event.target.value));
+            // Selects the default value that replaces an empty field, so that the next input
+            // overwrites it.
             if (event.target.value === '') setTimeout(() => field.current?.select());
           }}
         />
@@ -90,7 +91,7 @@ export interface MarkdownExportModalProps {
   onClose: () => void;
 }
 
-/** Copies the conversation as Markdown, or saves it as a file. */
+/** Copies the conversation as Markdown or downloads it as a file. */
 export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -123,7 +124,7 @@ export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
         {t('Выберите период. Движок подготовит Markdown с отметками времени и без секретов.')}
       </p>
       <Presets period={period} onChange={change} />
-      <Roller period={period} onChange={change} />
+      <DaysSlider period={period} onChange={change} />
       {error && <FormError>{error}</FormError>}
       {success && (
         <p className="markdown-export-463__success" role="status">

@@ -1,13 +1,13 @@
 import { translate } from '../../../i18n/translate';
 
-/** The last days of a conversation, or all of it. */
+/** The number of days to export, counted back from today, or the whole conversation. */
 export type Period = number | 'all';
 
 export const MAX_DAYS = 365;
 export const PERIODS: readonly Period[] = [1, 3, 7, 14, 30, 'all'];
 
-/** What a number field says, as a period that the engine accepts. */
-export const readDays = (value: string): number =>
+/** Converts the value of a number field to a period that the engine accepts. */
+export const parseDays = (value: string): number =>
   Math.min(MAX_DAYS, Math.max(1, Math.floor(Number(value)) || 1));
 
 export function presetLabel(period: Period): string {

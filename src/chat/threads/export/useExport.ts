@@ -35,7 +35,7 @@ async function exportThread(
   }
 }
 
-/** Exports the open thread, one action at a time. */
+/** Exports the selected thread. Only one export runs at a time. */
 export function useExport(engine: EngineState) {
   const [running, setRunning] = useState<ExportAction | null>(null);
   const [outcome, setOutcome] = useState<Outcome | null>(null);

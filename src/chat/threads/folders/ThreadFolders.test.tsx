@@ -30,7 +30,7 @@ function show(send590 = vi.fn(async () => ({ ok: true, status: 200, body: {} }))
     <ThreadFolders
       bot={bot}
       tasks={tasks}
-      listsLoose={false}
+      showUnfiled={false}
       renderThread={({ threadId }) => <span>{threadId}</span>}
     />
   );
@@ -119,7 +119,7 @@ it('renames a thread where it stands in the list, and puts it away', async () =>
     '{"title":"Lisbon"}',
     '{"archived":true}',
   ]);
-  // The way back is offered also for a thread that was never opened.
+  // Restoring is also offered for a thread that was never opened.
   expect(asked?.[0]).toBe('/api/bots/ada/threads/Loose');
 });
 

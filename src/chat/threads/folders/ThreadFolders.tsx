@@ -11,23 +11,23 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { MoreThreads } from '../navigator/MoreThreads';
+import { LoadMoreThreads } from '../navigator/LoadMoreThreads';
 import { mergeThreads } from '../navigator/threadSections';
 import { useOlderThreads } from '../navigator/useOlderThreads';
 import { listMovableThreads } from '../phone/listPhoneThreads';
-import { Folder } from './Folder';
-import { placeInFolders } from './placeInFolders';
+import { ThreadFolder } from './ThreadFolder';
+import { groupByFolder } from './groupByFolder';
 import { ThreadItem } from './ThreadItem';
 import { useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
 
 export interface ThreadFoldersProps {
   bot: Bot;
-  /** Without those of automations. */
+  /** The bot's threads, without those of automations. */
   tasks: Thread[];
   renderThread: (thread: Thread) => ReactNode;
-  /** Whether the threads in no folder stand below the folders. */
-  listsLoose?: boolean;
+  /** Whether threads without a folder are listed below the folders. */
+  showUnfiled?: boolean;
 }
 
 function useCollapsedFolders() {
@@ -41,19 +41,19 @@ function useCollapsedFolders() {
   return { collapsed, toggle };
 }
 
-function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFoldersProps) {
+function BotFolders({ bot, tasks, renderThread, showUnfiled = true }: ThreadFoldersProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { collapsed, toggle } = useCollapsedFolders();
-  /** The folder that gets a name now: a new one, or an existing one by its id. */
-  const [naming, setNaming] = useState<{ id: string | null } | null>(null);
+  /** The folder whose name is being edited. The id is null for a new folder. */
+  const [editedName, setEditedName] = useState<{ id: string | null } | null>(null);
   const actions = useFolderActions(engine, bot.id);
   const { isSaving, told } = actions;
   const folders = botFolders(bot);
-  const older = useOlderThreads(bot, listsLoose);
+  const older = useOlderThreads(bot, showUnfiled);
   const more = listMovableThreads({ ...bot, tasks: older.threads });
-  const { inside, loose } = placeInFolders(mergeThreads(tasks, more), folders);
-  const isCreating = naming?.id === null;
+  const { inside, loose } = groupByFolder(mergeThreads(tasks, more), folders);
+  const isCreating = editedName?.id === null;
   return (
     <section className="folders590" data-folders590="" aria-label={t('Папки')}>
       <header>
@@ -64,7 +64,7 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
           data-folders590-new=""
           label={t('Новая папка')}
           aria-expanded={isCreating}
-          onClick={() => setNaming(isCreating ? null : { id: null })}
+          onClick={() => setEditedName(isCreating ? null : { id: null })}
         >
           <Plus size={16} aria-hidden="true" />
         </IconButton>
@@ -78,7 +78,7 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
           isSaving={isSaving}
           accepts={isFolderName}
           onSubmit={actions.create}
-          onClose={() => setNaming(null)}
+          onClose={() => setEditedName(null)}
           dataAttributes={{
             field: { 'data-folders590-name': '' },
             button: { 'data-folders590-create': '' },
@@ -88,16 +88,16 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
       {folders.length > 0 && (
         <ul>
           {folders.map((folder) => (
-            <Folder
+            <ThreadFolder
               key={folder.id}
               folder={folder}
               threads={inside.get(folder.id) ?? []}
-              loose={loose}
+              unfiledThreads={loose}
               isOpen={!collapsed.has(folder.id)}
-              isRenaming={naming?.id === folder.id}
+              isRenaming={editedName?.id === folder.id}
               actions={actions}
               onToggle={() => toggle(folder.id)}
-              onRename={(isOpen) => setNaming(isOpen ? { id: folder.id } : null)}
+              onRename={(isOpen) => setEditedName(isOpen ? { id: folder.id } : null)}
               renderThread={renderThread}
             />
           ))}
@@ -112,7 +112,7 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
           {told.text}
         </p>
       )}
-      {listsLoose && loose.length > 0 && (
+      {showUnfiled && loose.length > 0 && (
         <div className="folders590__loose">
           <h3>{t('Диалоги')}</h3>
           {loose.map((thread) => (
@@ -120,15 +120,15 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
               {renderThread(thread)}
             </ThreadItem>
           ))}
-          <MoreThreads older={older} />
+          <LoadMoreThreads older={older} />
         </div>
       )}
     </section>
   );
 }
 
-/** A bot's folders, with the ways to make one and to move threads in and out. */
+/** The folders of a bot. The user can create and rename folders and move threads. */
 export const ThreadFolders = (props: ThreadFoldersProps) => (
-  // What was begun for one bot is not finished for the next.
+  // The key resets the open forms when another bot is selected.
   <BotFolders key={props.bot.id} {...props} />
 );

@@ -16,15 +16,15 @@ import './ThreadItem.css';
 interface ThreadItemProps {
   botId: string;
   thread: Thread;
-  /** The row that opens it. */
+  /** The row that opens the thread. */
   children: ReactNode;
 }
 
-/** A thread in a list, and beside it for whoever points at it what can be done with it there. */
+/** A thread in a list, with buttons to rename and archive it that appear on hover. */
 export function ThreadItem({ botId, thread: { threadId, title }, children }: ThreadItemProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
-  const mayManage = useStore(engine, hasFullAccess);
+  const canManage = useStore(engine, hasFullAccess);
   const [isRenaming, setIsRenaming] = useState(false);
   const { running, run, error } = useAction();
   return (
@@ -34,7 +34,7 @@ export function ThreadItem({ botId, thread: { threadId, title }, children }: Thr
         <IconButton label={t('Переименовать чат')} onClick={() => setIsRenaming(!isRenaming)}>
           <Pencil size={15} aria-hidden="true" />
         </IconButton>
-        {mayManage && (
+        {canManage && (
           <IconButton
             label={t('Убрать чат в архив')}
             onClick={() => archiveThread(engine, navigation, { botId, threadId })}

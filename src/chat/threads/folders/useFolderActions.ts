@@ -10,21 +10,24 @@ import { failureText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 
-interface Told {
+interface StatusMessage {
   tone: 'success' | 'danger';
   text: string;
 }
 
-/** A refusal may name its reason by a code alone, such as that there is no room for more. */
-const reasonOf = (failure: ApiFailure): string =>
+/** Some errors contain only a code, for example if the disk is full. */
+const getFailureReason = (failure: ApiFailure): string =>
   failure.status > 0 && failure.body.code && typeof failure.body.error !== 'string'
     ? failureText(failure)
     : failure.error;
 
-/** Changes a bot's folders on the engine; the lists follow the bots that are read anew. */
+/**
+ * Creates and renames folders and moves threads. The lists update after the bots have been
+ * reloaded.
+ */
 export function useFolderActions(engine: EngineState, botId: string) {
   const [isSaving, setIsSaving] = useState(false);
-  const [told, setTold] = useState<Told | null>(null);
+  const [told, setTold] = useState<StatusMessage | null>(null);
 
   async function run(call: Promise<ApiResult<unknown>>, success: string): Promise<boolean> {
     setIsSaving(true);
@@ -32,12 +35,12 @@ export function useFolderActions(engine: EngineState, botId: string) {
     const result = await offlineAsFailure(call);
     setIsSaving(false);
     if (!result.ok) {
-      const value0 = reasonOf(result).slice(0, 160);
+      const value0 = getFailureReason(result).slice(0, 160);
       setTold({ tone: 'danger', text: translate('Не получилось: {value0}', { value0 }) });
       return false;
     }
     setTold({ tone: 'success', text: success });
-    // The change is stored; a list that cannot be read now comes with the next event.
+    // The change is saved. If the reload fails, the next event updates the lists.
     engine.refreshBots().catch(() => {});
     return true;
   }

@@ -19,11 +19,11 @@ export interface InboxModalProps {
   onClose: () => void;
 }
 
-/** The newest first; what is done only on demand. */
-export const listInbox = (inbox: InboxItem[], showsDone: boolean): InboxItem[] =>
+/** Sorts the items by time, the newest first. Finished items are left out unless requested. */
+export const sortInbox = (inbox: InboxItem[], showsDone: boolean): InboxItem[] =>
   inbox.filter((item) => showsDone || !item.done).sort((one, other) => other.at - one.at);
 
-/** What the bots wait for, or want the user to see. */
+/** Questions, approvals and answers that wait for the user. */
 export function InboxModal({ onClose }: InboxModalProps) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
@@ -36,7 +36,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
     inviteToWrite();
   });
   const feed = useListFocus<HTMLElement>(actions.running !== null);
-  const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
+  const items = useMemo(() => sortInbox(inbox, showsDone), [inbox, showsDone]);
 
   const filter = (isDoneShown: boolean, label: string) => (
     <button

@@ -30,10 +30,10 @@ import { MenuEntry, MenuPanel, MenuSeparator } from '../../../shell/kit/MenuPane
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import type { FoldedTool } from '../../screen/foldedTools';
+import type { OverflowTool } from '../../screen/getOverflowTools';
 import type { MenuView } from '../ConversationMenu';
 import { archiveThread } from './archiveThread';
-import { listFoldedTools } from './listFoldedTools';
+import { listOverflowTools } from './listOverflowTools';
 import './ConversationEntries.css';
 
 interface ConversationEntriesProps {
@@ -42,7 +42,7 @@ interface ConversationEntriesProps {
   onView: (view: MenuView | null) => void;
 }
 
-function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
+function OverflowToolIcon({ icon }: Pick<OverflowTool, 'icon'>) {
   return (
     <span
       className="conversation-menu-463__icon"
@@ -59,8 +59,8 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
   const hasRooms = useStore(reports, (state) => state.hasRooms);
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const bot = useStore(engine, (state) => state.selectedBot);
-  const [folded] = useState(() =>
-    listFoldedTools([t('Открыть настройки'), t('Инструменты и память')]),
+  const [overflowTools] = useState(() =>
+    listOverflowTools([t('Открыть настройки'), t('Инструменты и память')]),
   );
 
   const entry = (
@@ -80,11 +80,11 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       />
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
-  const mayManage = useStore(engine, hasFullAccess);
+  const canManage = useStore(engine, hasFullAccess);
   const { selection } = engine.get();
   const { botId, threadId } = selection ?? {};
-  /** The main chat keeps its name and its place. */
-  const hasOwnName = bot !== null && threadId !== getMainThreadId(bot);
+  /** The main thread cannot be renamed or archived. */
+  const isSideThread = bot !== null && threadId !== getMainThreadId(bot);
 
   return (
     <MenuPanel
@@ -93,10 +93,10 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       trigger={trigger}
       onClose={() => onView(null)}
     >
-      {folded.map(({ label: text, icon, press }) => (
-        <MenuEntry key={text} icon={<FoldedIcon icon={icon} />} label={text} onClick={press} />
+      {overflowTools.map(({ label: text, icon, press }) => (
+        <MenuEntry key={text} icon={<OverflowToolIcon icon={icon} />} label={text} onClick={press} />
       ))}
-      {folded.length > 0 && <MenuSeparator />}
+      {overflowTools.length > 0 && <MenuSeparator />}
       {bot?.shared && (
         <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'menu' }} />
       )}
@@ -127,11 +127,11 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         () => emitPageEvent('tolva:start-fresh'),
         <kbd>{formatShortcut('⇧⌘ K')}</kbd>,
       )}
-      {entry(Pencil, t('Переименовать чат'), hasOwnName ? () => onView('rename') : undefined)}
+      {entry(Pencil, t('Переименовать чат'), isSideThread ? () => onView('rename') : undefined)}
       {entry(
         Archive,
         t('Убрать чат в архив'),
-        selection && hasOwnName && mayManage
+        selection && isSideThread && canManage
           ? () => archiveThread(engine, navigation, selection)
           : undefined,
       )}

@@ -14,7 +14,7 @@ interface FindDialogProps {
   onClose: () => void;
 }
 
-/** Lists the loaded messages that contain a text, and leads to each. */
+/** Searches the loaded messages of the thread and jumps to a selected one. */
 export function FindDialog({ onClose }: FindDialogProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -24,12 +24,12 @@ export function FindDialog({ onClose }: FindDialogProps) {
   const [query, setQuery] = useState('');
   const found = findMessages(messages, useDeferredValue(query));
   const field = useRef<HTMLInputElement>(null);
-  // Later than the window, which takes the focus when it opens.
+  // An effect runs after the dialog has focused itself.
   useEffect(() => field.current?.focus(), []);
   const title = t('Найти в диалоге');
   const open = (id: string) => {
     onClose();
-    // The window still covers the page in this turn.
+    // The dialog closes after this task, so the jump has to wait.
     setTimeout(() => void jumpToMessage(id, [query]));
   };
   return (

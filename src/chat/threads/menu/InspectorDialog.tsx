@@ -5,7 +5,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import './InspectorDialog.css';
 
-/** What a person is asked for who reports a problem with a conversation. */
+/** The details that support needs when a user reports a problem with a conversation. */
 export function InspectorDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();

@@ -8,11 +8,12 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import './RenameDialog.css';
 
-/** Gives the open chat another name. The lists follow when the engine tells of it. */
+/** Renames the open thread. The lists update when the engine's event arrives. */
 export function RenameDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  // Another thread may be opened behind the window.
+  // Keeps the thread that was open at the start, because another one may be opened behind the
+  // dialog.
   const [{ selection, selectedTask }] = useState(engine.get);
   const { running, run, error } = useAction();
   if (!selection) return null;

@@ -5,7 +5,7 @@ import { closeArchivedThread } from '../../../shell/screens/closeArchivedThread'
 import type { Navigation } from '../../../shell/screens/navigation';
 import { offerThreadRestore } from '../../../shell/screens/openThread';
 
-/** Puts a thread away, and offers the way back. */
+/** Archives a thread and offers to undo this. */
 export async function archiveThread(
   engine: EngineState,
   navigation: Navigation,

@@ -3,13 +3,13 @@ import { defaultGreetingText } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
 import { plainSnippet } from '../../tools/outline/plainSnippet';
 
-const lead = 60;
-const length = 240;
+const CHARS_BEFORE = 60;
+const EXCERPT_LENGTH = 240;
 
-/** The words around the place where the search found something. */
-function excerpt(text: string, at: number): string {
-  const start = at > lead ? at - lead : 0;
-  const words = plainSnippet(text.slice(start, start + 2 * length), length);
+/** Returns the text around a match. */
+function getExcerpt(text: string, at: number): string {
+  const start = at > CHARS_BEFORE ? at - CHARS_BEFORE : 0;
+  const words = plainSnippet(text.slice(start, start + 2 * EXCERPT_LENGTH), EXCERPT_LENGTH);
   return start > 0 ? `…${words}` : words;
 }
 
@@ -18,14 +18,17 @@ export interface FoundMessage {
   excerpt: string;
 }
 
-/** The messages that contain the words, in the order of the feed. Steps of the work do not count. */
+/**
+ * Returns the messages that contain the text, in the order of the feed. Tool steps are not
+ * searched.
+ */
 export function findMessages(messages: Message[], query: string): FoundMessage[] {
-  const words = query.trim().toLocaleLowerCase();
-  if (!words) return [];
+  const searchText = query.trim().toLocaleLowerCase();
+  if (!searchText) return [];
   return messages.flatMap((message) => {
     if (message.kind === 'activity') return [];
     const text = message.text === defaultGreetingText ? translate(message.text) : message.text;
-    const at = text.toLocaleLowerCase().indexOf(words);
-    return at < 0 ? [] : [{ message, excerpt: excerpt(text, at) }];
+    const at = text.toLocaleLowerCase().indexOf(searchText);
+    return at < 0 ? [] : [{ message, excerpt: getExcerpt(text, at) }];
   });
 }

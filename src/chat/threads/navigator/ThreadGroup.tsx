@@ -9,7 +9,7 @@ interface ThreadGroupProps {
   className?: string;
 }
 
-/** Threads under a heading; nothing when there are none. */
+/** A group of threads with a heading. Hidden if it is empty. */
 export function ThreadGroup({ title, threads, renderThread, className = '' }: ThreadGroupProps) {
   if (threads.length === 0) return null;
   return (
@@ -20,20 +20,20 @@ export function ThreadGroup({ title, threads, renderThread, className = '' }: Th
   );
 }
 
-interface FoldingGroupProps extends ThreadGroupProps {
+interface CollapsibleGroupProps extends ThreadGroupProps {
   icon?: ReactNode;
-  isOpenAtFirst?: boolean;
+  isInitiallyOpen?: boolean;
 }
 
-/** Threads that can be put out of sight. It shows also when there are none. */
-export function FoldingGroup({
+/** A group that can be collapsed. Also shown if it is empty. */
+export function CollapsibleGroup({
   icon,
   title,
   threads,
   renderThread,
-  isOpenAtFirst = false,
-}: FoldingGroupProps) {
-  const [isOpen, setIsOpen] = useState(isOpenAtFirst);
+  isInitiallyOpen = false,
+}: CollapsibleGroupProps) {
+  const [isOpen, setIsOpen] = useState(isInitiallyOpen);
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (
     <section className="thread-nav-group">

@@ -12,13 +12,13 @@ import { openThread } from '../../../shell/screens/openThread';
 import { useShownThreadId } from '../../../shell/screens/useShownThreadId';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
-import { FoldingGroup, ThreadGroup } from './ThreadGroup';
+import { CollapsibleGroup, ThreadGroup } from './ThreadGroup';
 import { ThreadRow } from './ThreadRow';
 import { useNavigatorThreads } from './useNavigatorThreads';
 import '../../../shell/kit/SearchLine.css';
 import './ThreadNavigator.css';
 
-/** The main thread as the bot's record has it; a bot that is new may not list it yet. */
+/** Returns the main thread. The thread list of a new bot may not contain it yet. */
 function findMainThread(bot: Bot, title: string): Thread {
   const threadId = getMainThreadId(bot);
   const known = bot.tasks.find((thread) => thread.threadId === threadId);
@@ -73,7 +73,7 @@ function BotThreads({ bot }: { bot: Bot }) {
         />
       </label>
       <div className="advanced-threads__scroll">
-        {!isSearching && isMainBot && <ChiefIncidents bot={bot} place="navigator" />}
+        {!isSearching && isMainBot && <ChiefIncidents bot={bot} placement="navigator" />}
         {!isSearching && (
           <ThreadGroup {...group} title="Main" threads={[findMainThread(bot, t('Главный'))]} />
         )}
@@ -90,9 +90,9 @@ function BotThreads({ bot }: { bot: Bot }) {
           }
           threads={sections.waiting}
         />
-        <FoldingGroup
+        <CollapsibleGroup
           {...group}
-          isOpenAtFirst
+          isInitiallyOpen
           icon={<Activity size={14} aria-hidden="true" />}
           title={t('Задач в работе: {value0}', {
             value0: bot.threadCounts?.runs ?? sections.working.length,
@@ -104,12 +104,12 @@ function BotThreads({ bot }: { bot: Bot }) {
             bot={bot}
             tasks={threads.filter((thread) => !thread.automation)}
             renderThread={renderThread}
-            listsLoose={false}
+            showUnfiled={false}
           />
         )}
         <ThreadGroup {...group} title={t('Диалоги')} threads={sections.recent} />
-        <FoldingGroup {...group} title={t('Автоматизации')} threads={sections.automations} />
-        <FoldingGroup
+        <CollapsibleGroup {...group} title={t('Автоматизации')} threads={sections.automations} />
+        <CollapsibleGroup
           {...group}
           icon={<Moon size={14} aria-hidden="true" />}
           title={t('Тихие · больше 24 ч')}
@@ -151,12 +151,12 @@ function BotThreads({ bot }: { bot: Bot }) {
   );
 }
 
-/** The threads of the selected bot, sorted by what they need from the user. */
+/** The threads of the selected bot, grouped by whether they wait, work or are idle. */
 export function ThreadNavigator() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
-  // A search and its pages belong to one bot.
+  // The key resets the search and the loaded pages when another bot is selected.
   if (bot) return <BotThreads key={bot.id} bot={bot} />;
   return (
     <aside className="advanced-threads">

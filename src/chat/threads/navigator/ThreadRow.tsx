@@ -13,12 +13,12 @@ interface ThreadRowProps {
   onSelect: () => void;
 }
 
-/** Mere states such as "working", which the engine sends beside real words. */
-const isState = (activity: string) => /^[a-z]+([._-][a-z]+)*$/.test(activity);
+/** The engine sends either a status code such as "working" or a readable text. */
+const isStatusCode = (activity: string) => /^[a-z]+([._-][a-z]+)*$/.test(activity);
 
-function describe({ waiting, busy, activity, automation }: Thread): string {
+function describeThread({ waiting, busy, activity, automation }: Thread): string {
   if (waiting) return translate('Ждёт вашего ответа');
-  if (busy) return activity && !isState(activity) ? activityLabel(activity) : translate('В работе');
+  if (busy) return activity && !isStatusCode(activity) ? activityLabel(activity) : translate('В работе');
   return automation ? translate('Автоматизация') : translate('Диалог');
 }
 
@@ -35,7 +35,7 @@ export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
       press={{ 'aria-label': title, 'aria-describedby': noteId, title, onClick: onSelect }}
       mark={<span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />}
       title={title}
-      facts={<span id={noteId}>{describe(task)}</span>}
+      facts={<span id={noteId}>{describeThread(task)}</span>}
       end={
         <>
           {pinned && <Pin size={14} role="img" aria-label={t('Закреплено')} />}

@@ -12,9 +12,9 @@ interface ThreadPages {
   error: string | null;
 }
 
-const pageSize = 40;
-const typingPause = 180;
-const nothing: ThreadPages = {
+const PAGE_SIZE = 40;
+const SEARCH_DELAY_MS = 180;
+const emptyPages: ThreadPages = {
   threads: [],
   nextBefore: null,
   hasMore: false,
@@ -22,23 +22,23 @@ const nothing: ThreadPages = {
   error: null,
 };
 
-/** The pages of a bot's open threads, from the engine. Only the newest question gets its answer. */
+/** Loads the open threads of a bot page by page. Responses to outdated requests are ignored. */
 export function createThreadPages(client: RequestCore) {
-  const store = createStore(nothing);
-  let asked = 0;
+  const store = createStore(emptyPages);
+  let requestNumber = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let question = { botId: '', query: '' };
+  let request = { botId: '', query: '' };
 
   async function load(before: string | null): Promise<void> {
-    const number = ++asked;
-    const { botId, query } = question;
-    const answer: Partial<ThreadPages> = await getThreadPage(
+    const ownNumber = ++requestNumber;
+    const { botId, query } = request;
+    const result: Partial<ThreadPages> = await getThreadPage(
       client,
       botId,
       'open',
       before,
       query,
-      pageSize,
+      PAGE_SIZE,
     ).then(
       ({ threads, nextBefore, hasMore }) => ({
         threads: [...store.get().threads, ...threads],
@@ -47,22 +47,24 @@ export function createThreadPages(client: RequestCore) {
       }),
       (error: unknown) => ({ error: engineErrorText(error) }),
     );
-    if (number === asked) store.set({ ...answer, isLoading: false });
+    if (ownNumber === requestNumber) store.set({ ...result, isLoading: false });
   }
 
   return {
     get: store.get,
     subscribe: store.subscribe,
 
-    /** Starts over with the threads of a bot that contain the text; while somebody types, it waits
-     * for a pause. Gives the way to stop. */
+    /**
+     * Loads the first page of a bot's threads that match the query. Waits until the user stops
+     * typing. Returns a function that cancels the request.
+     */
     show(botId: string, query: string): () => void {
-      asked += 1;
-      question = { botId, query: query.trim() };
-      store.set({ ...nothing, isLoading: true });
-      timer = setTimeout(load, question.query ? typingPause : 0, null);
+      requestNumber += 1;
+      request = { botId, query: query.trim() };
+      store.set({ ...emptyPages, isLoading: true });
+      timer = setTimeout(load, request.query ? SEARCH_DELAY_MS : 0, null);
       return () => {
-        asked += 1;
+        requestNumber += 1;
         clearTimeout(timer);
       };
     },
@@ -74,9 +76,9 @@ export function createThreadPages(client: RequestCore) {
       void load(nextBefore);
     },
 
-    /** How threads stand now. The bot's record may not list them any longer when it is read anew. */
-    update(known: Thread[]): void {
-      const byId = new Map(known.map((thread) => [thread.threadId, thread]));
+    /** Replaces loaded threads with newer data. Threads in later pages get no other updates. */
+    update(current: Thread[]): void {
+      const byId = new Map(current.map((thread) => [thread.threadId, thread]));
       store.set(({ threads }) =>
         threads.some(({ threadId }) => byId.has(threadId))
           ? { threads: threads.map((thread) => byId.get(thread.threadId) ?? thread) }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Thread } from '../../../engine/records/types';
 import { makeThread } from '../../../shell/engineState/testEngine';
-import { mergeThreads, sortThreads } from './threadSections';
+import { mergeThreads, groupThreads } from './threadSections';
 
 const hour = 3_600_000;
 const now = 100 * hour;
@@ -21,7 +21,7 @@ it.each<[string, Partial<Thread>, string[]]>([
   ['quiet in a folder', { ...old, projectId: 'travel' }, ['quiet']],
   ['recent in a folder that is gone', { ...fresh, projectId: 'gone' }, ['recent']],
 ])('%s', (_, values, expected) => {
-  const sections = sortThreads([makeThread('t', values)], folders, now);
+  const sections = groupThreads([makeThread('t', values)], folders, now);
   const found = Object.entries(sections).filter(([, threads]) => threads.length > 0);
   expect(found.map(([name]) => name)).toEqual(expected);
 });

@@ -1,9 +1,11 @@
 import type { Thread } from '../../../engine/records/types';
 
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
-/** The threads of a bot's record, then those that only the pages hold. The record is kept up to
- * date by events, so it speaks for a thread that both know. */
+/**
+ * Appends loaded threads to those of the bot's record. If both contain a thread, the record
+ * counts, because events keep it up to date.
+ */
 export function mergeThreads(tasks: Thread[], loaded: Thread[]): Thread[] {
   const known = new Set(tasks.map(({ threadId }) => threadId));
   return [...tasks, ...loaded.filter(({ threadId }) => !known.has(threadId))];
@@ -20,17 +22,20 @@ export interface ThreadSections {
 
 type Section = keyof ThreadSections;
 
-function sectionOf(thread: Thread, isInFolder: boolean, now: number): Section | null {
+function getSection(thread: Thread, isInFolder: boolean, now: number): Section | null {
   if (thread.automation) return 'automations';
   if (thread.pinned) return 'pinned';
   if (thread.waiting) return 'waiting';
   if (thread.busy) return 'working';
-  if (now - (thread.updatedAt ?? thread.createdAt) > DAY) return 'quiet';
+  if (now - (thread.updatedAt ?? thread.createdAt) > DAY_MS) return 'quiet';
   return isInFolder ? null : 'recent';
 }
 
-/** Sorts threads by what they need from the user. What is recent shows only once: in its folder. */
-export function sortThreads(
+/**
+ * Groups threads by what they need from the user. Recent threads in a folder are left out,
+ * because the folder already lists them.
+ */
+export function groupThreads(
   threads: Thread[],
   folderIds: ReadonlySet<string>,
   now: number,
@@ -44,7 +49,7 @@ export function sortThreads(
     quiet: [],
   };
   for (const thread of threads) {
-    const section = sectionOf(thread, folderIds.has(thread.projectId ?? ''), now);
+    const section = getSection(thread, folderIds.has(thread.projectId ?? ''), now);
     if (section) sections[section].push(thread);
   }
   return sections;

@@ -6,19 +6,19 @@ import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { createThreadPages } from './createThreadPages';
-import { mergeThreads, sortThreads } from './threadSections';
+import { mergeThreads, groupThreads } from './threadSections';
 
-/** The bot's threads beside its main one, as the search leaves them. */
-function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
+/** Returns the bot's threads without the main thread, filtered by the search. */
+function filterThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
   const mainId = getMainThreadId(bot);
   const found = new Set(loaded.map(({ threadId }) => threadId));
   const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
-  // A chat from another assistant lies in the archive to be looked up.
-  const isPutAway = ({ archivedAt, importedFrom }: Thread) =>
+  // The search also finds imported threads, which are always archived.
+  const isHidden = ({ archivedAt, importedFrom }: Thread) =>
     archivedAt && !(isSearching && importedFrom);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
-      !isPutAway(thread) &&
+      !isHidden(thread) &&
       thread.threadId !== mainId &&
       !hasOwnRow(thread) &&
       (!isSearching || found.has(thread.threadId)),
@@ -34,11 +34,11 @@ export function useNavigatorThreads(engine: EngineState, bot: Bot, query: string
 
   const isSearching = query.trim() !== '';
   const threads = useMemo(
-    () => chooseThreads(bot, loaded, isSearching, isMainBot),
+    () => filterThreads(bot, loaded, isSearching, isMainBot),
     [bot, loaded, isSearching, isMainBot],
   );
   const sections = useMemo(
-    () => sortThreads(threads, new Set(botFolders(bot).map(({ id }) => id)), Date.now()),
+    () => groupThreads(threads, new Set(botFolders(bot).map(({ id }) => id)), Date.now()),
     [threads, bot],
   );
   return { pages, threads, sections, isLoading, error, hasMore, isSearching, isMainBot };

@@ -11,7 +11,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
-import { MoreThreads } from '../navigator/MoreThreads';
+import { LoadMoreThreads } from '../navigator/LoadMoreThreads';
 import { mergeThreads } from '../navigator/threadSections';
 import { useOlderThreads } from '../navigator/useOlderThreads';
 import { listMovableThreads, listPhoneThreads } from './listPhoneThreads';
@@ -22,14 +22,14 @@ interface MobileThreadsSheetProps {
   onClose: () => void;
 }
 
-/** The threads of the selected bot on a phone, and a new one. */
+/** The threads of the selected bot, for phones. */
 export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
-  return bot && <ThreadsOfBot key={bot.id} record={bot} onClose={onClose} />;
+  return bot && <BotThreadsSheet key={bot.id} record={bot} onClose={onClose} />;
 }
 
-function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: Bot }) {
+function BotThreadsSheet({ record, onClose }: MobileThreadsSheetProps & { record: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const older = useOlderThreads(record);
@@ -44,7 +44,7 @@ function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: B
   };
   const movable = listMovableThreads(bot);
   return (
-    <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
+    <PhoneSheet title={t('mv4.tasks')} dataAttribute="data-mv4-tasks-sheet" onClose={onClose}>
       <div className="mv4-tasks">
         {listPhoneThreads(bot).map(({ threadId, title, at, isBusy }) => (
           <Row
@@ -65,12 +65,12 @@ function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: B
             end={<ChevronRight size={16} />}
           />
         ))}
-        <MoreThreads older={older} />
+        <LoadMoreThreads older={older} />
         {movable.length > 0 && (
           <ThreadFolders
             bot={bot}
             tasks={movable}
-            listsLoose={false}
+            showUnfiled={false}
             renderThread={({ threadId, title }) => (
               <Row
                 key={threadId}

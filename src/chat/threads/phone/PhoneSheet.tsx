@@ -8,14 +8,14 @@ import './PhoneSheet.css';
 
 interface PhoneSheetProps {
   title: string;
-  /** The attribute by which others find the sheet. */
-  mark: `data-${string}`;
+  /** A data attribute that identifies the sheet in stylesheets and tests. */
+  dataAttribute: `data-${string}`;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** Rises from the lower edge of the screen over the chat. */
-export function PhoneSheet({ title, mark, onClose, children }: PhoneSheetProps) {
+/** A bottom sheet over the chat. */
+export function PhoneSheet({ title, dataAttribute, onClose, children }: PhoneSheetProps) {
   const { t } = useI18n();
   const sheet = useLayer(
     onClose,
@@ -27,7 +27,7 @@ export function PhoneSheet({ title, mark, onClose, children }: PhoneSheetProps) 
     if (sheet.current) showInTopLayer(sheet.current);
   }, [sheet]);
   return (
-    <div ref={sheet} className="mv4-sheet mv4-sheet--chat" {...{ [mark]: '' }}>
+    <div ref={sheet} className="mv4-sheet mv4-sheet--chat" {...{ [dataAttribute]: '' }}>
       <button
         type="button"
         className="mv4-sheet__scrim"

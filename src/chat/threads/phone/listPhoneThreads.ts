@@ -6,12 +6,12 @@ import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 export interface PhoneThread {
   threadId: string;
   title: string;
-  /** 0 when no time is shown. */
+  /** 0 hides the time. */
   at: number;
   isBusy: boolean;
 }
 
-/** The threads that may lie in a folder of their bot. */
+/** Returns the threads that can be moved into folders. */
 export function listMovableThreads(bot: Bot): Thread[] {
   const mainId = getMainThreadId(bot);
   return bot.tasks.filter(
@@ -19,7 +19,7 @@ export function listMovableThreads(bot: Bot): Thread[] {
   );
 }
 
-/** The main chat, then the bot's other threads that are not archived. */
+/** Lists the main thread first, then all other threads that are not archived. */
 export function listPhoneThreads(bot: Bot): PhoneThread[] {
   const mainId = getMainThreadId(bot);
   const main = { threadId: mainId, title: translate('Основной чат'), at: 0, isBusy: false };

@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useMobileV4 } from '../../../shell/device/useMobileV4';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { useChat } from '../../ChatParts';
-import { shownText } from '../../message/shownText';
+import { getDisplayText } from '../../message/displayText';
 import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
 import { useIsBookmarked } from './useBookmarks';
 import './bookmarks.css';
@@ -16,13 +16,13 @@ export interface BookmarkButtonProps {
   botName: string;
 }
 
-/** Keeps an answer on the shelf, or takes it off. */
+/** Adds an answer to the bookmarks or removes it. */
 export function BookmarkButton({ message, botId, threadId, botName }: BookmarkButtonProps) {
   const { t } = useI18n();
   const { engine } = useChat();
   const isPhone = useMobileV4();
   const { id, at } = message;
-  const text = shownText(message);
+  const text = getDisplayText(message);
   const isSaved = useIsBookmarked(id);
   if (!threadId || !text.trim()) return null;
 
@@ -31,7 +31,7 @@ export function BookmarkButton({ message, botId, threadId, botName }: BookmarkBu
     if (!writeBookmarks(toggleBookmark(readBookmarks(), bookmark))) {
       engine.setNotice(t('На этом устройстве нет места: полка не сохранится'));
     } else if (isPhone) {
-      // The menu presses this button, which has no room to show its mark there.
+      // On phones this button is hidden and the menu clicks it, so a toast confirms the change.
       showToast(isSaved ? t('Убрано с полки находок') : t('Сохранено на полке находок'));
     }
   };

@@ -11,7 +11,7 @@ import '../prefs/headerTools.css';
 
 const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
 
-/** How many answers are on the shelf, and the way to it. */
+/** Shows the number of bookmarks and opens their list. */
 export function BookmarksChip() {
   const { t } = useI18n();
   const count = useBookmarks().length;

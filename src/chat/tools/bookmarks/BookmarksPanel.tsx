@@ -15,7 +15,7 @@ import {
   bookmarkSnippet,
   readBookmarks,
   searchBookmarks,
-  sourceOf,
+  formatSource,
   writeBookmarks,
 } from './bookmarks';
 import { openBookmark } from './openBookmark';
@@ -26,7 +26,7 @@ export interface BookmarksPanelProps {
   onClose: () => void;
 }
 
-const copiedMs = 1400;
+const COPIED_MS = 1400;
 
 const formatDate = (at: number) => (at === 0 ? '' : formatTime(at, { dateStyle: 'medium' }));
 
@@ -35,10 +35,11 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const { engine } = useWorkspace();
   const list = useBookmarks();
   const [query, setQuery] = useState('');
-  const [copiedId, showCopied] = useTransientValue<string>(copiedMs);
+  const [copiedId, showCopied] = useTransientValue<string>(COPIED_MS);
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
   const found = searchBookmarks(list, query);
-  // On a phone it stands on the lower edge: lower than before, its search would run from the finger.
+  // Keeps the height while the search filters the list. On phones the panel is attached to the
+  // bottom, so the search field would otherwise move away from the finger.
   useLayoutEffect(() => {
     const element = sheet.current;
     if (element) element.style.minHeight = `min(${element.offsetHeight}px, 72vh)`;
@@ -47,13 +48,13 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const copy = async ({ id, text }: Bookmark) => {
     if (await writeClipboardText(text)) showCopied(id);
   };
-  const go = (bookmark: Bookmark) => {
+  const openEntry = (bookmark: Bookmark) => {
     onClose();
     void openBookmark(engine, bookmark);
   };
   const remove = (id: string) => {
     writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));
-    // The pressed button goes with its row.
+    // The clicked button disappears with its row, so the panel takes the focus.
     sheet.current?.focus({ preventScroll: true });
   };
 
@@ -96,11 +97,11 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
               as="li"
               data-bookmark-item-seq69={bookmark.id}
               isMultiline
-              title={<strong>{sourceOf(bookmark)}</strong>}
+              title={<strong>{formatSource(bookmark)}</strong>}
               aside={<time>{formatDate(bookmark.at)}</time>}
               note={bookmarkSnippet(bookmark.text)}
             >
-              <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => go(bookmark)}>
+              <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => openEntry(bookmark)}>
                 {t('Перейти')}
               </Button>
               <Button

@@ -38,7 +38,7 @@ it.each([
     '[{"id":"a","threadId":"r","text":"x","roomId":"r","roomName":"Fair"},{"id":"b","threadId":"r","text":"x","roomId":"r"}]',
     [
       makeBookmark('a', { ...inRoom, roomName: 'Fair' }),
-      // From before rooms were named.
+      // Bookmarks from earlier versions have no room name.
       makeBookmark('b', inRoom),
     ],
   ],

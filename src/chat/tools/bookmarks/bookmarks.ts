@@ -6,10 +6,10 @@ import { plainSnippet } from '../outline/plainSnippet';
 export const BOOKMARKS_KEY = 'tolva.bookmarks69.v1';
 export const BOOKMARKS_EVENT = 'tolva:bookmarks-seq69';
 
-const mostBookmarks = 300;
-const longestText = 20_000;
+const MAX_BOOKMARKS = 300;
+const MAX_TEXT_LENGTH = 20_000;
 
-/** An answer that the user keeps on this device. */
+/** An answer that the user has saved on this device. */
 export interface Bookmark {
   /** The id of the message. */
   id: string;
@@ -17,19 +17,19 @@ export interface Bookmark {
   threadId: string;
   botName: string;
   text: string;
-  /** When the answer was given, and when it was saved; 0 when nobody knows. */
+  /** The times of the answer and of saving it. 0 if unknown. */
   at: number;
   savedAt: number;
-  /** The room in which it was said. No bot and no thread of the user's own lead there. */
+  /** Set for messages from a room. These have no bot, and `threadId` is the room's id. */
   roomId?: string;
   roomName?: string;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0);
+const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+const asTime = (value: unknown) => (typeof value === 'number' ? value : 0);
 
-/** The bookmarks in a list. What is none is left out. */
-const findBookmarks = (list: unknown): Bookmark[] =>
+/** Returns the valid bookmarks of a stored list. */
+const normalizeBookmarks = (list: unknown): Bookmark[] =>
   asList(list).flatMap((entry) => {
     const { id, threadId, text, botId, botName, at, savedAt, roomId, roomName } = asRecord(entry);
     if (typeof id !== 'string' || typeof threadId !== 'string' || typeof text !== 'string') {
@@ -37,12 +37,12 @@ const findBookmarks = (list: unknown): Bookmark[] =>
     }
     return {
       id,
-      botId: textOf(botId),
+      botId: asText(botId),
       threadId,
-      botName: textOf(botName),
+      botName: asText(botName),
       text,
-      at: timeOf(at),
-      savedAt: timeOf(savedAt),
+      at: asTime(at),
+      savedAt: asTime(savedAt),
       ...(typeof roomId === 'string' && { roomId }),
       ...(typeof roomName === 'string' && { roomName }),
     };
@@ -50,7 +50,7 @@ const findBookmarks = (list: unknown): Bookmark[] =>
 
 export function parseBookmarks(stored: string | null): Bookmark[] {
   try {
-    return findBookmarks(JSON.parse(stored ?? ''));
+    return normalizeBookmarks(JSON.parse(stored ?? ''));
   } catch {
     return [];
   }
@@ -62,16 +62,16 @@ export const bookmarks = storedValue<Bookmark[]>({
   read: parseBookmarks,
   write: JSON.stringify,
   event: BOOKMARKS_EVENT,
-  readDetail: (list) => (list ? findBookmarks(list) : undefined),
+  readDetail: (list) => (list ? normalizeBookmarks(list) : undefined),
 });
 
 export const readBookmarks = bookmarks.read;
 
-/** Tells every list on screen; answers whether the device has really kept it. */
+/** Saves the list and updates all open views. Returns false if the device could not store it. */
 export function writeBookmarks(list: Bookmark[]): boolean {
-  const isKept = bookmarks.set(list);
+  const isSaved = bookmarks.set(list);
   emitPageEvent(BOOKMARKS_EVENT, list);
-  return isKept;
+  return isSaved;
 }
 
 export const isBookmarked = (list: Bookmark[], id: string): boolean =>
@@ -80,20 +80,20 @@ export const isBookmarked = (list: Bookmark[], id: string): boolean =>
 export function toggleBookmark(list: Bookmark[], bookmark: Bookmark): Bookmark[] {
   const others = list.filter(({ id }) => id !== bookmark.id);
   if (others.length < list.length) return others;
-  const saved = { ...bookmark, text: bookmark.text.slice(0, longestText) };
-  return [saved, ...list].slice(0, mostBookmarks);
+  const saved = { ...bookmark, text: bookmark.text.slice(0, MAX_TEXT_LENGTH) };
+  return [saved, ...list].slice(0, MAX_BOOKMARKS);
 }
 
-/** Who said it, and in which room. */
-export const sourceOf = ({ botName, roomName }: Pick<Bookmark, 'botName' | 'roomName'>): string =>
+/** Names the author and the room. */
+export const formatSource = ({ botName, roomName }: Pick<Bookmark, 'botName' | 'roomName'>): string =>
   [botName, roomName].filter(Boolean).join(' · ');
 
-/** The bookmarks that contain every word of the query, in any order. */
+/** Returns the bookmarks that contain all words of the query, in any order. */
 export function searchBookmarks(list: Bookmark[], query: string): Bookmark[] {
   const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return list;
   return list.filter((bookmark) => {
-    const content = `${bookmark.text} ${sourceOf(bookmark)}`.toLowerCase();
+    const content = `${bookmark.text} ${formatSource(bookmark)}`.toLowerCase();
     return words.every((word) => content.includes(word));
   });
 }

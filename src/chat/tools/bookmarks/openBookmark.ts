@@ -9,47 +9,50 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isOpen = (engine: EngineState, threadId: string) =>
   engine.get().selection?.threadId === threadId;
 
-/** The feed may still show the thread that was open before. */
-const isShown = (threadId: string) => {
+/** Returns whether the feed already displays the thread. It may still show the previous one. */
+const isDisplayed = (threadId: string) => {
   const feed = document.querySelector('.chat-feed[data-thread574]');
   return !feed || feed.getAttribute('data-thread574') === threadId;
 };
 
-const LOOKS = 23;
-const LOOK_MS = 150;
+const MAX_CHECKS = 23;
+const CHECK_INTERVAL_MS = 150;
 
-/** Gives the thread the time it needs to come onto the screen. */
+/** Waits until the thread has loaded, or until it takes too long. */
 async function waitForThread(engine: EngineState, threadId: string): Promise<void> {
   await wait(200);
-  for (let looks = 0; looks < LOOKS; looks += 1) {
+  for (let checks = 0; checks < MAX_CHECKS; checks += 1) {
     if (!isOpen(engine, threadId) || !engine.get().selectedLoading) return;
-    await wait(LOOK_MS);
+    await wait(CHECK_INTERVAL_MS);
   }
 }
 
-/** Goes to a message, in whatever thread it stands. */
-export async function showMessage(
+/** Opens the thread of a message and jumps to the message. */
+export async function openMessage(
   engine: EngineState,
   { botId, threadId, id, words, roomId }: MessageLocation,
-  opened = waitForThread,
+  waitUntilOpen = waitForThread,
 ): Promise<void> {
   if (roomId) {
     emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId: id });
     return;
   }
-  if (botId && threadId && !(isOpen(engine, threadId) && isShown(threadId))) {
+  if (botId && threadId && !(isOpen(engine, threadId) && isDisplayed(threadId))) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
       engine.setNotice(translate('Бота этой закладки больше нет'));
       return;
     }
     if (!isOpen(engine, threadId)) engine.selectThread(botId, threadId);
-    await opened(engine, threadId);
-    // The user has gone on to something else.
+    await waitUntilOpen(engine, threadId);
+    // The user has opened another thread meanwhile.
     if (!isOpen(engine, threadId)) return;
   }
   await jumpToMessage(id, words);
 }
 
-/** Goes to a saved answer. One in another thread is shown after the longest time that a thread needs. */
+/**
+ * Jumps to a bookmarked answer. If its thread is not open, this always waits for the longest
+ * loading time.
+ */
 export const openBookmark = (engine: EngineState, bookmark: MessageLocation): Promise<void> =>
-  showMessage(engine, bookmark, () => wait(200 + LOOKS * LOOK_MS).then(() => {}));
+  openMessage(engine, bookmark, () => wait(200 + MAX_CHECKS * CHECK_INTERVAL_MS).then(() => {}));

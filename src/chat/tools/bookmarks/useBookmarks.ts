@@ -1,7 +1,7 @@
 import { useStore } from '../../../shell/kit/useStore';
 import { type Bookmark, bookmarks, isBookmarked } from './bookmarks';
 
-/** The shelf, as this tab or another one has left it. */
+/** Returns the bookmarks. Also updates when another tab changes them. */
 export const useBookmarks = (): Bookmark[] => useStore(bookmarks, (list) => list);
 
 export const useIsBookmarked = (id: string): boolean =>

@@ -6,12 +6,12 @@ import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ContextPopover } from './ContextPopover';
-import { contextPercent, isContextNearlyFull } from './contextUse';
+import { getContextPercent, isContextNearlyFull } from './contextUsage';
 import { createContextActions } from './createContextActions';
 import { useSummaryHandoff } from './useSummaryHandoff';
 import './context.css';
 
-/** The arc covers the used share of the circle, from the top. */
+/** Draws the used percentage as an arc that starts at the top. */
 function Ring({ percent }: { percent: number | null }) {
   return (
     <>
@@ -32,13 +32,13 @@ function Ring({ percent }: { percent: number | null }) {
 }
 
 /**
- * How full the thread's context is. It also answers `tolva:start-fresh` for the whole client, so
- * where it has no room it is hidden and never unmounted.
+ * Shows how full the context of the thread is. It also handles the `tolva:start-fresh` event for
+ * the whole client, so in narrow layouts it is hidden with CSS instead of being unmounted.
  */
 export function ContextMeter() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const percent = useStore(engine, contextPercent);
+  const percent = useStore(engine, getContextPercent);
   const handoff = useSummaryHandoff(engine);
   const [actions] = useState(() => createContextActions(engine));
   const [isOpen, setIsOpen] = useState(false);
@@ -57,7 +57,7 @@ export function ContextMeter() {
   useEffect(() => {
     const startFresh = async () => {
       if (await actions.startFresh()) return setIsOpen(false);
-      // Asked for from elsewhere, a failure has no other place to show itself.
+      // If the popover is closed, the error appears as a notice.
       const { error } = actions.get();
       if (error && !meter.current?.querySelector('.context-popover')) engine.setNotice(error);
     };

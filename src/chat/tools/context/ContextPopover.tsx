@@ -7,8 +7,8 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { contextWindowOf, estimateTokens } from './contextUse';
-import { type ContextActions, compactingOf, makingChatOf } from './createContextActions';
+import { getContextWindow, estimateTokens } from './contextUsage';
+import { type ContextActions, getCompactingKey, getNewChatKey } from './createContextActions';
 import { HandoffPanel } from './HandoffPanel';
 import type { SummaryHandoff } from './useSummaryHandoff';
 
@@ -16,7 +16,7 @@ function Usage({ percent }: { percent: number | null }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const tokens = useStore(engine, estimateTokens);
-  const window = useStore(engine, contextWindowOf);
+  const window = useStore(engine, getContextWindow);
   return (
     <>
       <header>
@@ -57,7 +57,7 @@ interface ContextPopoverProps {
   onStartFresh: () => void;
 }
 
-/** How full the context is, and the ways on. */
+/** Details of the context usage, with actions to compact the context or to start a new chat. */
 export function ContextPopover({
   percent,
   actions,
@@ -70,18 +70,18 @@ export function ContextPopover({
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const { running, error } = useStore(actions, (state) => state);
-  const isCompacting = running.includes(compactingOf(threadId));
-  const isMakingChat = running.includes(makingChatOf(botId));
+  const isCompacting = running.includes(getCompactingKey(threadId));
+  const isCreatingChat = running.includes(getNewChatKey(botId));
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const isBusy = useStore(engine, (state) => state.busy);
-  const isFree = isConnected && !isCompacting && !isMakingChat;
+  const isFree = isConnected && !isCompacting && !isCreatingChat;
   const popover = useRef<HTMLDivElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step may disable or replace the button that was pressed
   useLayoutEffect(() => {
     if (document.activeElement !== document.body) return;
     popover.current?.focus({ preventScroll: true });
-  }, [isCompacting, isMakingChat, handoff.phase]);
+  }, [isCompacting, isCreatingChat, handoff.phase]);
 
   return (
     <div
@@ -98,8 +98,8 @@ export function ContextPopover({
           {t(isCompacting ? 'Сжимаем…' : 'Сжать контекст')}
         </Button>
         <Button size="sm" disabled={!isFree || !botId} onClick={onStartFresh}>
-          {isMakingChat ? <Spinner /> : <SquarePen aria-hidden="true" />}
-          {t(isMakingChat ? 'Создаём…' : 'Начать заново')}
+          {isCreatingChat ? <Spinner /> : <SquarePen aria-hidden="true" />}
+          {t(isCreatingChat ? 'Создаём…' : 'Начать заново')}
           <kbd>{formatShortcut('⌘⇧K')}</kbd>
         </Button>
       </div>

@@ -1,7 +1,7 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { isContextNearlyFull } from './contextUse';
+import { isContextNearlyFull } from './contextUsage';
 import type { SummaryHandoff } from './useSummaryHandoff';
 
 interface HandoffPanelProps {
@@ -10,17 +10,17 @@ interface HandoffPanelProps {
   disabled: boolean;
 }
 
-/** The way to a clean thread with what matters of this one. */
+/** Continues the conversation in a new thread that starts with a summary of this one. */
 export function HandoffPanel({ percent, handoff, disabled }: HandoffPanelProps) {
   const { t } = useI18n();
   const { phase, error, start, cancel } = handoff;
-  const isUnderWay = phase === 'summarizing' || phase === 'moving';
+  const isRunning = phase === 'summarizing' || phase === 'moving';
   return (
     <div className="handoff-seq69" data-handoff-seq69={phase}>
       {isContextNearlyFull(percent) && (
         <strong>{t('Контекст почти заполнен — можно продолжить в чистом чате')}</strong>
       )}
-      {isUnderWay ? (
+      {isRunning ? (
         <div className="handoff-seq69__status">
           <span role="status">
             <Spinner />

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { makeInstance } from '../../../models/testing/makeInstance';
 import { makeBot, makeMessage, makeThread } from '../../../shell/engineState/testEngine';
-import { contextPercent, isContextNearlyFull } from './contextUse';
+import { getContextPercent, isContextNearlyFull } from './contextUsage';
 import { findSummaryReply } from './findSummaryReply';
 import { continuationPreamble, continuationTitle } from './handoffTexts';
 
@@ -10,7 +10,7 @@ const instance = makeInstance('one', 'One', {
 });
 
 function percentOf(characters: number, streamed = 0, model = 'm'): number | null {
-  return contextPercent({
+  return getContextPercent({
     instances: [instance],
     selectedBot: makeBot('a', { modelSelection: { instanceId: 'one', model } }),
     selectedTask: makeThread('a-main'),

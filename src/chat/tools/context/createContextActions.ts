@@ -4,30 +4,33 @@ import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 
-/** Names of work: one chat is made for each bot at a time, and what runs for one keeps no other waiting. */
-export const compactingOf = (threadId: string | undefined) => `compact ${threadId}`;
-export const makingChatOf = (botId: string | undefined) => `fresh ${botId}`;
+/**
+ * Keys of running actions. Each thread or bot runs an action only once at a time, independently
+ * of the others.
+ */
+export const getCompactingKey = (threadId: string | undefined) => `compact ${threadId}`;
+export const getNewChatKey = (botId: string | undefined) => `fresh ${botId}`;
 
 export interface ContextActionValues {
   running: string[];
   error: string | null;
 }
 
-/** What can be done about a long thread. Each answers whether it worked. */
+/** Actions for a long thread. Each resolves to whether it succeeded. */
 export function createContextActions(engine: EngineState) {
   const state = createStore<ContextActionValues>({ running: [], error: null });
 
-  async function run(name: string, work: () => Promise<void>): Promise<boolean> {
-    if (state.get().running.includes(name)) return false;
-    state.set(({ running }) => ({ running: [...running, name], error: null }));
+  async function run(key: string, task: () => Promise<void>): Promise<boolean> {
+    if (state.get().running.includes(key)) return false;
+    state.set(({ running }) => ({ running: [...running, key], error: null }));
     try {
-      await work();
+      await task();
       return true;
     } catch (error) {
       state.set({ error: engineErrorText(error) });
       return false;
     } finally {
-      state.set(({ running }) => ({ running: running.filter((one) => one !== name) }));
+      state.set(({ running }) => ({ running: running.filter((one) => one !== key) }));
     }
   }
 
@@ -39,7 +42,7 @@ export function createContextActions(engine: EngineState) {
     async compact(): Promise<boolean> {
       const { selection } = engine.get();
       if (!selection) return false;
-      return run(compactingOf(selection.threadId), async () => {
+      return run(getCompactingKey(selection.threadId), async () => {
         await compactContext(engine.api, selection.threadId);
         await engine.loadThread(selection.botId, selection.threadId);
         engine.setNotice(translate('Контекст сжат. История чата сохранена.'));
@@ -50,15 +53,15 @@ export function createContextActions(engine: EngineState) {
       const { selectedBot: bot, selection } = engine.get();
       if (!bot) return false;
       const botId = bot.id;
-      return run(makingChatOf(botId), async () => {
+      return run(getNewChatKey(botId), async () => {
         const threadId = await createThread(engine.api, botId, translate('Новый диалог'));
         if (!threadId) throw new Error('The engine named no thread');
-        // Only the list of bots knows of the thread; nothing else need be waited for.
+        // The new thread only appears in the list of bots, so nothing else has to be reloaded.
         await engine.refreshBots();
-        // Whoever has opened another chat meanwhile stays there.
+        // Does not leave a chat that the user has opened meanwhile.
         if (engine.get().selection?.threadId !== selection?.threadId) return;
         engine.selectThread(botId, threadId);
-        // An empty chat that waited already is opened again.
+        // The engine reuses an existing empty thread.
         if (bot.tasks.some((task) => task.threadId === threadId)) return;
         engine.setNotice(translate('Создан новый чат. Прежняя история сохранена.'));
       });

@@ -9,7 +9,7 @@ import { findSummaryReply, type SummaryRequest } from './findSummaryReply';
 import { continuationPreamble, continuationTitle, summaryRequestPrompt } from './handoffTexts';
 
 export const SUMMARY_WAIT_MS = 180_000;
-const RELOAD_EVERY_MS = 8000;
+const RELOAD_INTERVAL_MS = 8000;
 
 export interface HandoffValues {
   phase: 'idle' | 'summarizing' | 'moving' | 'error';
@@ -21,31 +21,37 @@ interface PendingRequest extends Selection, SummaryRequest {
   language: Language;
 }
 
-const notSent = 'Не отправилось. Попробуйте ещё раз.';
+const sendErrorText = 'Не отправилось. Попробуйте ещё раз.';
 
-/** Moves a conversation to a clean thread by way of a summary that the bot writes. */
+/**
+ * Moves a conversation to a new thread. The bot writes a summary, which becomes the first message
+ * there.
+ */
 export function createHandoff(engine: EngineState) {
   const state = createStore<HandoffValues>({ phase: 'idle', error: null });
   let pending: PendingRequest | null = null;
-  let reloading: ReturnType<typeof setInterval> | undefined;
-  let deadline: ReturnType<typeof setTimeout> | undefined;
+  let reloadTimer: ReturnType<typeof setInterval> | undefined;
+  let timeout: ReturnType<typeof setTimeout> | undefined;
 
   function stopWaiting(next: HandoffValues): void {
     pending = null;
-    clearInterval(reloading);
-    clearTimeout(deadline);
+    clearInterval(reloadTimer);
+    clearTimeout(timeout);
     state.set(next);
   }
   const fail = (text: string) => stopWaiting({ phase: 'error', error: translate(text) });
 
-  /** Sends what no user composed: it answers no message. */
+  /**
+   * These messages are not written by the user, so they must not use a reply target that the user
+   * has selected.
+   */
   async function send({ botId, threadId }: Selection, text: string): Promise<void> {
     const { api, mergeThreadSeq70 } = engine;
     const answer = await sendMessage(api, botId, threadId, text, newId(), [], { replyToId: null });
     if (answer.message) mergeThreadSeq70(threadId, [answer.message]);
   }
 
-  async function move(request: PendingRequest, summary: string): Promise<void> {
+  async function moveToNewThread(request: PendingRequest, summary: string): Promise<void> {
     const { botId, title, language } = request;
     stopWaiting({ phase: 'moving', error: null });
     try {
@@ -53,25 +59,25 @@ export function createHandoff(engine: EngineState) {
       if (!threadId) throw new Error('The engine named no thread');
       await send({ botId, threadId }, continuationPreamble(summary, language));
       await engine.refreshBots();
-      // Whoever has opened another chat meanwhile stays there.
-      const isThere = engine.get().selection?.threadId === request.threadId;
-      if (isThere) engine.selectThread(botId, threadId);
+      // Does not leave a chat that the user has opened meanwhile.
+      const isStillOpen = engine.get().selection?.threadId === request.threadId;
+      if (isStillOpen) engine.selectThread(botId, threadId);
       engine.setNotice(translate('Создан новый чат с выжимкой. Прежний чат сохранён.'));
       state.set({ phase: 'idle' });
     } catch {
-      fail(notSent);
+      fail(sendErrorText);
     }
   }
 
-  function look(): void {
+  function checkReply(): void {
     if (!pending) return;
     const { selection, selectedMessages, busy } = engine.get();
     if (selection?.threadId !== pending.threadId) return;
     const reply = findSummaryReply(selectedMessages, pending, busy);
     if (reply === null) return;
-    // The bot could not answer at all; that is nothing to go on with.
-    if (isAuthNotice(reply) || isQuotaNotice(reply)) fail(notSent);
-    else void move(pending, reply);
+    // The reply is an error message of the model, not a summary.
+    if (isAuthNotice(reply) || isQuotaNotice(reply)) fail(sendErrorText);
+    else void moveToNewThread(pending, reply);
   }
 
   return {
@@ -93,26 +99,26 @@ export function createHandoff(engine: EngineState) {
       pending = request;
       state.set({ phase: 'summarizing', error: null });
       const { botId, threadId } = request;
-      reloading = setInterval(() => void engine.loadThread(botId, threadId), RELOAD_EVERY_MS);
-      deadline = setTimeout(
+      reloadTimer = setInterval(() => void engine.loadThread(botId, threadId), RELOAD_INTERVAL_MS);
+      timeout = setTimeout(
         () => fail('Выжимка не пришла вовремя. Попробуйте ещё раз.'),
         SUMMARY_WAIT_MS,
       );
       try {
         await send(request, request.text);
       } catch {
-        if (pending === request) fail(notSent);
+        if (pending === request) fail(sendErrorText);
       }
     },
 
-    /** The bot's answer stays in the old thread and causes nothing more. */
+    /** The bot still answers in the old thread, but the answer has no effect. */
     cancel(): void {
       if (pending) stopWaiting({ phase: 'idle', error: null });
     },
 
-    /** Waits for answers until the returned function is called. */
+    /** Watches for the summary. Returns a function that stops this. */
     watch(): () => void {
-      const stop = engine.subscribe(look);
+      const stop = engine.subscribe(checkReply);
       return () => {
         stop();
         if (pending) stopWaiting({ phase: 'idle', error: null });

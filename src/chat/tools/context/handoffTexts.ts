@@ -1,7 +1,7 @@
 import type { Language } from '../../../i18n/translate';
 
-// What goes to the bot follows the interface language of the moment in which the move began, so
-// these texts are no part of the catalogue.
+// These texts are sent to the bot in the interface language at the start of the handoff. They are
+// not displayed, so they are not in the catalogue.
 const texts = {
   en: {
     request:
@@ -20,7 +20,7 @@ const texts = {
   },
 };
 
-const longestTitle = 44;
+const MAX_TITLE_LENGTH = 44;
 
 export const summaryRequestPrompt = (language: Language): string => texts[language].request;
 
@@ -30,9 +30,9 @@ export function continuationPreamble(summary: string, language: Language): strin
 }
 
 export function continuationTitle(title: string, language: Language): string {
-  const old = title.replace(/\s+/g, ' ').trim();
-  // A sign of two code units is never cut in half.
-  const start = old.slice(0, longestTitle - 1).replace(/[\uD800-\uDBFF]$/, '');
-  const short = old.length > longestTitle ? `${start}…` : old;
-  return [texts[language].title, short].filter(Boolean).join(': ');
+  const original = title.replace(/\s+/g, ' ').trim();
+  // Does not cut a surrogate pair in half.
+  const start = original.slice(0, MAX_TITLE_LENGTH - 1).replace(/[\uD800-\uDBFF]$/, '');
+  const shortened = original.length > MAX_TITLE_LENGTH ? `${start}…` : original;
+  return [texts[language].title, shortened].filter(Boolean).join(': ');
 }

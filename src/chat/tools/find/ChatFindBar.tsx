@@ -17,11 +17,12 @@ export interface ChatFindBarProps {
   threadId: string;
 }
 
-/** The button stands among the tools of the chat's header. */
+/** Renders the button into the chat header. */
 function ToggleButton({ isOpen, onClick }: { isOpen: boolean; onClick: () => void }) {
   const { t } = useI18n();
   const [header, setHeader] = useState<Element | null>(null);
-  // The header may come later than the bar, or be another one after a change of layout.
+  // Looks for the header after each render, because it may mount later or be replaced when the
+  // layout changes.
   useLayoutEffect(() => {
     setHeader(document.querySelector('.chat-heading--566 .chat-heading__actions'));
   });
@@ -41,8 +42,8 @@ function ToggleButton({ isOpen, onClick }: { isOpen: boolean; onClick: () => voi
   );
 }
 
-/** Whether all of the thread is searched already. */
-function SearchMark() {
+/** Shows whether the whole thread is loaded and searched. */
+function SearchStatusIcon() {
   const { t } = useI18n();
   const { engine, feed } = useChat();
   const hasEarlier = useStore(engine, (state) => state.selectedHasEarlier);
@@ -57,7 +58,7 @@ function SearchMark() {
   );
 }
 
-/** Finds a text in the open thread and goes from match to match. */
+/** Searches the open thread and steps through the matches. */
 export function ChatFindBar({ messages, threadId }: ChatFindBarProps) {
   const { t } = useI18n();
   const { isOpen, query, setQuery, input, open, close, find } = useFindBar(messages, threadId);
@@ -82,7 +83,7 @@ export function ChatFindBar({ messages, threadId }: ChatFindBarProps) {
       <ToggleButton isOpen={isOpen} onClick={isOpen ? close : open} />
       {isOpen && (
         <search className="chat-find590" data-chat-find590 aria-label={t('mv4.find')}>
-          <SearchMark />
+          <SearchStatusIcon />
           <input
             ref={input}
             data-chat-find590-input

@@ -1,4 +1,7 @@
-/** The match after (+1) or before (-1) the current one, round and round; -1 when there is none. */
+/**
+ * Returns the index of the next (+1) or previous (-1) match and wraps around at the ends. Returns
+ * -1 if there are no matches.
+ */
 export function cycleIndex(index: number, length: number, step: 1 | -1): number {
   if (length <= 0) return -1;
   const from = index < 0 ? Math.min(0, -step) : index;

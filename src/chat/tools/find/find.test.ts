@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { cycleIndex } from './cycleIndex';
-import { findPlaces, findTextRanges } from './findTextRanges';
+import { findMatches, findTextRanges } from './findTextRanges';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -29,12 +29,12 @@ it('stops at 2000 matches', () => {
 
 it.each([
   ['aaaa', 'aa', ['aa', 'aa']],
-  // The Turkish capital becomes two signs in lower case.
+  // In lower case, the Turkish capital İ has two code units.
   ['İstanbul, İzmir', 'zmir', ['zmir']],
   ['İİİ', 'i', ['İ', 'İ', 'İ']],
   ['Привет ПРИВЕТ', 'привет', ['Привет', 'ПРИВЕТ']],
 ])('in "%s" finds "%s"', (text, query, expected) => {
-  expect(findPlaces(text, query).map(([start, end]) => text.slice(start, end))).toEqual(expected);
+  expect(findMatches(text, query).map(([start, end]) => text.slice(start, end))).toEqual(expected);
 });
 
 it.each([

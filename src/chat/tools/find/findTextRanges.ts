@@ -1,37 +1,38 @@
-export const mostMatches = 2000;
+export const MAX_MATCHES = 2000;
 
 const containers =
   '.message-list .message-content, .message-list .agent-card8, .message-list [data-agent-card8]';
-/** Times, names, controls, and what is shown only once and must not be pointed at. */
-const skipped = 'time, button, .message-author, [data-find590-skip]';
+/** Times, names and buttons, and elements that are not part of the messages. */
+const excludedElements = 'time, button, .message-author, [data-find590-skip]';
 
 /**
- * The text in lower case, and for each of its places the place in the original: some capital
- * letters become two signs.
+ * Returns the text in lower case, and a function that converts its indexes to those of the
+ * original. Some capital letters have a longer lower-case form.
  */
-function lowerCase(text: string): { lower: string; placeOf: (index: number) => number } {
+function toLowerCaseWithIndex(text: string): { lower: string; placeOf: (index: number) => number } {
   const lower = text.toLocaleLowerCase();
   if (lower.length === text.length) return { lower, placeOf: (index) => index };
-  const places: number[] = [];
-  let signs = '';
+  const originalIndexes: number[] = [];
+  let result = '';
   let at = 0;
-  for (const sign of text) {
-    const small = sign.toLocaleLowerCase();
-    for (let unit = 0; unit < small.length; unit += 1) places.push(at);
-    signs += small;
-    at += sign.length;
+  for (const character of text) {
+    const lowered = character.toLocaleLowerCase();
+    for (let unit = 0; unit < lowered.length; unit += 1) originalIndexes.push(at);
+    result += lowered;
+    at += character.length;
   }
-  return { lower: signs, placeOf: (index) => places[index] ?? text.length };
+  return { lower: result, placeOf: (index) => originalIndexes[index] ?? text.length };
 }
 
-/** The places of a text in another one, without overlaps; `query` is in lower case. */
-export function findPlaces(text: string, query: string): [start: number, end: number][] {
+/** Returns the start and end of all matches, without overlaps. `query` must be in lower case. */
+export function findMatches(text: string, query: string): [start: number, end: number][] {
   const found: [number, number][] = [];
-  const { lower, placeOf } = lowerCase(text);
+  const { lower, placeOf } = toLowerCaseWithIndex(text);
   let at = query ? lower.indexOf(query) : -1;
-  while (at >= 0 && found.length < mostMatches) {
+  while (at >= 0 && found.length < MAX_MATCHES) {
     const next = at + query.length;
-    // A match may end inside a sign that has become two; it then covers the whole sign.
+    // A match may end inside a character that has become longer. It then includes the whole
+    // character.
     const last = placeOf(next - 1);
     const end = placeOf(next) > last ? placeOf(next) : last + 1;
     found.push([placeOf(at), end]);
@@ -40,11 +41,11 @@ export function findPlaces(text: string, query: string): [start: number, end: nu
   return found;
 }
 
-export const asQuery = (text: string): string => text.trim().toLocaleLowerCase();
+export const normalizeQuery = (text: string): string => text.trim().toLocaleLowerCase();
 
-/** Every match in the messages that stand in the page, in their order. */
+/** Returns the ranges of all matches in the rendered messages, in document order. */
 export function findTextRanges(root: ParentNode, text: string): Range[] {
-  const query = asQuery(text);
+  const query = normalizeQuery(text);
   const ranges: Range[] = [];
   if (!query) return ranges;
   const seen = new Set<Node>();
@@ -52,17 +53,17 @@ export function findTextRanges(root: ParentNode, text: string): Range[] {
     const walker = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
     while (walker.nextNode()) {
       const node = walker.currentNode;
-      // One container may stand inside another.
+      // Containers can be nested.
       if (seen.has(node)) continue;
       seen.add(node);
-      const places = findPlaces(node.nodeValue ?? '', query);
-      if (places.length === 0 || node.parentElement?.closest(skipped)) continue;
+      const places = findMatches(node.nodeValue ?? '', query);
+      if (places.length === 0 || node.parentElement?.closest(excludedElements)) continue;
       for (const [start, end] of places) {
         const range = document.createRange();
         range.setStart(node, start);
         range.setEnd(node, end);
         ranges.push(range);
-        if (ranges.length === mostMatches) return ranges;
+        if (ranges.length === MAX_MATCHES) return ranges;
       }
     }
   }

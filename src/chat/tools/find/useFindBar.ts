@@ -3,24 +3,30 @@ import { emitPageEvent, onPageEvents } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { useBack } from '../../../shell/kit/useBack';
-import { createThreadFind } from './threadFind';
+import { createThreadFind } from './createThreadFind';
 
-/** A letter shows before the search begins, which may have to draw another part of the thread. */
-const pauseMs = 60;
+/**
+ * Lets the typed character appear before the search starts, which may have to render other
+ * messages.
+ */
+const SEARCH_DELAY_MS = 60;
 
-/** The feed may draw at once, which it cannot while something else is being drawn. */
+/**
+ * The feed renders synchronously for this event, which React does not allow during another
+ * render.
+ */
 const reveal = (id: string) =>
   queueMicrotask(() => emitPageEvent('tolva:reveal-message-seq62', { id }));
 
 function useOpenState(threadId: string) {
   const [isOpen, setIsOpen] = useState(false);
-  const [openings, setOpenings] = useState(0);
+  const [openCount, setOpenCount] = useState(0);
   const [query, setQuery] = useState('');
   const [lastThreadId, setLastThreadId] = useState(threadId);
   const input = useRef<HTMLInputElement>(null);
   const opener = useRef<Element | null>(null);
 
-  // Another thread begins with a closed bar, before it is drawn for the first time.
+  // Closes the bar before the new thread renders for the first time.
   if (threadId !== lastThreadId) {
     setLastThreadId(threadId);
     setIsOpen(false);
@@ -30,7 +36,7 @@ function useOpenState(threadId: string) {
   const open = () => {
     if (!isOpen) opener.current = document.activeElement;
     setIsOpen(true);
-    setOpenings(openings + 1);
+    setOpenCount(openCount + 1);
   };
   const close = () => {
     setIsOpen(false);
@@ -39,15 +45,15 @@ function useOpenState(threadId: string) {
   };
 
   useEffect(() => {
-    if (openings === 0) return;
+    if (openCount === 0) return;
     input.current?.focus();
     input.current?.select();
-  }, [openings]);
+  }, [openCount]);
 
   return { isOpen, query, setQuery, input, open, close };
 }
 
-/** Everything that the find bar does; the component only draws it. */
+/** State and behaviour of the find bar. */
 export function useFindBar(messages: Message[], threadId: string) {
   const bar = useOpenState(threadId);
   const { isOpen, query, open, close } = bar;
@@ -60,12 +66,12 @@ export function useFindBar(messages: Message[], threadId: string) {
   });
 
   useEffect(() => {
-    const stopHearing = onPageEvents({
+    const unsubscribe = onPageEvents({
       'tolva:find-in-chat-590': () => latest.current.open(),
       'tolva:window-changed-seq62': () => latest.current.search(),
     });
     return () => {
-      stopHearing();
+      unsubscribe();
       find.end();
     };
   }, [find]);
@@ -77,7 +83,7 @@ export function useFindBar(messages: Message[], threadId: string) {
 
   useEffect(() => {
     if (!isOpen) return;
-    const timer = setTimeout(() => find.search(query, messages), pauseMs);
+    const timer = setTimeout(() => find.search(query, messages), SEARCH_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isOpen, query, messages, find]);
 

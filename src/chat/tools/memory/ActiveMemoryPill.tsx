@@ -13,21 +13,21 @@ const MemoryPanel = lazyNamed(() => import('./MemoryPanel'), 'MemoryPanel');
 
 export interface ActiveMemoryPillProps {
   botId: string;
-  /** Nothing can be said to the bot any more. */
+  /** The bot cannot receive messages. */
   isReadOnly?: boolean;
 }
 
-const toastMs = 2600;
+const TOAST_MS = 2600;
 
-/** How much the bot remembers, and the way to see it. */
+/** Shows how many facts the bot remembers and opens their list. */
 export function ActiveMemoryPill({ botId, isReadOnly }: ActiveMemoryPillProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
-  // Whatever changes a memory by hand stands in a window.
-  const hasWindow = useStore(navigation, ({ overlay }) => overlay !== null);
+  // Memory can also be edited in dialogs, so the list reloads when one opens or closes.
+  const hasOverlay = useStore(navigation, ({ overlay }) => overlay !== null);
   const [isOpen, setIsOpen] = useState(false);
-  const [hasToast, showToast] = useTransientValue<true>(toastMs);
-  const items = useMemoryItems(engine, botId, isOpen || hasWindow);
+  const [hasToast, showToast] = useTransientValue<true>(TOAST_MS);
+  const items = useMemoryItems(engine, botId, isOpen || hasOverlay);
   const wrapper = useRef<HTMLDivElement>(null);
   const close = () => setIsOpen(false);
   useOutsideClick(isOpen, wrapper, close);

@@ -12,17 +12,20 @@ import './MemoryPanel.css';
 interface MemoryPanelProps {
   items: MemoryItem[];
   onClose: () => void;
-  /** A request to the bot stands in the text field now. Missing where nothing can be said to it. */
+  /**
+   * Called after a request to the bot was inserted into the composer. Missing if the bot cannot
+   * receive messages.
+   */
   onDraft?: () => void;
 }
 
-/** What the bot remembers. Changes go through the conversation, as words that the user sends. */
+/** Lists what the bot remembers. To change a fact, the user sends a prepared message to the bot. */
 export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
   const { t, language } = useI18n();
   const { callbacks } = useWorkspace();
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
-  const write = (text: string) => {
-    // First closed, so that the text field keeps the focus it gets.
+  const insertDraft = (text: string) => {
+    // Closes the panel first, because closing moves the focus.
     onClose();
     onDraft?.();
     emitPageEvent('tolva:composer-insert-seq70', { text });
@@ -64,7 +67,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
                   size="sm"
                   data-memory-edit-seq69
                   aria-label={`${t('Изменить факт')}: ${text}`}
-                  onClick={() => write(memoryEditPrompt(text, language))}
+                  onClick={() => insertDraft(memoryEditPrompt(text, language))}
                 >
                   {t('Изменить факт')}
                 </Button>
@@ -73,7 +76,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
                   size="sm"
                   data-memory-forget-seq69
                   aria-label={`${t('Попросить забыть')}: ${text}`}
-                  onClick={() => write(memoryForgetPrompt(text, language))}
+                  onClick={() => insertDraft(memoryForgetPrompt(text, language))}
                 >
                   {t('Попросить забыть')}
                 </Button>
@@ -91,7 +94,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
       )}
       <footer>
         {onDraft && (
-          <Button size="sm" onClick={() => write(memoryRememberPrompt(language))}>
+          <Button size="sm" onClick={() => insertDraft(memoryRememberPrompt(language))}>
             {t('Попросить запомнить')}
           </Button>
         )}

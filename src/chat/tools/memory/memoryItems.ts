@@ -1,6 +1,6 @@
 import type { BotMemory } from '../../../engine/endpoints/memory';
 
-/** One thing that a bot remembers. */
+/** A fact or a note that a bot remembers. */
 export interface MemoryItem {
   id: string;
   text: string;
@@ -9,7 +9,10 @@ export interface MemoryItem {
 
 const listLine = /^\s*(?:[-*•]|\d+[.)])\s+(.*)$/;
 
-/** The list lines of a bot's main note, then the names of its other notes; each text once. */
+/**
+ * Returns the list items of the bot's main note and the names of its other notes, without
+ * duplicates.
+ */
 export function memoryItemsFromNote(
   memory: Pick<BotMemory, 'text' | 'topics'> | null,
   limit = 60,

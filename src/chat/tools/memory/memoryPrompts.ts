@@ -1,6 +1,8 @@
 import type { Language } from '../../../i18n/translate';
 
-/** Requests to the bot, which changes its memory itself. The user finishes and sends them. */
+/**
+ * Prepared messages that ask the bot to change its memory. The user can edit them before sending.
+ */
 export const memoryEditPrompt = (fact: string, language: Language): string =>
   language === 'ru'
     ? `Измени в своей памяти: «${fact}» → `

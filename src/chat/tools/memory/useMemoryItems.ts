@@ -4,40 +4,40 @@ import type { EngineState, EngineValues } from '../../../shell/engineState/types
 import { useStore } from '../../../shell/kit/useStore';
 import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
 
-const none: MemoryItem[] = [];
+const noItems: MemoryItem[] = [];
 
-interface Known {
+interface LoadedItems {
   botId: string;
   items: MemoryItem[];
 }
 
-/** The last turn of the open thread in which the bot has changed its memory. */
-const lastNoted = ({ selectedMessages }: EngineValues) =>
+/** Returns the id of the latest message whose turn has changed the bot's memory. */
+const findLastMemoryUpdate = ({ selectedMessages }: EngineValues) =>
   selectedMessages.findLast(({ digest }) => digest?.memory?.length)?.id;
 
 /**
- * What the bot remembers, read anew when it has noted something, and each time the list or a window
- * opens or closes. Until the answer comes, the earlier one of the same bot stays: the list must not
- * vanish under the hand that opened it.
+ * Loads what the bot remembers. Reloads when the bot has changed its memory, and when the list or
+ * a dialog opens or closes. The previous items of the same bot stay visible meanwhile, so that
+ * the open list does not disappear.
  */
 export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): MemoryItem[] {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
-  const noted = useStore(engine, lastNoted);
-  const [known, setKnown] = useState<Known | null>(null);
+  const lastUpdateId = useStore(engine, findLastMemoryUpdate);
+  const [loaded, setLoaded] = useState<LoadedItems | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: these read it anew
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;
-    const take = (items: MemoryItem[]) => isCurrent && setKnown({ botId, items });
+    const setItems = (items: MemoryItem[]) => isCurrent && setLoaded({ botId, items });
     getMemory(engine.api, botId).then(
-      (memory) => take(memoryItemsFromNote(memory)),
-      () => take(none),
+      (memory) => setItems(memoryItemsFromNote(memory)),
+      () => setItems(noItems),
     );
     return () => {
       isCurrent = false;
     };
-  }, [engine, botId, isConnected, isOpen, noted]);
+  }, [engine, botId, isConnected, isOpen, lastUpdateId]);
 
-  return isConnected && known?.botId === botId ? known.items : none;
+  return isConnected && loaded?.botId === botId ? loaded.items : noItems;
 }

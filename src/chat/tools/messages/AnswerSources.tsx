@@ -8,7 +8,7 @@ export interface AnswerSourcesProps {
   text: string;
 }
 
-/** The web pages that an answer refers to. */
+/** The web pages that an answer links to. */
 export const AnswerSources = memo(function AnswerSources({ text }: AnswerSourcesProps) {
   const { t } = useI18n();
   const sources = useMemo(() => linkSources(text), [text]);

@@ -6,12 +6,15 @@ import { writeRichClipboardSeq59 } from '../../../content/markdown/copy/writeRic
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { CopyLabel } from '../../../shell/kit/CopyLabel';
-import { type MarkedText, readMarkedText } from './ask/markedText';
+import { type SelectedText, readSelectedText } from './ask/selectedText';
 import { placePill } from './ask/placePill';
 import './ask/askPill.css';
 
-/** What the user marked in the feed; without an id it belongs to no message. */
-export interface AskedText {
+/**
+ * Text that the user has selected in the feed. The message id is missing if the text belongs to
+ * no message.
+ */
+export interface QuotedText {
   text: string;
   messageId?: string;
   author?: string;
@@ -19,68 +22,68 @@ export interface AskedText {
 
 export interface AskPillProps {
   feedRef: { current: HTMLElement | null };
-  onAsk: (asked: AskedText) => void;
+  onAsk: (quote: QuotedText) => void;
 }
 
-/** A press on the pill would take the selection away before it is used. */
+/** Prevents a click on the toolbar from clearing the selection. */
 const keepSelection = (event: SyntheticEvent) => event.preventDefault();
 
-function useMarkedText(feedRef: AskPillProps['feedRef']) {
-  const [marked, setMarked] = useState<MarkedText | null>(null);
+function useSelectedText(feedRef: AskPillProps['feedRef']) {
+  const [selected, setSelected] = useState<SelectedText | null>(null);
   useEffect(() => {
     let frame = 0;
-    const hide = () => setMarked(null);
-    const look = () => {
+    const hide = () => setSelected(null);
+    const update = () => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(() =>
-        setMarked(readMarkedText(document.getSelection(), feedRef.current)),
+        setSelected(readSelectedText(document.getSelection(), feedRef.current)),
       );
     };
     const hideOnEscape = ({ key }: KeyboardEvent) => {
       if (key === 'Escape') hide();
     };
-    // Something may be marked before this has loaded.
-    look();
-    document.addEventListener('selectionchange', look);
+    // Text may already be selected when this component loads.
+    update();
+    document.addEventListener('selectionchange', update);
     document.addEventListener('scroll', hide, true);
     document.addEventListener('keydown', hideOnEscape);
     window.addEventListener('resize', hide);
     return () => {
       cancelAnimationFrame(frame);
-      document.removeEventListener('selectionchange', look);
+      document.removeEventListener('selectionchange', update);
       document.removeEventListener('scroll', hide, true);
       document.removeEventListener('keydown', hideOnEscape);
       window.removeEventListener('resize', hide);
     };
   }, [feedRef]);
-  return { marked, hide: () => setMarked(null) };
+  return { selected, hide: () => setSelected(null) };
 }
 
-/** Stands beside a marked piece of an answer and offers what can be done with it. */
+/** A toolbar next to selected text of an answer, with buttons to ask about it and to copy it. */
 export function AskPill({ feedRef, onAsk }: AskPillProps) {
-  const { marked, hide } = useMarkedText(feedRef);
-  if (!marked) return null;
-  const ask = () => {
-    const { text, messageId, author } = marked;
+  const { selected, hide } = useSelectedText(feedRef);
+  if (!selected) return null;
+  const handleAsk = () => {
+    const { text, messageId, author } = selected;
     onAsk({ text, messageId, author });
     document.getSelection()?.removeAllRanges();
     hide();
   };
-  return <Pill marked={marked} onAsk={ask} onClose={hide} />;
+  return <Pill selected={selected} onAsk={handleAsk} onClose={hide} />;
 }
 
 interface PillProps {
-  marked: MarkedText;
+  selected: SelectedText;
   onAsk: () => void;
   onClose: () => void;
 }
 
-function Pill({ marked, onAsk, onClose }: PillProps) {
+function Pill({ selected, onAsk, onClose }: PillProps) {
   const { t } = useI18n();
   const pill = useRef<HTMLDivElement>(null);
   const close = useRef(onClose);
   const [copiedText, setCopiedText] = useState<string | null>(null);
-  const isCopied = copiedText === marked.text;
+  const isCopied = copiedText === selected.text;
 
   useLayoutEffect(() => {
     close.current = onClose;
@@ -88,7 +91,7 @@ function Pill({ marked, onAsk, onClose }: PillProps) {
     const { innerWidth: width, innerHeight: height } = window;
     const size = pill.current.getBoundingClientRect();
     const isTouch = mediaMatches('(pointer: coarse)');
-    const { left, top } = placePill(marked.box, size, { width, height }, isTouch);
+    const { left, top } = placePill(selected.box, size, { width, height }, isTouch);
     pill.current.style.left = `${left}px`;
     pill.current.style.top = `${top}px`;
   });
@@ -100,7 +103,7 @@ function Pill({ marked, onAsk, onClose }: PillProps) {
   }, [isCopied]);
 
   const copy = async () => {
-    const { html, text } = marked;
+    const { html, text } = selected;
     if (await writeRichClipboardSeq59({ html, plain: text }, writeClipboardText)) {
       setCopiedText(text);
     }

@@ -10,7 +10,7 @@ export interface BranchSwitcherProps {
   disabled: boolean;
 }
 
-/** Turns the pages of a question that was asked in several ways. */
+/** Switches between the versions of an edited question. */
 export function BranchSwitcher({ versions, currentId, onSwitch, disabled }: BranchSwitcherProps) {
   const { t } = useI18n();
   const at = Math.max(
@@ -18,7 +18,7 @@ export function BranchSwitcher({ versions, currentId, onSwitch, disabled }: Bran
     versions.findIndex(({ id }) => id === currentId),
   );
   const [position, count] = [at + 1, versions.length];
-  const step = (to: number, label: string, Icon: typeof ChevronLeft) => {
+  const renderButton = (to: number, label: string, Icon: typeof ChevronLeft) => {
     const version = versions[to];
     return (
       <button
@@ -42,11 +42,11 @@ export function BranchSwitcher({ versions, currentId, onSwitch, disabled }: Bran
       data-find590-skip
       aria-label={t('Версия {value0} из {value1}', { value0: position, value1: count })}
     >
-      {step(at - 1, t('Предыдущая версия'), ChevronLeft)}
+      {renderButton(at - 1, t('Предыдущая версия'), ChevronLeft)}
       <span>
         {position} / {count}
       </span>
-      {step(at + 1, t('Следующая версия'), ChevronRight)}
+      {renderButton(at + 1, t('Следующая версия'), ChevronRight)}
     </div>
   );
 }

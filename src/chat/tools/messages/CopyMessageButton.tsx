@@ -3,7 +3,7 @@ import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
-import { shownText } from '../../message/shownText';
+import { getDisplayText } from '../../message/displayText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 
 export interface CopyMessageButtonProps {
@@ -13,7 +13,7 @@ export interface CopyMessageButtonProps {
 export function CopyMessageButton({ message }: CopyMessageButtonProps) {
   const { t } = useI18n();
   const [copied, showCopied] = useTransientValue<'copy'>(1500);
-  const text = shownText(message);
+  const text = getDisplayText(message);
   if (!text) return null;
   const copy = async () => {
     if (await copyMessageMarkdown(text)) showCopied('copy');

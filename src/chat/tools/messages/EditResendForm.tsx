@@ -6,8 +6,8 @@ import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { useChat } from '../../ChatParts';
-import { dropEditDraft, keepEditDraft, readEditDraft } from './edit/editDraft';
-import { withFilesOf, wordsOf } from './edit/fileMarkers';
+import { removeEditDraft, saveEditDraft, readEditDraft } from './edit/editDraft';
+import { restoreFileMarkers, removeFileMarkers } from './edit/fileMarkers';
 import './edit/editForm.css';
 
 export interface EditResendFormProps {
@@ -17,8 +17,11 @@ export interface EditResendFormProps {
   onSubmit: (text: string) => Promise<boolean>;
 }
 
-/** A form that nobody sees any more would still hold back the tools of the next thread. */
-function useCloseWithThread(close: () => void): void {
+/**
+ * Closes the form when another thread is opened. An invisible open form would disable the message
+ * tools there.
+ */
+function useCloseOnThreadChange(close: () => void): void {
   const { engine } = useChat();
   const latest = useRef(close);
   useEffect(() => {
@@ -32,7 +35,10 @@ function useCloseWithThread(close: () => void): void {
   }, [engine]);
 }
 
-/** The button is not there while a form is open, so it comes back a moment after the form has gone. */
+/**
+ * The edit button is hidden while the form is open, so it gets the focus only after the next
+ * render.
+ */
 function focusEditButton(messageId: string): void {
   const button = `[data-message-tools-seq65="${messageId}"] [data-edit-seq65-open]`;
   setTimeout(() => document.querySelector<HTMLElement>(button)?.focus({ preventScroll: true }));
@@ -41,10 +47,10 @@ function focusEditButton(messageId: string): void {
 export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResendFormProps) {
   const { t } = useI18n();
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(() => readEditDraft(message.id) ?? wordsOf(message.text));
+  const [text, setText] = useState(() => readEditDraft(message.id) ?? removeFileMarkers(message.text));
   const [isSending, setIsSending] = useState(false);
   const cannotSend = isSending || busy || text.trim() === '';
-  useCloseWithThread(onCancel);
+  useCloseOnThreadChange(onCancel);
 
   useLayoutEffect(() => {
     const end = field.current?.value.length ?? 0;
@@ -60,12 +66,12 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
     field.current.style.height = `${field.current.scrollHeight}px`;
   }, [text]);
 
-  const write = (next: string) => {
+  const updateText = (next: string) => {
     setText(next);
-    keepEditDraft(message.id, next);
+    saveEditDraft(message.id, next);
   };
   const close = () => {
-    dropEditDraft(message.id);
+    removeEditDraft(message.id);
     onCancel();
   };
   const cancel = () => {
@@ -75,11 +81,11 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
   const submit = async () => {
     if (cannotSend) return;
     setIsSending(true);
-    const isSent = await onSubmit(withFilesOf(message.text, text)).catch(() => false);
+    const isSent = await onSubmit(restoreFileMarkers(message.text, text)).catch(() => false);
     setIsSending(false);
     if (!isSent) return;
     close();
-    // On a phone this would bring up the keyboard over the new answer.
+    // On phones, the focus would open the keyboard over the new answer.
     if (!mediaMatches('(pointer: coarse)')) focusComposer();
   };
   const onKeyDown = (event: KeyboardEvent) => {
@@ -103,7 +109,7 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
         value={text}
         readOnly={isSending}
         aria-label={t('Изменить и отправить снова')}
-        onChange={(event) => write(event.target.value)}
+        onChange={(event) => updateText(event.target.value)}
         onKeyDown={onKeyDown}
       />
       <div className="edit-seq65__actions">

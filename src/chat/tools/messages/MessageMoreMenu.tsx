@@ -17,10 +17,10 @@ import { useMobileV4 } from '../../../shell/device/useMobileV4';
 import { MenuEntry, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
-import { shownText } from '../../message/shownText';
+import { getDisplayText } from '../../message/displayText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 import { clickSelector } from './menu/clickSelector';
-import { type FoldedTools, findFoldedTools } from './menu/foldedTools';
+import { type MessageOverflowTools, findMessageOverflowTools } from './menu/messageOverflowTools';
 import { RawMarkdown } from './menu/RawMarkdown';
 import { replyToMessage } from './replies/replyToMessage';
 
@@ -28,7 +28,7 @@ export interface MessageMoreMenuProps {
   message: Message;
   threadId: string;
   author: string;
-  /** Absent where nobody can reply. */
+  /** Missing if replies are not possible. */
   onPicked?: (() => void) | undefined;
 }
 
@@ -38,17 +38,20 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
   const { t } = useI18n();
   const isPhone = useMobileV4();
   const trigger = useRef<HTMLButtonElement>(null);
-  /** What the row had to fold away when the menu was opened; null while it is closed. */
-  const [folded, setFolded] = useState<FoldedTools | null>(null);
+  /**
+   * The tools that did not fit into the toolbar when the menu was opened. Null while the menu is
+   * closed.
+   */
+  const [overflowTools, setOverflowTools] = useState<MessageOverflowTools | null>(null);
   const [isRawShown, setIsRawShown] = useState(false);
   const [copied, showCopied] = useTransientValue<Copied>(1500);
   const { id } = message;
-  const text = shownText(message);
+  const text = getDisplayText(message);
 
-  const copy = async (what: Copied, writing: Promise<boolean>) => {
-    if (await writing) showCopied(what);
+  const copy = async (target: Copied, result: Promise<boolean>) => {
+    if (await result) showCopied(target);
   };
-  const { bookmark, fork } = folded ?? {};
+  const { bookmark, fork } = overflowTools ?? {};
 
   const entry = (
     mark: `data-${string}`,
@@ -76,18 +79,18 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
         aria-label={label}
         title={label}
         aria-haspopup="menu"
-        aria-expanded={folded !== null}
+        aria-expanded={overflowTools !== null}
         onMouseDown={preventFocusLoss}
-        onClick={() => setFolded(folded ? null : isPhone ? findFoldedTools(id) : {})}
+        onClick={() => setOverflowTools(overflowTools ? null : isPhone ? findMessageOverflowTools(id) : {})}
       >
         {copied ? <Check aria-hidden="true" /> : <Ellipsis aria-hidden="true" />}
       </button>
-      {folded && (
+      {overflowTools && (
         <MenuPanel
           label={t('Действия с сообщением')}
           dataAttributes={{ 'data-message-menu-r17c': id }}
           trigger={trigger}
-          onClose={() => setFolded(null)}
+          onClose={() => setOverflowTools(null)}
         >
           {onPicked &&
             entry('data-menu-reply-r17c', t('Ответить на сообщение'), Reply, () => {

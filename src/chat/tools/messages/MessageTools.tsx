@@ -7,25 +7,27 @@ import './toolRow.css';
 
 export interface MessageToolsProps {
   message: Message;
-  /** An answer is on its way, or a message is being changed: none of them can be used. */
+  /** The tools are hidden while the bot answers or a message is being edited. */
   busy: boolean;
   onEdit?: () => void;
   onRegenerate?: () => void;
   onFork?: () => void;
 }
 
-/** A double click must not start two answers or two threads. A form only opens once anyway. */
-const guardMs = 800;
+/**
+ * Prevents a double click from starting two answers or two threads. The edit form needs no guard.
+ */
+const CLICK_GUARD_MS = 800;
 
 export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: MessageToolsProps) {
   const { t } = useI18n();
-  const restsUntil = useRef(0);
+  const blockedUntil = useRef(0);
   if (busy || !(onEdit || onRegenerate || onFork)) return null;
 
-  const once = (act: () => void) => () => {
+  const ignoreDoubleClick = (act: () => void) => () => {
     const now = performance.now();
-    if (now < restsUntil.current) return;
-    restsUntil.current = now + guardMs;
+    if (now < blockedUntil.current) return;
+    blockedUntil.current = now + CLICK_GUARD_MS;
     act();
   };
   const tools = [
@@ -57,7 +59,7 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
               aria-label={label}
               title={label}
               onMouseDown={preventFocusLoss}
-              onClick={act === onEdit ? act : once(act)}
+              onClick={act === onEdit ? act : ignoreDoubleClick(act)}
             >
               <Icon aria-hidden="true" />
             </button>

@@ -23,7 +23,7 @@ function ThinkingTime({ entry, isThinking }: { entry: ReasoningEntry; isThinking
   );
 }
 
-/** What the bot thought before it answered. */
+/** The reasoning of the model before its answer. */
 export function ReasoningBlock({ entry, live = false }: ReasoningBlockProps) {
   const { t } = useI18n();
   const bodyId = useId();

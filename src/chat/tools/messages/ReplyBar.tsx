@@ -11,7 +11,7 @@ export interface ReplyBarProps {
   threadId: string;
 }
 
-/** What the message that is being written answers. */
+/** Shows the message that the user is replying to. */
 export function ReplyBar({ threadId }: ReplyBarProps) {
   const { t } = useI18n();
   const target = useReplyTo();

@@ -9,7 +9,7 @@ import { useChat } from '../../ChatParts';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 import './reasoning/stopped.css';
 
-/** What can be done with an answer that was stopped. */
+/** Buttons to copy or continue a stopped answer. */
 export function StoppedTools({ partial }: { partial: StoppedPartial }) {
   const { t } = useI18n();
   const { engine, view, feed } = useChat();
@@ -20,7 +20,7 @@ export function StoppedTools({ partial }: { partial: StoppedPartial }) {
   const copy = async () => {
     if (await copyMessageMarkdown(partial.text)) showCopied('copy');
   };
-  const goOn = () => {
+  const continueAnswer = () => {
     feed.pin();
     void engine.continueStoppedSeq65();
   };
@@ -40,7 +40,7 @@ export function StoppedTools({ partial }: { partial: StoppedPartial }) {
         <CopyLabel isCopied={Boolean(copied)}>{t('Копировать')}</CopyLabel>
       </Button>
       {!isBusy && !isReadOnly && isLast && !partial.isContinued && (
-        <Button size="sm" data-stopped-continue-seq65="" onClick={goOn}>
+        <Button size="sm" data-stopped-continue-seq65="" onClick={continueAnswer}>
           <Play aria-hidden="true" />
           {t('Продолжить')}
         </Button>

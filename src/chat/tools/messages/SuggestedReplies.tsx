@@ -4,13 +4,13 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useChat } from '../../ChatParts';
-import { selectionOf } from '../../readiness/readModels';
+import { getModelSelection } from '../../readiness/readModels';
 import {
-  askForSuggestion,
-  findAnchor,
-  repliesTo,
+  loadSuggestion,
+  findMessageToAnswer,
+  getSuggestedReplies,
   suggestionCache,
-  suggestionKey,
+  getSuggestionKey,
 } from './replies/suggestions';
 import '../../activity/activity.css';
 import './replies/suggestions.css';
@@ -29,21 +29,23 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
   const { t, language } = useI18n();
   const { composer } = useChat();
   const draft = useStore(composer, (state) => state.drafts[threadId] ?? '');
-  const anchor = busy ? undefined : findAnchor(messages);
+  const anchor = busy ? undefined : findMessageToAnswer(messages);
   const anchorId = anchor?.id;
-  // What the practice bot proposes means nothing to a real model.
-  const account = useStore(engine, (state) => selectionOf(state)?.instanceId);
+  // Suggestions are cached by account, because those of the practice bot do not suit a real
+  // model.
+  const account = useStore(engine, (state) => getModelSelection(state)?.instanceId);
   const suggested = useStore(suggestionCache, ({ texts }) =>
-    texts.get(suggestionKey(threadId, anchorId ?? '', account)),
+    texts.get(getSuggestionKey(threadId, anchorId ?? '', account)),
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: in another language it says other words
   useEffect(() => {
-    if (anchorId) void askForSuggestion(engine.api, botId, threadId, anchorId, account);
+    if (anchorId) void loadSuggestion(engine.api, botId, threadId, anchorId, account);
   }, [engine, botId, threadId, anchorId, account, language]);
 
-  const replies = anchor ? repliesTo(anchor, suggested ?? null) : [];
-  // A suggestion takes the place of the draft, so it must not meet one that the user has typed.
+  const replies = anchor ? getSuggestedReplies(anchor, suggested ?? null) : [];
+  // Clicking a suggestion replaces the draft, so suggestions are hidden while the draft contains
+  // the user's own text.
   const isTyped = draft.trim() !== '' && !replies.includes(draft);
   if (replies.length === 0 || isTyped) return null;
   return (

@@ -1,6 +1,9 @@
 import type { Message } from '../../../engine/records/types';
 
-/** Known to the engine, not made on this device. */
+/**
+ * Returns true for messages that are stored in the engine, false for those that exist only on
+ * this device.
+ */
 export function isRealMessage({ id }: Message): boolean {
   return !/^(optimistic-|local-|queued-|stopped-seq65-)/.test(id);
 }
@@ -13,17 +16,20 @@ export function isRealUserText(message: Message): boolean {
 const isBotText = (message: Message) =>
   message.role === 'bot' && message.kind === 'text' && isRealMessage(message);
 
-/** Written by the bot as its reply: no report, no card, nothing that came by itself. */
+/**
+ * Returns true for a reply that the bot wrote to the user. Reports, cards and automatic messages
+ * do not count.
+ */
 export function isAnswerMessage(message: Message): boolean {
   const { automation, digest, handoff, card, comm, roomRequest, helperIntro, text } = message;
-  const cameByItself =
+  const isAutomatic =
     automation || digest || handoff || card || comm || roomRequest || helperIntro;
   return (
-    isBotText(message) && !cameByItself && !/^\s*\[(?:digest|report|cron|routine)\]/i.test(text)
+    isBotText(message) && !isAutomatic && !/^\s*\[(?:digest|report|cron|routine)\]/i.test(text)
   );
 }
 
-/** The question to ask again for this answer; only the newest answer has one. */
+/** Returns the question that can be asked again for this answer. Only the newest answer has one. */
 export function questionForLastAnswer(messages: Message[], message: Message): Message | undefined {
   if (!isAnswerMessage(message)) return undefined;
   const newest = messages.findLastIndex(isBotText);
@@ -34,11 +40,11 @@ export function questionForLastAnswer(messages: Message[], message: Message): Me
 
 export interface Retry {
   question: Message;
-  /** Nothing was said since, so that the new answer can stand in the place of the old one. */
+  /** There are no later messages, so the new answer can replace the failed one. */
   isLast: boolean;
 }
 
-/** The question of an answer that failed, until the user has asked the same again. */
+/** Returns the question of a failed answer, unless the user has already asked it again. */
 export function findRetry(messages: Message[], failed: Message): Retry | undefined {
   const at = messages.indexOf(failed);
   const question = messages.findLast(({ role }, other) => other < at && role === 'user');
@@ -49,12 +55,12 @@ export function findRetry(messages: Message[], failed: Message): Retry | undefin
 }
 
 type Versions = Map<string | null, Message[]>;
-const versionsOf = new WeakMap<Message[], Versions>();
+const versionsCache = new WeakMap<Message[], Versions>();
 
-/** Every row asks for its versions, so each list of messages is sorted out only once. */
+/** The result is cached, because each row of the feed needs it. */
 function groupVersions(messages: Message[]): Versions {
-  const known = versionsOf.get(messages);
-  if (known) return known;
+  const cached = versionsCache.get(messages);
+  if (cached) return cached;
   const versions: Versions = new Map();
   for (const message of messages) {
     const { role, kind, parentId } = message;
@@ -62,11 +68,11 @@ function groupVersions(messages: Message[]): Versions {
     versions.set(parentId, [...(versions.get(parentId) ?? []), message]);
   }
   for (const group of versions.values()) group.sort((first, second) => first.at - second.at);
-  versionsOf.set(messages, versions);
+  versionsCache.set(messages, versions);
   return versions;
 }
 
-/** The versions of a user message, oldest first, when there is more than one. */
+/** Returns the versions of a user message, the oldest first. Undefined if there is only one. */
 export function messageSiblings(messages: Message[], message: Message): Message[] | undefined {
   const { role, kind, parentId } = message;
   if (role !== 'user' || kind !== 'text' || parentId === undefined) return undefined;

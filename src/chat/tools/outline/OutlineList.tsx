@@ -13,7 +13,7 @@ export function OutlineList({ items, activeId, onPick }: OutlineListProps) {
   const { t } = useI18n();
   const list = useRef<HTMLOListElement>(null);
 
-  // A long list opens at the place where the reader is.
+  // Scrolls a long list to the active entry.
   useLayoutEffect(() => {
     const box = list.current;
     const active = box?.querySelector<HTMLElement>('.is-active');

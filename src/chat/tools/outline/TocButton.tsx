@@ -13,7 +13,7 @@ export interface TocButtonProps {
   messages: Message[];
 }
 
-/** The table of contents where the window has no room for the rail. */
+/** The table of contents for narrow windows. Wide ones show TocRail. */
 export function TocButton({ messages }: TocButtonProps) {
   const { t } = useI18n();
   const items = useOutline(messages, 'button');

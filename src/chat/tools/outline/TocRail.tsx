@@ -20,7 +20,10 @@ function Ticks({ items, activeId }: { items: OutlineItem[]; activeId: string | n
   });
 }
 
-/** The questions of a long thread along its edge, and where the reader is among them. */
+/**
+ * The table of contents at the edge of a long thread. It marks the question that the reader has
+ * reached.
+ */
 export function TocRail({ messages, feedRef }: TocRailProps) {
   const { t } = useI18n();
   const items = useOutline(messages, 'rail');
@@ -30,7 +33,7 @@ export function TocRail({ messages, feedRef }: TocRailProps) {
   const ticks = useRef<HTMLButtonElement>(null);
 
   const close = () => {
-    // In this order, because the focus opens the list.
+    // The list closes after the focus has moved, because the focus event opens it.
     if (rail.current?.contains(document.activeElement)) ticks.current?.focus();
     setIsOpen(false);
   };
@@ -39,7 +42,7 @@ export function TocRail({ messages, feedRef }: TocRailProps) {
 
   const name = t('Оглавление чата');
   const hover = (willOpen: boolean) => (event: PointerEvent) => {
-    // A finger opens the list by its press.
+    // On touch devices, a tap opens the list.
     if (event.pointerType === 'mouse') setIsOpen(willOpen);
   };
   return (

@@ -4,19 +4,19 @@ import { flash } from '../../../shell/kit/flash';
 import { findTextRanges } from '../find/findTextRanges';
 import './jumpToMessage.css';
 
-const wordsName = 'tolva-found-words';
-const wordsMs = 5000;
-const mostLooks = 30;
+const HIGHLIGHT_NAME = 'tolva-found-words';
+const HIGHLIGHT_MS = 5000;
+const MAX_ATTEMPTS = 30;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-/** The feed is still loading older messages, so the one that is wanted may yet come. */
+/** Returns true while older messages are loading. The requested message may be one of them. */
 const isFeedLoading = () => document.querySelector('.chat-feed[aria-busy="true"]') !== null;
 
 async function waitForMessage(id: string): Promise<HTMLElement | null> {
   await wait(60);
-  for (let looks = 0; looks < mostLooks; looks += isFeedLoading() ? 0 : 1) {
+  for (let attempts = 0; attempts < MAX_ATTEMPTS; attempts += isFeedLoading() ? 0 : 1) {
     const message = document.getElementById(id);
     if (message) return message;
     await wait(100);
@@ -24,8 +24,8 @@ async function waitForMessage(id: string): Promise<HTMLElement | null> {
   return null;
 }
 
-/** Of a message that waits for a decision, the question is what one has come for. */
-const findWanted = (message: HTMLElement): HTMLElement =>
+/** If the message contains an open approval card, the jump goes to the card. */
+const findJumpTarget = (message: HTMLElement): HTMLElement =>
   message.querySelector<HTMLElement>('.approval-r12:not(.is-settled)') ?? message;
 
 function scrollToTop(message: HTMLElement): void {
@@ -44,27 +44,27 @@ function isOutOfSight(message: Element): boolean {
   return bottom <= 0 || top >= window.innerHeight;
 }
 
-/** Marks the words in the message, and shows them where they stand further down in it. */
-function showWords(message: HTMLElement, words: readonly string[]): void {
+/** Highlights the first of these words in the message, and scrolls to it if it is further down. */
+function highlightWords(message: HTMLElement, words: readonly string[]): void {
   const found = words.flatMap((text) => findTextRanges(message, text).slice(0, 1))[0];
   if (!found) return;
   if (typeof Highlight !== 'undefined' && CSS.highlights) {
     const highlight = new Highlight(found);
-    CSS.highlights.set(wordsName, highlight);
+    CSS.highlights.set(HIGHLIGHT_NAME, highlight);
     setTimeout(() => {
-      if (CSS.highlights.get(wordsName) === highlight) CSS.highlights.delete(wordsName);
-    }, wordsMs);
+      if (CSS.highlights.get(HIGHLIGHT_NAME) === highlight) CSS.highlights.delete(HIGHLIGHT_NAME);
+    }, HIGHLIGHT_MS);
   }
   const scroller = findScrollParent(message);
   if (!scroller) return;
   const { top, height } = scroller.getBoundingClientRect();
-  const place = found.getBoundingClientRect().top - top;
-  if (place > height * 0.8) scroller.scrollTop += place - height / 3;
+  const offset = found.getBoundingClientRect().top - top;
+  if (offset > height * 0.8) scroller.scrollTop += offset - height / 3;
 }
 
 /**
- * Shows a message of the current thread, wherever it stands, and makes it flash. Of a message that was
- * found it shows the words, the first of those that stand in it.
+ * Jumps to a message of the current thread, even if it is not loaded yet, and flashes it. `words`
+ * are search words to highlight.
  */
 export async function jumpToMessage(
   messageId: string,
@@ -75,9 +75,9 @@ export async function jumpToMessage(
   if (!message) return;
   flash(message);
   await nextFrame();
-  scrollToTop(findWanted(message));
-  // Pictures above it may have come meanwhile.
+  scrollToTop(findJumpTarget(message));
+  // Images above the message may have loaded and moved it.
   await wait(180);
-  if (isOutOfSight(message)) scrollToTop(findWanted(message));
-  showWords(message, words);
+  if (isOutOfSight(message)) scrollToTop(findJumpTarget(message));
+  highlightWords(message, words);
 }

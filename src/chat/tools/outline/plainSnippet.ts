@@ -1,14 +1,14 @@
-import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
+import { replaceLinksWithLabels, removeImages } from '../../../content/markdown/text/linkLabels';
 import { joinTableCells } from '../../../engine/plainText';
-import { fileMarker } from '../../../i18n/messageText';
+import { fileMarkerPattern } from '../../../i18n/messageText';
 
-/** A message in one line: its words without the signs of Markdown, cut at a word. */
+/** Returns the text in one line, without Markdown marks, shortened at a word boundary. */
 export function plainSnippet(text: string, limit = 55): string {
   const withoutCode = text
-    .replace(fileMarker, '$1')
+    .replace(fileMarkerPattern, '$1')
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/`([^`]*)`/g, '$1');
-  const plain = joinTableCells(linksToLabels(withoutImages(withoutCode)))
+  const plain = joinTableCells(replaceLinksWithLabels(removeImages(withoutCode)))
     .replace(/^[>#*\-\s]+/gm, '')
     .replace(/^(\d+[.)] +)?\[[ x]\] +/gim, '$1')
     .replace(/[*_~]+/g, '')

@@ -3,7 +3,7 @@ import { activeOutlineItem, type OutlineItem } from './outline';
 
 const prefix = 'message-';
 
-/** The question that the reader has reached. */
+/** Returns the id of the question that the reader has reached. */
 export function useActiveItem(
   items: OutlineItem[],
   feedRef: RefObject<HTMLElement | null>,
@@ -16,10 +16,10 @@ export function useActiveItem(
     let frame = 0;
     const measure = () => {
       const { top, height } = feed.getBoundingClientRect();
-      const mounted = [...feed.querySelectorAll(`[id^="${prefix}"]`)]
+      const rendered = [...feed.querySelectorAll(`[id^="${prefix}"]`)]
         .map((row) => ({ id: row.id.slice(prefix.length), top: row.getBoundingClientRect().top }))
         .filter(({ id }) => ids.has(id));
-      setActiveId(activeOutlineItem(mounted, top, height));
+      setActiveId(activeOutlineItem(rendered, top, height));
     };
     const schedule = () => {
       cancelAnimationFrame(frame);

@@ -1,13 +1,16 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { watchResize } from '../../split/useWindowWidth';
-import { isOutlineOffered, type OutlineItem, outlineItems, outlineMode } from './outline';
+import { isOutlineUseful, type OutlineItem, outlineItems, outlineMode } from './outline';
 
-/** The table of contents, for the one of its two places that this window has; else nothing. */
+/**
+ * Returns the table of contents if the current window width uses this place, otherwise an empty
+ * list.
+ */
 export function useOutline(messages: Message[], place: 'rail' | 'button'): OutlineItem[] {
-  const isHere = useSyncExternalStore(watchResize, () => outlineMode(window.innerWidth) === place);
+  const isActivePlace = useSyncExternalStore(watchResize, () => outlineMode(window.innerWidth) === place);
   return useMemo(() => {
-    const items = isHere ? outlineItems(messages) : [];
-    return isOutlineOffered(items) ? items : [];
-  }, [messages, isHere]);
+    const items = isActivePlace ? outlineItems(messages) : [];
+    return isOutlineUseful(items) ? items : [];
+  }, [messages, isActivePlace]);
 }

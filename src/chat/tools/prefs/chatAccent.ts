@@ -1,5 +1,5 @@
 import { type CSSProperties, useMemo } from 'react';
-import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/model/families';
+import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/model/eyeFamilies';
 import { botAppearances, getBotAppearance } from '../../../engine/botAppearance';
 import type { Bot } from '../../../engine/records/types';
 import { useStore } from '../../../shell/kit/useStore';
@@ -8,10 +8,10 @@ import { useGeneralPref } from './generalPrefs';
 
 type AccentBot = Pick<Bot, 'id' | 'color'>;
 
-/** Can be read on the middle tone of every family. */
-const ink = '#17130C';
+/** Readable on the medium tone of all colour families. */
+const TEXT_COLOR = '#17130C';
 
-/** The four style variables of the chat's accent. */
+/** Returns the CSS variables of the chat's accent colour. */
 export function chatAccentVars(family: string): Record<`--chat-accent${string}`, string> {
   const { mid } = eyeFamilies[isEyeFamilyId(family) ? family : 'gold'];
   const channels = parseHexColor(mid).join(', ');
@@ -19,7 +19,7 @@ export function chatAccentVars(family: string): Record<`--chat-accent${string}`,
     '--chat-accent': mid,
     '--chat-accent-soft': `rgba(${channels}, 0.16)`,
     '--chat-accent-line': `rgba(${channels}, 0.62)`,
-    '--chat-accent-ink': ink,
+    '--chat-accent-ink': TEXT_COLOR,
   };
 }
 

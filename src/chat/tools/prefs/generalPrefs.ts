@@ -3,10 +3,10 @@ import { type StoredValue, storedValue } from '../../../engine/storedValue';
 import { useStore } from '../../../shell/kit/useStore';
 
 export interface GeneralPrefs {
-  /** Whether the chat takes the product's colour or the bot's. */
+  /** The chat uses either the product's accent colour or the bot's. */
   accent: 'gold' | 'bot';
   sendWithModEnter: boolean;
-  /** Empty: the system's own choice. */
+  /** Empty for the system's default microphone. */
   microphoneId: string;
 }
 
@@ -26,40 +26,40 @@ export const GENERAL_PREF_DEFAULTS: GeneralPrefs = {
 
 export const GENERAL_PREFS_EVENT = 'tolva:general-prefs';
 
-const isControl = (sign: string) => sign < ' ' || sign === '\u007f';
-const isDeviceId = (text: string) => text.length <= 512 && ![...text].some(isControl);
+const isControlCharacter = (character: string) => character < ' ' || character === '\u007f';
+const isDeviceId = (text: string) => text.length <= 512 && ![...text].some(isControlCharacter);
 
-/** The value that a stored text stands for; undefined when nothing of ours stands there. */
-const readers: { [Name in PrefName]: (text: string) => GeneralPrefs[Name] | undefined } = {
+/** Parse a stored text. Return undefined for invalid values. */
+const parsers: { [Name in PrefName]: (text: string) => GeneralPrefs[Name] | undefined } = {
   accent: (text) => (text === 'gold' || text === 'bot' ? text : undefined),
   sendWithModEnter: (text) => (text === 'true' ? true : text === 'false' ? false : undefined),
   microphoneId: (text) => (isDeviceId(text) ? text : undefined),
 };
 
-const keep = <Name extends PrefName>(name: Name): StoredValue<GeneralPrefs[Name]> =>
+const createStoredPref = <Name extends PrefName>(name: Name): StoredValue<GeneralPrefs[Name]> =>
   storedValue({
     key: GENERAL_PREF_KEYS[name],
     initial: GENERAL_PREF_DEFAULTS[name],
-    read: readers[name],
+    read: parsers[name],
     write: (value) => String(value) || null,
     event: GENERAL_PREFS_EVENT,
   });
 
 const prefs: { [Name in PrefName]: StoredValue<GeneralPrefs[Name]> } = {
-  accent: keep('accent'),
-  sendWithModEnter: keep('sendWithModEnter'),
-  microphoneId: keep('microphoneId'),
+  accent: createStoredPref('accent'),
+  sendWithModEnter: createStoredPref('sendWithModEnter'),
+  microphoneId: createStoredPref('microphoneId'),
 };
 
 export const readGeneralPref = <Name extends PrefName>(name: Name): GeneralPrefs[Name] =>
   prefs[name].get();
 
-/** Answers whether the device took the value. */
+/** Returns false if the device could not store the value. */
 export function setGeneralPref<Name extends PrefName>(
   name: Name,
   value: GeneralPrefs[Name],
 ): boolean {
-  if (readers[name](String(value)) !== value || !prefs[name].save(value)) return false;
+  if (parsers[name](String(value)) !== value || !prefs[name].save(value)) return false;
   emitPageEvent(GENERAL_PREFS_EVENT, { key: name });
   return true;
 }

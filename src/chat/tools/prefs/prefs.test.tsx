@@ -1,6 +1,6 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { eyeFamilyOrder } from '../../../bots/eye/model/families';
+import { eyeFamilyOrder } from '../../../bots/eye/model/eyeFamilies';
 import { saveBotAppearance } from '../../../engine/saveBotAppearance';
 import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import { chatAccentFamily, chatAccentVars, useChatAccent } from './chatAccent';
@@ -50,7 +50,7 @@ it('takes the accent from the bot when the user wants it', () => {
   expect(chatAccentFamily(null, 'violet')).toBe('gold');
 });
 
-/** The relative luminance of WCAG 2. */
+/** The relative luminance as defined in WCAG 2. */
 function luminance(hex: string): number {
   const [red, green, blue] = parseHexColor(hex).map((channel) => {
     const share = channel / 255;

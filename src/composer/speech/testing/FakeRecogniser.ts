@@ -1,7 +1,7 @@
-/** What a browser brings itself. A test speaks into the one that was started last. */
+/** Replaces the browser's speech recognition. Tests control the instance that was started last. */
 export class FakeRecogniser {
   static last: FakeRecogniser;
-  /** The code with which it refuses from the start. */
+  /** The error code with which every start fails. */
   static failure = '';
   lang = '';
   starts = 0;
@@ -25,6 +25,6 @@ export class FakeRecogniser {
     this.onerror({ error });
     this.onend?.();
   }
-  hear = (...said: string[]) =>
+  recognise = (...said: string[]) =>
     this.onresult({ results: said.map((transcript) => [{ transcript }]) });
 }

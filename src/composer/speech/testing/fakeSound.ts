@@ -13,18 +13,18 @@ class FakeStream {
   clone = () => new FakeStream();
 }
 
-/** A microphone into which a test speaks, with all that a browser has to listen to it. */
+/** Replaces the microphone and the audio APIs of the browser. */
 export class FakeSound {
   readonly streams: FakeStream[] = [];
-  /** How the user answers when the browser asks for the microphone. */
-  permit: () => Promise<void> = async () => {};
+  /** How the user answers the permission request for the microphone. */
+  requestPermission: () => Promise<void> = async () => {};
   private readonly processors = new Set<{ onaudioprocess: ((event: object) => void) | null }>();
   private readonly recorders: { stop(): void }[] = [];
 
   constructor() {
     const { streams, processors, recorders } = this;
     const getUserMedia = async () => {
-      await this.permit();
+      await this.requestPermission();
       const stream = new FakeStream();
       streams.push(stream);
       return stream;
@@ -70,7 +70,7 @@ export class FakeSound {
     );
   }
 
-  /** Whoever wants to hear gets samples of this loudness. */
+  /** Sends samples of this level to all running recordings. */
   speak(seconds = 1, level = 0.1): void {
     for (let i = 0; i < seconds * 10; i += 1) {
       const getChannelData = () => new Float32Array(1600).fill(level);
@@ -82,5 +82,5 @@ export class FakeSound {
     for (const { track } of this.streams) track.dispatchEvent(new Event('ended'));
   }
 
-  isFree = (): boolean => this.streams.every(({ track }) => track.readyState === 'ended');
+  isMicReleased = (): boolean => this.streams.every(({ track }) => track.readyState === 'ended');
 }

@@ -1,31 +1,34 @@
-/** The agent cannot be silent for longer. */
-const ANSWER_WITHIN = 8000;
-const LATER = 'I am working on it; the result will follow as an update.';
+/** The voice agent would be silent for too long if it waited for the bot any longer. */
+const RESPONSE_TIMEOUT_MS = 8000;
+const PENDING_TEXT = 'I am working on it; the result will follow as an update.';
 
-/** Requests that the agent has handed over, each until the bot has answered or time is up. */
+/**
+ * The requests that the voice agent has delegated to the bot. Each one is resolved by the bot's
+ * answer or by a timeout.
+ */
 export class Delegations {
-  private readonly waiting = new Map<unknown, (answer: string) => void>();
+  private readonly pending = new Map<unknown, (answer: string) => void>();
 
-  wait(id: string): Promise<string> {
+  waitForResult(id: string): Promise<string> {
     return new Promise((resolve) => {
       const settle = (answer: string) => {
         clearTimeout(timer);
-        if (this.waiting.get(id) === settle) this.waiting.delete(id);
+        if (this.pending.get(id) === settle) this.pending.delete(id);
         resolve(answer);
       };
-      const timer = setTimeout(settle, ANSWER_WITHIN, LATER);
-      this.waiting.set(id, settle);
+      const timer = setTimeout(settle, RESPONSE_TIMEOUT_MS, PENDING_TEXT);
+      this.pending.set(id, settle);
     });
   }
 
-  /** Tells whether anybody has waited for this answer. */
-  answer(id: unknown, content: string): boolean {
-    const settle = this.waiting.get(id);
-    settle?.(content || LATER);
+  /** Returns false if no request waits for this answer. */
+  resolveRequest(id: unknown, content: string): boolean {
+    const settle = this.pending.get(id);
+    settle?.(content || PENDING_TEXT);
     return settle !== undefined;
   }
 
   close(): void {
-    for (const settle of [...this.waiting.values()]) settle(LATER);
+    for (const settle of [...this.pending.values()]) settle(PENDING_TEXT);
   }
 }

@@ -14,31 +14,34 @@ import { StuckPhraseNotice } from './StuckPhraseNotice';
 import { VoiceAgentClient } from './VoiceAgentClient';
 
 const PLAYBACK_RATE = 24_000;
-const MOST_RESUMPTIONS = 12;
+const MAX_RESUMPTIONS = 12;
 
-const textTurn = (text: string, turnComplete: boolean): RawRecord => ({
+const createTextTurn = (text: string, turnComplete: boolean): RawRecord => ({
   clientContent: { turns: [{ role: 'user', parts: [{ text }] }], turnComplete },
 });
 
-/** Speaks with Gemini Live, also over several lines: the service ends each after some minutes. */
+/**
+ * The client for Gemini Live. The service closes each connection after some minutes, and this
+ * client resumes the session with a new one.
+ */
 export class GeminiLiveClient extends VoiceAgentClient {
   protected readonly name = 'Gemini';
-  private isLinked = false;
-  private handle: string | null = null;
+  private isSetUp = false;
+  private resumptionHandle: string | null = null;
   private resumptions = 0;
-  /** The service has said that it will close this line. */
-  private isGoingAway = false;
-  private isTurnDone = true;
-  /** Whether the user has finished a phrase that the agent has yet to deal with. */
-  private hasHeardPhrase = false;
-  private heard = '';
-  private answer = '';
-  private readonly calls = new GeminiToolCalls((calls) => {
+  /** The service has announced that it will close this connection. */
+  private isClosingSoon = false;
+  private isTurnComplete = true;
+  /** The user has finished a phrase that the agent has not answered yet. */
+  private hasPendingPhrase = false;
+  private userText = '';
+  private agentText = '';
+  private readonly toolCalls = new GeminiToolCalls((calls) => {
     this.finishPhrase();
-    this.hasHeardPhrase = false;
-    for (const call of calls) void this.answerCall(call);
+    this.hasPendingPhrase = false;
+    for (const call of calls) void this.answerToolCall(call);
   });
-  private readonly notice = new StuckPhraseNotice(
+  private readonly stuckPhraseNotice = new StuckPhraseNotice(
     translate(
       'Gemini услышал начало фразы, но не её конец. Если ответа нет, выключите и снова включите микрофон.',
     ),
@@ -46,14 +49,15 @@ export class GeminiLiveClient extends VoiceAgentClient {
   );
 
   sendUserMessage(text: string, { audio }: { audio: boolean }): void {
-    this.post(textTurn(text, audio));
+    this.post(createTextTurn(text, audio));
   }
 
   override setMicMuted(isMuted: boolean): void {
     if (isMuted && !this.isMuted) {
-      this.notice.clear();
-      // In the outbox it might wait, and then end what is said after the next press.
-      if (this.isLinked) this.sendNow({ realtimeInput: { audioStreamEnd: true } });
+      this.stuckPhraseNotice.clear();
+      // Sent immediately, because a queued message could end the user's next phrase after the
+      // microphone is switched on again.
+      if (this.isSetUp) this.sendNow({ realtimeInput: { audioStreamEnd: true } });
     }
     super.setMicMuted(isMuted);
   }
@@ -61,152 +65,155 @@ export class GeminiLiveClient extends VoiceAgentClient {
   protected connect(): void {
     const { ws_url: url, token, model } = this.options.sessionToken;
     const address = `${asSentText(url)}?access_token=${encodeURIComponent(asSentText(token))}`;
-    const sessionResumption = this.handle === null ? {} : { handle: this.handle };
-    this.open(address, { setup: { model, sessionResumption } });
+    const sessionResumption = this.resumptionHandle === null ? {} : { handle: this.resumptionHandle };
+    this.openConnection(address, { setup: { model, sessionResumption } });
   }
 
   protected canSend(): boolean {
-    return this.isLinked;
+    return this.isSetUp;
   }
 
-  protected soundMessage(data: string): RawRecord {
+  protected createAudioMessage(data: string): RawRecord {
     return { realtimeInput: { audio: { mimeType: 'audio/pcm;rate=16000', data } } };
   }
 
-  protected isTurn(message: RawRecord): boolean {
+  protected isUserTurn(message: RawRecord): boolean {
     return 'clientContent' in message;
   }
 
-  protected whenIdle(): void {
-    if (this.isTurnDone) this.fallSilent();
+  protected onPlaybackIdle(): void {
+    if (this.isTurnComplete) this.finishSpeaking();
   }
 
-  protected read(message: RawRecord): void {
-    if (message.setupComplete !== undefined && !this.isLinked) this.link();
-    this.hear(message);
-    if (message.goAway !== undefined) this.isGoingAway = true;
+  protected handleMessage(message: RawRecord): void {
+    if (message.setupComplete !== undefined && !this.isSetUp) this.completeSetup();
+    this.handleContent(message);
+    if (message.goAway !== undefined) this.isClosingSoon = true;
     const { resumable, newHandle } = asRecord(message.sessionResumptionUpdate);
     const handle = asTrue(resumable) ? nonEmptyText(newHandle) : null;
     if (handle === null) return;
-    this.handle = handle;
-    this.calls.noteResumable();
+    this.resumptionHandle = handle;
+    this.toolCalls.onResumable();
   }
 
-  protected lost(code: number): void {
-    this.notice.stop();
-    const canResume = this.isLinked && this.handle !== null && this.resumptions < MOST_RESUMPTIONS;
-    this.isLinked = false;
-    // What the agent was saying does not go on.
-    this.endSpeech();
+  protected onConnectionLost(code: number): void {
+    this.stuckPhraseNotice.stop();
+    const canResume = this.isSetUp && this.resumptionHandle !== null && this.resumptions < MAX_RESUMPTIONS;
+    this.isSetUp = false;
+    // The interrupted answer does not continue after the connection is resumed.
+    this.endTurn();
     if (canResume) {
       this.resumptions += 1;
-      this.calls.noteResumed();
+      this.toolCalls.onResumed();
       this.connect();
-    } else if (!this.isReady) this.failEarly(code);
-    else this.endBecause(this.isGoingAway ? 'conversation_timeout' : 'connection_lost');
+    } else if (!this.isReady) this.failBeforeStart(code);
+    else this.endWithReason(this.isClosingSoon ? 'conversation_timeout' : 'connection_lost');
   }
 
-  protected override renew(message: RawRecord): RawRecord {
+  protected override prepareMessage(message: RawRecord): RawRecord {
     const [answer] = asList(asRecord(message.toolResponse).functionResponses).map(asRecord);
-    if (!answer || !this.calls.isForgotten(answer.id)) return message;
-    return textTurn(`${AGENT_TAG} ${asRecord(answer.response).result}`, true);
+    if (!answer || !this.toolCalls.isStale(answer.id)) return message;
+    return createTextTurn(`${AGENT_TAG} ${asRecord(answer.response).result}`, true);
   }
 
-  protected override shut(): void {
-    this.notice.stop();
-    this.calls.stop();
-    super.shut();
+  protected override closeConnection(): void {
+    this.stuckPhraseNotice.stop();
+    this.toolCalls.stop();
+    super.closeConnection();
   }
 
-  protected hear(message: RawRecord): void {
+  protected handleContent(message: RawRecord): void {
     const { voiceActivityType } = asRecord(message.voiceActivity);
-    if (voiceActivityType === 'ACTIVITY_START' && !this.isMuted) this.notice.begin();
-    if (voiceActivityType === 'ACTIVITY_END') this.notice.clear();
+    if (voiceActivityType === 'ACTIVITY_START' && !this.isMuted) this.stuckPhraseNotice.begin();
+    if (voiceActivityType === 'ACTIVITY_END') this.stuckPhraseNotice.clear();
     const content = asRecord(message.serverContent);
-    if (this.hearPiece(content)) this.calls.waitForQuiet();
+    if (this.readTranscript(content)) this.toolCalls.waitForQuiet();
     for (const part of asList(asRecord(content.modelTurn).parts)) {
       const { mimeType, data } = asRecord(asRecord(part).inlineData);
       if (!asSentText(mimeType).startsWith('audio/')) continue;
-      this.beginAnswer();
-      this.isTurnDone = false;
-      this.speak(asSentText(data));
+      this.onAnswerStart();
+      this.isTurnComplete = false;
+      this.playSpeech(asSentText(data));
     }
     const said = nonEmptyText(asRecord(content.outputTranscription).text);
     if (said) {
-      this.beginAnswer();
-      this.answer += said;
-      const answer = { segmentId: `a${this.phrases}`, text: this.answer };
+      this.onAnswerStart();
+      this.agentText += said;
+      const answer = { segmentId: `a${this.phraseCount}`, text: this.agentText };
       this.options.callbacks.onAgentResponseDelta(answer);
     }
     const [isInterrupted, isComplete] = [content.interrupted, content.turnComplete].map(asTrue);
     if (isInterrupted) this.audio?.flush();
-    if (isComplete) this.finishRequest();
+    if (isComplete) this.finishPhraseUnlessHolding();
     if (isInterrupted || isComplete) {
-      this.answer = '';
-      this.hasHeardPhrase = false;
-      this.endSpeech();
+      this.agentText = '';
+      this.hasPendingPhrase = false;
+      this.endTurn();
     }
-    this.calls.cancel(asList(asRecord(message.toolCallCancellation).ids));
+    this.toolCalls.cancel(asList(asRecord(message.toolCallCancellation).ids));
     const calls = asList(asRecord(message.toolCall).functionCalls).filter(isRecord);
     if (calls.length === 0) return;
-    this.notice.clear();
-    this.calls.hold(calls, this.heard !== '' || this.hasHeardPhrase);
+    this.stuckPhraseNotice.clear();
+    this.toolCalls.hold(calls, this.userText !== '' || this.hasPendingPhrase);
   }
 
-  /** Adds what the user has said on to their phrase; tells whether there was anything. */
-  protected hearPiece(content: RawRecord): boolean {
-    const piece = nonEmptyText(asRecord(content.inputTranscription).text);
-    if (!piece) return false;
-    this.notice.clear();
-    this.heard += piece;
-    this.tellPhrase(false);
+  /**
+   * Appends the transcribed text to the user's phrase. Returns false if the message contains
+   * none.
+   */
+  protected readTranscript(content: RawRecord): boolean {
+    const text = nonEmptyText(asRecord(content.inputTranscription).text);
+    if (!text) return false;
+    this.stuckPhraseNotice.clear();
+    this.userText += text;
+    this.emitTranscript(false);
     return true;
   }
 
   protected finishPhrase(): void {
-    if (this.heard === '') return;
-    this.tellPhrase(true);
-    this.heard = '';
-    this.phrases += 1;
-    this.hasHeardPhrase = true;
+    if (this.userText === '') return;
+    this.emitTranscript(true);
+    this.userText = '';
+    this.phraseCount += 1;
+    this.hasPendingPhrase = true;
   }
 
-  private link(): void {
-    this.isLinked = true;
-    this.noteAnswer();
-    this.isGoingAway = false;
+  private completeSetup(): void {
+    this.isSetUp = true;
+    this.confirmConnection();
+    this.isClosingSoon = false;
     if (this.audio) this.flush();
-    else void this.startSound(PLAYBACK_RATE);
+    else void this.startAudio(PLAYBACK_RATE);
   }
 
-  private tellPhrase(final: boolean): void {
-    const phrase = { segmentId: `s${this.phrases}`, text: this.heard, final };
+  private emitTranscript(final: boolean): void {
+    const phrase = { segmentId: `s${this.phraseCount}`, text: this.userText, final };
     this.options.callbacks.onUserTranscript(phrase);
   }
 
-  private beginAnswer(): void {
-    this.notice.clear();
-    this.finishRequest();
+  private onAnswerStart(): void {
+    this.stuckPhraseNotice.clear();
+    this.finishPhraseUnlessHolding();
   }
 
-  /** A call that is held back ends the phrase itself, once nothing more comes. */
-  private finishRequest(): void {
-    if (!this.calls.isHolding) this.finishPhrase();
+  /** Tool calls that are held back finish the phrase themselves when the user stops speaking. */
+  private finishPhraseUnlessHolding(): void {
+    if (!this.toolCalls.isHolding) this.finishPhrase();
   }
 
-  private endSpeech(): void {
-    this.isTurnDone = true;
-    if (this.audio?.idle) this.fallSilent();
+  private endTurn(): void {
+    this.isTurnComplete = true;
+    if (this.audio?.idle) this.finishSpeaking();
   }
 
-  private async answerCall({ id, name, args }: RawRecord): Promise<void> {
+  private async answerToolCall({ id, name, args }: RawRecord): Promise<void> {
     try {
       const { result } = await this.runTool(asSentText(name), args, asSentText(id));
-      if (this.calls.isCancelled(id)) return;
+      if (this.toolCalls.isCancelled(id)) return;
       const response = { result, scheduling: 'WHEN_IDLE' };
       this.post({ toolResponse: { functionResponses: [{ id, name, response }] } });
     } catch {
-      // The agent goes on without an answer.
+      // The agent continues without a result.
     }
   }
 }

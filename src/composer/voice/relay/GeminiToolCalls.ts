@@ -1,75 +1,77 @@
 import type { RawRecord } from '../../../engine/records/coerce';
 
-/** How long nothing more may come from the user before their request counts as whole. */
+/** The user's request counts as complete after a silence of this length. */
 export const QUIET_MS = 400;
-const LONGEST_HOLD_MS = 2000;
+const MAX_HOLD_MS = 2000;
 
 /**
- * The agent's tool calls. Each is kept back until the whole phrase has been heard that it is about,
- * and may be withdrawn, or forgotten by the service, before it has its answer.
+ * Manages the tool calls of the agent. Each call is held back until the user's phrase is
+ * complete. The service can cancel a call, or lose it when the session is resumed.
  */
 export class GeminiToolCalls {
-  private held: RawRecord[] = [];
-  private recent = new Set<unknown>();
-  private readonly stale = new Set<unknown>();
-  private readonly cancelled = new Set<unknown>();
-  private quiet: ReturnType<typeof setTimeout> | undefined;
-  private limit: ReturnType<typeof setTimeout> | undefined;
+  private heldCalls: RawRecord[] = [];
+  private recentIds = new Set<unknown>();
+  private readonly staleIds = new Set<unknown>();
+  private readonly cancelledIds = new Set<unknown>();
+  private quietTimer: ReturnType<typeof setTimeout> | undefined;
+  private limitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly release: (calls: RawRecord[]) => void) {}
 
   get isHolding(): boolean {
-    return this.held.length > 0;
+    return this.heldCalls.length > 0;
   }
 
-  /** `isTalking`: the user has said something that these calls may belong to. */
-  hold(calls: readonly RawRecord[], isTalking: boolean): void {
-    for (const { id } of calls) this.recent.add(id);
-    this.held.push(...calls);
-    this.limit ??= setTimeout(this.letGo, LONGEST_HOLD_MS);
-    if (isTalking) this.waitForQuiet();
+  /** `hasUserSpoken`: the user has said something that these calls may belong to. */
+  hold(calls: readonly RawRecord[], hasUserSpoken: boolean): void {
+    for (const { id } of calls) this.recentIds.add(id);
+    this.heldCalls.push(...calls);
+    this.limitTimer ??= setTimeout(this.releaseCalls, MAX_HOLD_MS);
+    if (hasUserSpoken) this.waitForQuiet();
   }
 
   waitForQuiet(): void {
     if (!this.isHolding) return;
-    clearTimeout(this.quiet);
-    this.quiet = setTimeout(this.letGo, QUIET_MS);
+    clearTimeout(this.quietTimer);
+    this.quietTimer = setTimeout(this.releaseCalls, QUIET_MS);
   }
 
   cancel(ids: readonly unknown[]): void {
     for (const id of ids) {
-      this.cancelled.add(id);
-      this.recent.delete(id);
+      this.cancelledIds.add(id);
+      this.recentIds.delete(id);
     }
-    this.held = this.held.filter(({ id }) => !this.cancelled.has(id));
+    this.heldCalls = this.heldCalls.filter(({ id }) => !this.cancelledIds.has(id));
     if (!this.isHolding) this.stop();
   }
 
-  isCancelled = (id: unknown): boolean => this.cancelled.has(id);
+  isCancelled = (id: unknown): boolean => this.cancelledIds.has(id);
 
-  /** From now on the service could go on with all calls that it has sent. */
-  noteResumable(): void {
-    this.recent = new Set();
+  /** The service has saved the session with all calls that it has sent so far. */
+  onResumable(): void {
+    this.recentIds = new Set();
   }
 
-  /** The service goes on from an earlier point, and does not know what came after it. */
-  noteResumed(): void {
-    for (const id of this.recent) this.stale.add(id);
-    this.recent = new Set();
+  /**
+   * The service has resumed the session from its last saved state and does not know later calls.
+   */
+  onResumed(): void {
+    for (const id of this.recentIds) this.staleIds.add(id);
+    this.recentIds = new Set();
   }
 
-  isForgotten = (id: unknown): boolean => this.stale.has(id);
+  isStale = (id: unknown): boolean => this.staleIds.has(id);
 
   stop(): void {
-    clearTimeout(this.quiet);
-    clearTimeout(this.limit);
-    this.limit = undefined;
+    clearTimeout(this.quietTimer);
+    clearTimeout(this.limitTimer);
+    this.limitTimer = undefined;
   }
 
-  private readonly letGo = () => {
-    const { held } = this;
-    this.held = [];
+  private readonly releaseCalls = () => {
+    const { heldCalls } = this;
+    this.heldCalls = [];
     this.stop();
-    this.release(held);
+    this.release(heldCalls);
   };
 }

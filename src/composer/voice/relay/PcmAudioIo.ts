@@ -1,11 +1,14 @@
 import { getMicStream, stopStream } from '../../speech/micCapture';
-// The page runs scripts of its own address only, so the worklet is a file and no text.
+// The worklet is a file of its own, because the content security policy allows no inline scripts.
 import micWorklet from './micWorklet.js?url&no-inline';
 import { type Bytes, MicResampler, pcm16ToFloat } from './pcm';
 
-/** The sound of one call: the microphone in chunks, and the agent's voice without gaps. */
+/**
+ * The audio of one call: records the microphone in chunks and plays the agent's voice without
+ * gaps.
+ */
 export class PcmAudioIo {
-  /** The last of what was queued has been heard. */
+  /** Called when the playback queue is empty. */
   onIdle: (() => void) | null = null;
   private readonly context = new AudioContext();
   private readonly queued = new Set<AudioBufferSourceNode>();
@@ -38,43 +41,43 @@ export class PcmAudioIo {
     this.resampler?.drop();
   }
 
-  /** Queues sound behind what is still to be heard. */
+  /** Adds audio to the playback queue. */
   play(bytes: Bytes): void {
     const samples = pcm16ToFloat(bytes);
     if (this.isClosed || samples.length === 0) return;
     const { context, queued } = this;
     const buffer = context.createBuffer(1, samples.length, this.playbackRate);
     buffer.copyToChannel(samples, 0);
-    const piece = context.createBufferSource();
-    piece.buffer = buffer;
-    piece.connect(context.destination);
-    piece.onended = () => {
-      piece.disconnect();
-      queued.delete(piece);
+    const chunk = context.createBufferSource();
+    chunk.buffer = buffer;
+    chunk.connect(context.destination);
+    chunk.onended = () => {
+      chunk.disconnect();
+      queued.delete(chunk);
       if (queued.size === 0) this.onIdle?.();
     };
     const start = Math.max(this.nextStart, context.currentTime);
-    piece.start(start);
+    chunk.start(start);
     this.nextStart = start + buffer.duration;
-    queued.add(piece);
+    queued.add(chunk);
   }
 
   get idle(): boolean {
     return this.queued.size === 0;
   }
 
-  /** Falls silent at once. */
+  /** Stops the playback and empties the queue. */
   flush(): void {
-    for (const piece of this.queued) {
-      piece.onended = null;
-      piece.stop();
-      piece.disconnect();
+    for (const chunk of this.queued) {
+      chunk.onended = null;
+      chunk.stop();
+      chunk.disconnect();
     }
     this.queued.clear();
     this.nextStart = 0;
   }
 
-  /** Also frees the microphone. */
+  /** Also releases the microphone. */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;

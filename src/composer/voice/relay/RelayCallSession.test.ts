@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { RelayTransport } from '../../../engine/endpoints/live';
-import type { VoiceAgentOptions } from './agent';
+import type { VoiceAgentOptions } from './voiceAgent';
 import { RelayCallSession } from './RelayCallSession';
 
 beforeEach(() => {
@@ -17,19 +17,19 @@ interface Batch {
   from: number;
 }
 
-/** A session whose agent and engine are played by the test. */
-async function open(transport: Partial<RelayTransport> = {}) {
+/** Opens a session with a simulated agent and engine. */
+async function openSession(transport: Partial<RelayTransport> = {}) {
   let options = {} as VoiceAgentOptions;
   let answerPoll: { resolve: (answer: Answer) => void; reject: () => void } | undefined;
   const batches: Batch[] = [];
   const deliver = vi.fn(async (): Promise<Answer> => ({ commands: [], closed: false }));
   const agent = { sendUserMessage: vi.fn(), setMicMuted: vi.fn(), end: vi.fn() };
   const hooks = {
-    connected: vi.fn(),
-    heard: vi.fn(),
-    said: vi.fn(),
-    notice: vi.fn(),
-    ended: vi.fn(),
+    onConnect: vi.fn(),
+    onUserText: vi.fn(),
+    onAgentText: vi.fn(),
+    onNotice: vi.fn(),
+    onEnd: vi.fn(),
     speak: vi.fn(),
     async request(fields: object) {
       const batch = fields as Batch;
@@ -63,7 +63,7 @@ async function open(transport: Partial<RelayTransport> = {}) {
     delegate: (callId: string) => clientTools.delegate?.({}, { callId }),
     hear: (text: string, final = true, segmentId = 's0') =>
       callbacks.onUserTranscript({ segmentId, text, final }),
-    /** What the engine wants of the agent. */
+    /** Sends commands from the engine to the agent. */
     async command(...commands: object[]) {
       answerPoll?.resolve({ commands, closed: false });
       await vi.advanceTimersByTimeAsync(0);
@@ -80,7 +80,7 @@ async function open(transport: Partial<RelayTransport> = {}) {
 }
 
 it('tells the engine everything in order and once, also when answers get lost', async () => {
-  const { callbacks, batches, deliver } = await open();
+  const { callbacks, batches, deliver } = await openSession();
   deliver.mockRejectedValueOnce(new Error('lost'));
   for (let i = 0; i < 45; i += 1) callbacks.onConnect({ sessionId: 's1' });
   await vi.advanceTimersByTimeAsync(1000);
@@ -93,7 +93,7 @@ it('tells the engine everything in order and once, also when answers get lost', 
 });
 
 it('tells what was heard and when, and how long the agent spoke', async () => {
-  const { callbacks, hear, batches, hooks } = await open();
+  const { callbacks, hear, batches, hooks } = await openSession();
   hear('Wea', false);
   await vi.advanceTimersByTimeAsync(700);
   hear(' Weather? ');
@@ -108,11 +108,11 @@ it('tells what was heard and when, and how long the agent spoke', async () => {
     { type: 'spoke', startMs: 700, endMs: 1000 },
     { type: 'ended', reason: '' },
   ]);
-  expect(hooks.ended).toHaveBeenCalledExactlyOnceWith('Line lost');
+  expect(hooks.onEnd).toHaveBeenCalledExactlyOnceWith('Line lost');
 });
 
 it('gives the agent the answer of the bot, or asks for patience', async () => {
-  const { delegate, command, agent, batches } = await open();
+  const { delegate, command, agent, batches } = await openSession();
   const quick = delegate('call 1!');
   await command({ kind: 'speech', content: 'It rains.', delegationId: 'call1' });
   expect(await quick).toBe('It rains.');
@@ -126,7 +126,7 @@ it('gives the agent the answer of the bot, or asks for patience', async () => {
 });
 
 it('lets the user finish before the agent says something new', async () => {
-  const { hear, command, agent } = await open();
+  const { hear, command, agent } = await openSession();
   hear('And then', false);
   await command({ kind: 'speech', content: 'One' }, { kind: 'thinking', content: 'Two' });
   expect(agent.sendUserMessage.mock.calls).toEqual([['[OpenKovaBot] Two', { audio: false }]]);
@@ -140,7 +140,7 @@ it('lets the user finish before the agent says something new', async () => {
 });
 
 it('hands over every phrase where the agent only listens, and says the answers itself', async () => {
-  const { session, hear, command, hooks, agent, batches } = await open({ verbatim: true });
+  const { session, hear, command, hooks, agent, batches } = await openSession({ verbatim: true });
   hear('One');
   hear('Two', true, 's1');
   await command({ kind: 'speech', content: 'Answer' }, { kind: 'thinking', content: 'Aside' });
@@ -152,7 +152,8 @@ it('hands over every phrase where the agent only listens, and says the answers i
     { type: 'delegate', id: 'utterance-2' },
   ]);
   expect(hooks.speak.mock.calls).toEqual([['Answer']]);
-  // The microphone would hear the answer, and hand it over as well.
+  // Otherwise the agent would hear the answer through the microphone and delegate it as a
+  // request.
   session.voiceSpeaking(true);
   session.voiceSpeaking(false);
   session.setMuted(true);
@@ -162,34 +163,34 @@ it('hands over every phrase where the agent only listens, and says the answers i
 });
 
 it('frees the microphone when the engine ends the call or is gone', async () => {
-  const ended = await open();
+  const ended = await openSession();
   const answer = ended.delegate('c1');
   await ended.command({ type: 'close' }, { content: 'Too late' });
   expect(await answer).toMatch(/will follow/);
   expect(ended.agent.sendUserMessage).not.toHaveBeenCalled();
 
-  const closed = await open();
+  const closed = await openSession();
   await closed.close();
 
-  const gone = await open();
+  const gone = await openSession();
   for (let failures = 0; failures < 4; failures += 1) await gone.failPoll();
   expect(gone.agent.end).not.toHaveBeenCalled();
   await gone.failPoll();
 
   const reasons = [ended, closed, gone].map(({ hooks, agent }) => {
     expect(agent.end).toHaveBeenCalledOnce();
-    return hooks.ended.mock.calls;
+    return hooks.onEnd.mock.calls;
   });
   expect(reasons).toEqual([[['closed']], [['closed']], [['relay_unavailable']]]);
   expect(vi.getTimerCount()).toBe(0);
 });
 
 it('says nothing more once the user has hung up', async () => {
-  const { session, callbacks, hooks, hear, batches } = await open();
+  const { session, callbacks, hooks, hear, batches } = await openSession();
   session.close();
   hear('Still there?');
   callbacks.onDisconnect({ reason: 'connection_lost' });
   await vi.advanceTimersByTimeAsync(0);
   expect(batches).toEqual([]);
-  expect(hooks.ended).not.toHaveBeenCalled();
+  expect(hooks.onEnd).not.toHaveBeenCalled();
 });

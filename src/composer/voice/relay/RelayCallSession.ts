@@ -2,42 +2,42 @@ import { AGENT_TAG } from '../../../engine/agentTag';
 import type { RelayStep, RelayTransport } from '../../../engine/endpoints/live';
 import { asRecord, asSentText, cutText } from '../../../engine/records/coerce';
 import type { CallSound, RelayCallHooks } from '../callTypes';
-import type { VoiceAgentOptions, VoiceAgentSession } from './agent';
+import type { VoiceAgentOptions, VoiceAgentSession } from './voiceAgent';
 import { Delegations } from './Delegations';
-import { RelayOutbox, wait } from './RelayOutbox';
+import { RelayEventQueue, delay } from './RelayEventQueue';
 
 export type StartAgent = (options: VoiceAgentOptions) => Promise<VoiceAgentSession>;
 
 export interface SessionHooks extends RelayCallHooks {
-  /** Asks the engine's relay. */
+  /** Sends a request to the relay endpoint of the engine. */
   request(fields: object): Promise<RelayStep>;
-  /** Says what the agent itself has no voice for. */
+  /** Reads a text aloud if the agent only transcribes. */
   speak?(text: string): void;
 }
 
-const MOST_HEARD = 2000;
-/** The engine's words wait for the end of what the user says, but no longer than this. */
-const LONGEST_HOLD_MS = 8000;
-const MOST_FAILURES = 5;
+const MAX_TRANSCRIPT_LENGTH = 2000;
+/** Texts of the engine wait until the user has finished speaking, but not longer than this. */
+const MAX_HOLD_MS = 8000;
+const MAX_FAILURES = 5;
 
-const plainReason = (reason: string): string => (/^[a-z_]{0,40}$/.test(reason) ? reason : '');
+const sanitizeReason = (reason: string): string => (/^[a-z_]{0,40}$/.test(reason) ? reason : '');
 
 /**
- * Stands between the voice agent, which speaks with the user, and the engine, whose bot does the
- * work: it tells the engine what happens in the call, and the agent what the engine wants said.
+ * Connects the voice agent, which talks to the user, with the engine, whose bot does the work. It
+ * reports the events of the call to the engine, and passes the engine's texts to the agent.
  */
 export class RelayCallSession implements CallSound {
   private readonly startedAt = Date.now();
-  private readonly outbox: RelayOutbox;
+  private readonly eventQueue: RelayEventQueue;
   private readonly delegations = new Delegations();
   private agent: VoiceAgentSession | null = null;
   private isClosed = false;
   private hasEnded = false;
   private isMuted = false;
-  /** When each phrase began that is not over yet. */
+  /** The start times of the phrases that are not complete yet. */
   private readonly phraseStarts = new Map<string, number>();
-  private spokeFrom: number | null = null;
-  private utterances = 0;
+  private speakingSince: number | null = null;
+  private utteranceCount = 0;
   private heldSpeech: string[] = [];
   private holdTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -46,13 +46,13 @@ export class RelayCallSession implements CallSound {
     private readonly hooks: SessionHooks,
     private readonly startAgent: StartAgent,
   ) {
-    this.outbox = new RelayOutbox(
-      (batch) => this.ask(batch),
-      (answer) => this.apply(answer),
+    this.eventQueue = new RelayEventQueue(
+      (batch) => this.requestRelay(batch),
+      (answer) => this.runCommands(answer),
     );
   }
 
-  /** Fails when the agent does not take the call; nothing is left open then. */
+  /** Throws if the agent does not accept the call. Nothing stays open then. */
   async start(): Promise<void> {
     const agent = await this.startAgent({
       sessionToken: this.transport.session,
@@ -60,18 +60,18 @@ export class RelayCallSession implements CallSound {
       clientTools: { delegate: (_, { callId }) => this.delegate(callId) },
       callbacks: {
         onConnect: () => {
-          this.relay('connected');
-          this.hooks.connected();
+          this.queueEvent('connected');
+          this.hooks.onConnect();
         },
         onDisconnect: ({ reason }) => {
           if (this.isClosed) return;
-          this.relay('ended', { reason: plainReason(reason) });
+          this.queueEvent('ended', { reason: sanitizeReason(reason) });
           this.reportEnd(reason);
         },
-        onModeChange: (mode) => this.noteMode(mode === 'speaking'),
-        onUserTranscript: (phrase) => this.hear(phrase),
-        onAgentResponseDelta: ({ text }) => this.hooks.said(text),
-        onNotice: (text) => this.hooks.notice(text),
+        onModeChange: (mode) => this.updateSpeaking(mode === 'speaking'),
+        onUserTranscript: (phrase) => this.handleTranscript(phrase),
+        onAgentResponseDelta: ({ text }) => this.hooks.onAgentText(text),
+        onNotice: (text) => this.hooks.onNotice(text),
       },
     });
     if (this.isClosed) return agent.end();
@@ -84,17 +84,20 @@ export class RelayCallSession implements CallSound {
     this.agent?.setMicMuted(isMuted);
   }
 
-  /** For whoever speaks in the agent's place: it must not take that for words of the user. */
+  /**
+   * Called while answers are read aloud. It mutes the microphone, so that the agent does not take
+   * them for the user's words.
+   */
   voiceSpeaking(isSpeaking: boolean): void {
     this.agent?.setMicMuted(isSpeaking || this.isMuted);
-    this.noteMode(isSpeaking);
+    this.updateSpeaking(isSpeaking);
   }
 
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
     clearTimeout(this.holdTimer);
-    this.outbox.close();
+    this.eventQueue.close();
     this.delegations.close();
     this.agent?.end();
   }
@@ -103,11 +106,11 @@ export class RelayCallSession implements CallSound {
     return Math.max(0, Date.now() - this.startedAt);
   }
 
-  private relay(type: string, fields: object = {}): void {
-    if (!this.isClosed) this.outbox.add({ type, ...fields });
+  private queueEvent(type: string, fields: object = {}): void {
+    if (!this.isClosed) this.eventQueue.add({ type, ...fields });
   }
 
-  private ask(fields: object): Promise<RelayStep> {
+  private requestRelay(fields: object): Promise<RelayStep> {
     const { session, relayToken: token } = this.transport;
     return this.hooks.request({ sessionId: session.session_id, token, ...fields });
   }
@@ -115,19 +118,19 @@ export class RelayCallSession implements CallSound {
   private async poll(): Promise<void> {
     for (let failures = 0; !this.isClosed; ) {
       try {
-        const answer = await this.ask({ wait: true });
+        const response = await this.requestRelay({ wait: true });
         failures = 0;
-        this.apply(answer);
-        if (answer.closed) this.endByEngine();
+        this.runCommands(response);
+        if (response.closed) this.endByEngine();
       } catch {
         failures += 1;
-        if (failures === MOST_FAILURES) this.endByEngine('relay_unavailable');
-        else await wait(failures * 1000);
+        if (failures === MAX_FAILURES) this.endByEngine('relay_unavailable');
+        else await delay(failures * 1000);
       }
     }
   }
 
-  /** Nobody steers the agent any more, so it must not go on listening. */
+  /** The agent must not continue to listen when the engine no longer controls it. */
   private endByEngine(reason = 'closed'): void {
     if (this.isClosed) return;
     this.close();
@@ -137,10 +140,10 @@ export class RelayCallSession implements CallSound {
   private reportEnd(reason: string): void {
     if (this.hasEnded) return;
     this.hasEnded = true;
-    this.hooks.ended(reason);
+    this.hooks.onEnd(reason);
   }
 
-  private apply({ commands }: RelayStep): void {
+  private runCommands({ commands }: RelayStep): void {
     for (const command of commands.map(asRecord)) {
       if (this.isClosed) return;
       const { type, kind, delegationId } = command;
@@ -148,57 +151,57 @@ export class RelayCallSession implements CallSound {
       if (type === 'close') this.endByEngine();
       else if (this.transport.verbatim) {
         if (kind === 'speech') this.hooks.speak?.(content);
-      } else if (this.delegations.answer(delegationId, content)) continue;
-      else if (kind === 'thinking') this.tellAgent(content, false);
+      } else if (this.delegations.resolveRequest(delegationId, content)) continue;
+      else if (kind === 'thinking') this.sendToAgent(content, false);
       else if (this.holdTimer !== undefined) this.heldSpeech.push(content);
-      else this.tellAgent(content, true);
+      else this.sendToAgent(content, true);
     }
   }
 
-  private tellAgent(text: string, isAloud: boolean): void {
-    this.agent?.sendUserMessage(`${AGENT_TAG} ${text}`, { audio: isAloud });
+  private sendToAgent(text: string, isSpoken: boolean): void {
+    this.agent?.sendUserMessage(`${AGENT_TAG} ${text}`, { audio: isSpoken });
   }
 
-  private hear({ segmentId, text, final }: { segmentId: string; text: string; final: boolean }) {
+  private handleTranscript({ segmentId, text, final }: { segmentId: string; text: string; final: boolean }) {
     const startMs = this.phraseStarts.get(segmentId) ?? this.now();
     this.phraseStarts.set(segmentId, startMs);
-    this.hooks.heard(text);
-    const words = cutText(text.trim(), MOST_HEARD);
-    const isEarsOnly = this.transport.verbatim === true;
+    this.hooks.onUserText(text);
+    const transcript = cutText(text.trim(), MAX_TRANSCRIPT_LENGTH);
+    const isTranscriptionOnly = this.transport.verbatim === true;
     if (!final) {
-      if (!isEarsOnly && words) this.holdTimer ??= setTimeout(this.releaseSpeech, LONGEST_HOLD_MS);
+      if (!isTranscriptionOnly && transcript) this.holdTimer ??= setTimeout(this.releaseSpeech, MAX_HOLD_MS);
       return;
     }
     this.releaseSpeech();
     this.phraseStarts.delete(segmentId);
-    if (!words) return;
-    this.relay('heard', { text: words, startMs, endMs: Math.max(startMs, this.now()) });
-    if (!isEarsOnly) return;
-    this.utterances += 1;
-    this.relay('delegate', { id: `utterance-${this.utterances}`, atMs: this.now() });
+    if (!transcript) return;
+    this.queueEvent('heard', { text: transcript, startMs, endMs: Math.max(startMs, this.now()) });
+    if (!isTranscriptionOnly) return;
+    this.utteranceCount += 1;
+    this.queueEvent('delegate', { id: `utterance-${this.utteranceCount}`, atMs: this.now() });
   }
 
   private readonly releaseSpeech = (): void => {
     clearTimeout(this.holdTimer);
     this.holdTimer = undefined;
-    for (const text of this.heldSpeech.splice(0)) this.tellAgent(text, true);
+    for (const text of this.heldSpeech.splice(0)) this.sendToAgent(text, true);
   };
 
-  private noteMode(isSpeaking: boolean): void {
+  private updateSpeaking(isSpeaking: boolean): void {
     if (isSpeaking) {
-      this.spokeFrom ??= this.now();
+      this.speakingSince ??= this.now();
       return;
     }
-    if (this.spokeFrom === null) return;
-    this.relay('spoke', { startMs: this.spokeFrom, endMs: this.now() });
-    this.spokeFrom = null;
+    if (this.speakingSince === null) return;
+    this.queueEvent('spoke', { startMs: this.speakingSince, endMs: this.now() });
+    this.speakingSince = null;
   }
 
-  /** Hands the user's request to the bot, and gives the agent what it may say. */
+  /** Passes the user's request to the bot, and resolves to the text for the agent. */
   private delegate(callId: string): Promise<string> {
     const id = callId.replace(/[^\w.:-]/g, '').slice(0, 120) || `d${Date.now()}`;
-    const answer = this.delegations.wait(id);
-    this.relay('delegate', { id, atMs: this.now() });
+    const answer = this.delegations.waitForResult(id);
+    this.queueEvent('delegate', { id, atMs: this.now() });
     return answer;
   }
 }

@@ -1,4 +1,4 @@
-/** Tells the user when the agent has heard a phrase begin and never end. */
+/** Informs the user if the agent detects the start of a phrase but never its end. */
 export class StuckPhraseNotice {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isShown = false;

@@ -7,15 +7,15 @@ import {
   type VoiceAgentDeps,
   type VoiceAgentOptions,
   type VoiceAgentSession,
-} from './agent';
+} from './voiceAgent';
 import type { PcmAudioIo } from './PcmAudioIo';
 import { base64ToBytes } from './pcm';
 
-/** An agent that has not answered by then will not. */
-const ANSWER_WITHIN = 20_000;
+/** The connection fails if the agent has not answered the setup message within this time. */
+const CONNECT_TIMEOUT_MS = 20_000;
 
-/** Frames come as text or as its bytes. What is no JSON object is passed over. */
-function readFrame(data: unknown): RawRecord | null {
+/** Parses a frame, which is a text or its bytes. Returns null if it is no JSON object. */
+function parseFrame(data: unknown): RawRecord | null {
   try {
     const frame = JSON.parse(
       data instanceof ArrayBuffer ? new TextDecoder().decode(data) : `${data}`,
@@ -26,22 +26,25 @@ function readFrame(data: unknown): RawRecord | null {
   }
 }
 
-/** What all voice agents share: a line, the microphone, a voice, and messages that wait for it. */
+/**
+ * The common part of all voice agent clients: the connection, the audio and the queue of outgoing
+ * messages.
+ */
 export abstract class VoiceAgentClient implements VoiceAgentSession {
   protected audio: PcmAudioIo | null = null;
-  /** The microphone runs and the start is over. */
+  /** The microphone is running and the call has started. */
   protected isReady = false;
   protected isEnded = false;
   protected isMuted = false;
   protected isSpeaking = false;
-  /** How many phrases the user has finished. */
-  protected phrases = 0;
+  /** The number of phrases that the user has finished. */
+  protected phraseCount = 0;
   private socket: WebSocket | null = null;
-  private answerTimer: ReturnType<typeof setTimeout> | undefined;
+  private connectTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly outbox: RawRecord[] = [];
-  private settleStart: { resolve(): void; reject(error: unknown): void } | null = null;
+  private startPromise: { resolve(): void; reject(error: unknown): void } | null = null;
 
-  /** How the agent is called in what the user reads, and in the codes of its failures. */
+  /** The name of the service in texts for the user and in error codes. */
   protected abstract readonly name: string;
 
   constructor(
@@ -50,20 +53,19 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
   ) {}
 
   protected abstract connect(): void;
-  protected abstract read(message: RawRecord): void;
-  /** The line has closed and nobody here wanted it. */
-  protected abstract lost(code: number): void;
-  protected abstract soundMessage(chunk: string): RawRecord;
-  /** A turn of the user waits until the agent has finished speaking. */
-  protected abstract isTurn(message: RawRecord): boolean;
+  protected abstract handleMessage(message: RawRecord): void;
+  /** Called when the connection closes unexpectedly. */
+  protected abstract onConnectionLost(code: number): void;
+  protected abstract createAudioMessage(chunk: string): RawRecord;
+  /** Returns true for messages that must wait until the agent has finished speaking. */
+  protected abstract isUserTurn(message: RawRecord): boolean;
   protected abstract canSend(): boolean;
-  /** All that was queued has been heard. */
-  protected abstract whenIdle(): void;
+  protected abstract onPlaybackIdle(): void;
   abstract sendUserMessage(text: string, how: { audio: boolean }): void;
 
   async start(): Promise<this> {
     await new Promise<void>((resolve, reject) => {
-      this.settleStart = { resolve, reject };
+      this.startPromise = { resolve, reject };
       this.connect();
     });
     return this;
@@ -76,44 +78,44 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
 
   end(): void {
     if (this.isEnded) return;
-    this.shut();
-    this.settleStart?.resolve();
+    this.closeConnection();
+    this.startPromise?.resolve();
   }
 
-  protected open(address: string, greeting: RawRecord): void {
+  protected openConnection(address: string, setupMessage: RawRecord): void {
     const socket = this.deps.openSocket(address);
     socket.binaryType = 'arraybuffer';
     this.socket = socket;
-    const lose = (code: number) => {
+    const handleClose = (code: number) => {
       if (socket !== this.socket) return;
       this.socket = null;
-      clearTimeout(this.answerTimer);
-      this.lost(code);
+      clearTimeout(this.connectTimer);
+      this.onConnectionLost(code);
     };
-    this.answerTimer = setTimeout(() => {
+    this.connectTimer = setTimeout(() => {
       socket.close();
-      lose(1006);
-    }, ANSWER_WITHIN);
-    socket.onopen = () => socket.send(JSON.stringify(greeting));
-    socket.onclose = ({ code }) => lose(code);
+      handleClose(1006);
+    }, CONNECT_TIMEOUT_MS);
+    socket.onopen = () => socket.send(JSON.stringify(setupMessage));
+    socket.onclose = ({ code }) => handleClose(code);
     socket.onmessage = ({ data }) => {
-      const message = socket === this.socket && readFrame(data);
-      if (message) this.read(message);
+      const message = socket === this.socket && parseFrame(data);
+      if (message) this.handleMessage(message);
     };
   }
 
-  /** The agent has answered the greeting. */
-  protected noteAnswer(): void {
-    clearTimeout(this.answerTimer);
+  /** Called when the agent has answered the setup message. */
+  protected confirmConnection(): void {
+    clearTimeout(this.connectTimer);
   }
 
-  protected async startSound(playbackRate: number): Promise<void> {
+  protected async startAudio(playbackRate: number): Promise<void> {
     try {
       this.audio = this.deps.audio(playbackRate);
-      this.audio.onIdle = () => this.whenIdle();
+      this.audio.onIdle = () => this.onPlaybackIdle();
       await this.audio.startMic((chunk) => {
         if (this.isReady && !this.isMuted && this.canSend()) {
-          this.sendNow(this.soundMessage(toBase64(chunk)));
+          this.sendNow(this.createAudioMessage(toBase64(chunk)));
         }
       });
     } catch (error) {
@@ -123,24 +125,24 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
     if (this.isEnded) return;
     this.isReady = true;
     this.options.callbacks.onConnect({ sessionId: this.options.sessionToken.session_id });
-    this.settleStart?.resolve();
+    this.startPromise?.resolve();
     this.flush();
   }
 
   protected failStart(error: unknown): void {
-    this.shut();
-    this.settleStart?.reject(error);
+    this.closeConnection();
+    this.startPromise?.reject(error);
   }
 
-  /** The line has closed before anybody could speak. */
-  protected failEarly(code: number | string): void {
+  /** Rejects the start of a call whose connection has closed too early. */
+  protected failBeforeStart(code: number | string): void {
     const name = this.name;
     const text = translate('{value0} закрыл звонок до его начала.', { value0: name });
     this.failStart(new EngineError(text, 502, `${name.toLowerCase()}_${code}`));
   }
 
-  protected endBecause(reason: string): void {
-    this.shut();
+  protected endWithReason(reason: string): void {
+    this.closeConnection();
     this.options.callbacks.onDisconnect({ reason });
   }
 
@@ -150,32 +152,32 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
     this.flush();
   }
 
-  /** How a message goes out that may have waited for long. */
-  protected renew(message: RawRecord): RawRecord {
+  /** Lets a subclass replace a queued message that is outdated when it is sent. */
+  protected prepareMessage(message: RawRecord): RawRecord {
     return message;
   }
 
   protected flush(): void {
-    while (this.outbox[0] && this.canSend() && this.isOpen()) {
-      const message = this.renew(this.outbox[0]);
-      if (this.isSpeaking && this.isTurn(message)) return;
+    while (this.outbox[0] && this.canSend() && this.isSocketOpen()) {
+      const message = this.prepareMessage(this.outbox[0]);
+      if (this.isSpeaking && this.isUserTurn(message)) return;
       this.outbox.shift();
       this.sendNow(message);
     }
   }
 
   protected sendNow(message: RawRecord): void {
-    if (this.isOpen()) this.socket?.send(JSON.stringify(message));
+    if (this.isSocketOpen()) this.socket?.send(JSON.stringify(message));
   }
 
-  protected speak(sound: string): void {
+  protected playSpeech(sound: string): void {
     this.audio?.play(base64ToBytes(sound));
     if (this.isSpeaking) return;
     this.isSpeaking = true;
     this.options.callbacks.onModeChange('speaking');
   }
 
-  protected fallSilent(): void {
+  protected finishSpeaking(): void {
     if (!this.isSpeaking) return;
     this.isSpeaking = false;
     this.options.callbacks.onModeChange('listening');
@@ -190,16 +192,16 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
       : { result: `There is no tool named ${name}.`, isError: true };
   }
 
-  protected shut(): void {
+  protected closeConnection(): void {
     this.isEnded = true;
-    clearTimeout(this.answerTimer);
+    clearTimeout(this.connectTimer);
     const { socket } = this;
     this.socket = null;
     socket?.close(1000);
     this.audio?.close();
   }
 
-  private isOpen(): boolean {
+  private isSocketOpen(): boolean {
     return this.socket?.readyState === WebSocket.OPEN;
   }
 }

@@ -2,7 +2,7 @@
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ElevenLabsClient, pcmRateOf } from './ElevenLabsClient';
-import { playAgent } from './testing/playedAgent';
+import { createSimulatedAgent } from './testing/simulatedAgent';
 
 const token = {
   signed_url: 'wss://agent.example/signed',
@@ -27,14 +27,14 @@ afterEach(() => {
 });
 
 async function start() {
-  const agent = playAgent(token);
+  const agent = createSimulatedAgent(token);
   const client = new ElevenLabsClient(agent.options, agent.deps);
   const started = client.start();
   agent.socket.open();
-  agent.socket.tell({ type: 'ping', ping_event: { event_id: 7 } });
-  agent.socket.tell(metadata);
+  agent.socket.receive({ type: 'ping', ping_event: { event_id: 7 } });
+  agent.socket.receive(metadata);
   await started;
-  agent.takeTold();
+  agent.takeEvents();
   return { agent, client };
 }
 
@@ -72,19 +72,19 @@ it('introduces itself, answers pings at once, and sends the microphone', async (
 it('follows both sides, and falls silent when the user cuts in', async () => {
   const { agent } = await start();
   const { socket } = agent;
-  socket.tell({
+  socket.receive({
     type: 'user_transcript',
     user_transcription_event: { user_transcript: ' Good morning ' },
   });
-  socket.tell(audio(3));
-  socket.tell({ type: 'agent_response', agent_response_event: { agent_response: 'Hello you' } });
-  socket.tell({ type: 'interruption', interruption_event: { event_id: 4 } });
-  socket.tell({
+  socket.receive(audio(3));
+  socket.receive({ type: 'agent_response', agent_response_event: { agent_response: 'Hello you' } });
+  socket.receive({ type: 'interruption', interruption_event: { event_id: 4 } });
+  socket.receive({
     type: 'agent_response_correction',
     agent_response_correction_event: { corrected_agent_response: 'Hello' },
   });
-  socket.tell(audio(4));
-  expect(agent.takeTold()).toEqual([
+  socket.receive(audio(4));
+  expect(agent.takeEvents()).toEqual([
     ['heard', 's0', 'Good morning', true],
     ['mode', 'speaking'],
     ['said', 'a1', 'Hello you'],
@@ -96,15 +96,15 @@ it('follows both sides, and falls silent when the user cuts in', async () => {
 
 it('waits a moment for the rest of an answer', async () => {
   const { agent } = await start();
-  agent.socket.tell(audio(1));
+  agent.socket.receive(audio(1));
   agent.endPlayback();
   await vi.advanceTimersByTimeAsync(2999);
-  agent.socket.tell(audio(2));
+  agent.socket.receive(audio(2));
   agent.endPlayback();
   await vi.advanceTimersByTimeAsync(2999);
-  expect(agent.takeTold()).toEqual([['mode', 'speaking']]);
-  agent.socket.tell(complete);
-  expect(agent.takeTold()).toEqual([['mode', 'listening']]);
+  expect(agent.takeEvents()).toEqual([['mode', 'speaking']]);
+  agent.socket.receive(complete);
+  expect(agent.takeEvents()).toEqual([['mode', 'listening']]);
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -117,7 +117,7 @@ it('answers each tool call, also one that fails or that it does not know', async
     ['t3', 'toString'],
   ];
   for (const [tool_call_id, tool_name] of calls) {
-    agent.socket.tell({ type: 'client_tool_call', client_tool_call: { tool_call_id, tool_name } });
+    agent.socket.receive({ type: 'client_tool_call', client_tool_call: { tool_call_id, tool_name } });
     await vi.advanceTimersByTimeAsync(0);
   }
   const result = (tool_call_id: string, text: string, is_error: boolean) => ({
@@ -135,19 +135,19 @@ it('answers each tool call, also one that fails or that it does not know', async
 
 it('tells a line that is lost from one that never stood', async () => {
   const { agent } = await start();
-  agent.socket.drop();
-  expect(agent.takeTold()).toEqual([['ended', 'connection_lost']]);
+  agent.socket.loseConnection();
+  expect(agent.takeEvents()).toEqual([['ended', 'connection_lost']]);
 
-  const refused = playAgent(token);
+  const refused = createSimulatedAgent(token);
   const started = new ElevenLabsClient(refused.options, refused.deps).start();
-  refused.socket.drop(1008);
+  refused.socket.loseConnection(1008);
   await expect(started).rejects.toMatchObject({ code: 'elevenlabs_1008' });
 
-  const denied = playAgent(token);
+  const denied = createSimulatedAgent(token);
   denied.audio.startMic.mockRejectedValueOnce(new DOMException('no', 'NotAllowedError'));
   const asked = new ElevenLabsClient(denied.options, denied.deps).start();
   denied.socket.open();
-  denied.socket.tell(metadata);
+  denied.socket.receive(metadata);
   await expect(asked).rejects.toMatchObject({ name: 'NotAllowedError' });
   expect(denied.socket.closedWith).toBe(1000);
 });

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { GeminiEarsClient } from './GeminiEarsClient';
+import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
 import { GeminiLiveClient } from './GeminiLiveClient';
-import { type PlayedAgent, playAgent } from './testing/playedAgent';
+import { type SimulatedAgent, createSimulatedAgent } from './testing/simulatedAgent';
 
 const token = { ws_url: 'wss://agent.example/live', token: 'auth/1 2', model: 'models/m' };
 const sound = {
@@ -33,19 +33,19 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function link(agent: PlayedAgent) {
+async function link(agent: SimulatedAgent) {
   agent.socket.open();
-  agent.socket.tell({ setupComplete: {} });
+  agent.socket.receive({ setupComplete: {} });
   await vi.advanceTimersByTimeAsync(0);
 }
 
 async function start(Client = GeminiLiveClient) {
-  const agent = playAgent(token);
+  const agent = createSimulatedAgent(token);
   const client = new Client(agent.options, agent.deps);
   const started = client.start();
   await link(agent);
   await started;
-  agent.takeTold();
+  agent.takeEvents();
   return { agent, client };
 }
 
@@ -74,12 +74,12 @@ it('opens with the pass, and sends the microphone until it is muted', async () =
 it('lets the agent finish before the user seems to speak again', async () => {
   const { agent, client } = await start();
   const { socket } = agent;
-  socket.tell(heard('Good '));
-  socket.tell(heard('morning'));
-  socket.tell(sound);
-  socket.tell({ serverContent: { outputTranscription: { text: 'Hel' } } });
-  socket.tell({ serverContent: { outputTranscription: { text: 'lo' } } });
-  expect(agent.takeTold()).toEqual([
+  socket.receive(heard('Good '));
+  socket.receive(heard('morning'));
+  socket.receive(sound);
+  socket.receive({ serverContent: { outputTranscription: { text: 'Hel' } } });
+  socket.receive({ serverContent: { outputTranscription: { text: 'lo' } } });
+  expect(agent.takeEvents()).toEqual([
     ['heard', 's0', 'Good ', false],
     ['heard', 's0', 'Good morning', false],
     ['heard', 's0', 'Good morning', true],
@@ -89,16 +89,16 @@ it('lets the agent finish before the user seems to speak again', async () => {
   ]);
   socket.sent.length = 0;
   client.sendUserMessage('Later', { audio: true });
-  socket.tell(turnComplete);
+  socket.receive(turnComplete);
   expect(socket.sent).toEqual([]);
   agent.endPlayback();
   expect(socket.sent).toEqual([turn('Later')]);
-  expect(agent.takeTold()).toEqual([['mode', 'listening']]);
+  expect(agent.takeEvents()).toEqual([['mode', 'listening']]);
 
-  socket.tell(sound);
-  socket.tell({ serverContent: { interrupted: true } });
+  socket.receive(sound);
+  socket.receive({ serverContent: { interrupted: true } });
   expect(agent.audio.flush).toHaveBeenCalledOnce();
-  expect(agent.takeTold()).toEqual([
+  expect(agent.takeEvents()).toEqual([
     ['mode', 'speaking'],
     ['mode', 'listening'],
   ]);
@@ -107,19 +107,19 @@ it('lets the agent finish before the user seems to speak again', async () => {
 it('runs a tool once the whole phrase has been heard', async () => {
   const { agent } = await start();
   const { socket, delegate } = agent;
-  socket.tell(heard('Weather '));
-  socket.tell(call('c1'));
+  socket.receive(heard('Weather '));
+  socket.receive(call('c1'));
   await vi.advanceTimersByTimeAsync(300);
-  socket.tell(heard('tomorrow'));
+  socket.receive(heard('tomorrow'));
   await vi.advanceTimersByTimeAsync(399);
   expect(delegate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
-  expect(agent.takeTold().at(-1)).toEqual(['heard', 's0', 'Weather tomorrow', true]);
+  expect(agent.takeEvents().at(-1)).toEqual(['heard', 's0', 'Weather tomorrow', true]);
   expect(delegate).toHaveBeenCalledExactlyOnceWith({}, { callId: 'c1' });
   expect(socket.sent.at(-1)).toEqual(response('c1'));
 
-  // Nobody has spoken: it waits for a phrase that may still come.
-  socket.tell(call('c2'));
+  // The user has not spoken. The call waits for a phrase that may follow.
+  socket.receive(call('c2'));
   await vi.advanceTimersByTimeAsync(1999);
   expect(delegate).toHaveBeenCalledOnce();
   await vi.advanceTimersByTimeAsync(1);
@@ -129,16 +129,16 @@ it('runs a tool once the whole phrase has been heard', async () => {
 it('forgets a tool call that is withdrawn before or while it runs', async () => {
   const { agent } = await start();
   const { socket, delegate } = agent;
-  socket.tell(call('c1'));
-  socket.tell({ toolCallCancellation: { ids: ['c1'] } });
+  socket.receive(call('c1'));
+  socket.receive({ toolCallCancellation: { ids: ['c1'] } });
   await vi.advanceTimersByTimeAsync(5000);
   expect(delegate).not.toHaveBeenCalled();
 
   let answer = (_: string) => {};
   delegate.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
-  socket.tell(call('c2'));
+  socket.receive(call('c2'));
   await vi.advanceTimersByTimeAsync(2000);
-  socket.tell({ toolCallCancellation: { ids: ['c2'] } });
+  socket.receive({ toolCallCancellation: { ids: ['c2'] } });
   const before = socket.sent.length;
   answer('Too late');
   await vi.advanceTimersByTimeAsync(0);
@@ -147,10 +147,10 @@ it('forgets a tool call that is withdrawn before or while it runs', async () => 
 
 it('goes on over a new line, and tells as news what that line does not know', async () => {
   const { agent, client } = await start();
-  agent.socket.tell(resumable('h1'));
-  agent.socket.tell(call('c1'));
-  agent.socket.tell(sound);
-  agent.socket.drop();
+  agent.socket.receive(resumable('h1'));
+  agent.socket.receive(call('c1'));
+  agent.socket.receive(sound);
+  agent.socket.loseConnection();
   client.sendUserMessage('Waits', { audio: false });
   await vi.advanceTimersByTimeAsync(2000);
   expect(agent.sockets).toHaveLength(2);
@@ -158,7 +158,7 @@ it('goes on over a new line, and tells as news what that line does not know', as
   expect(agent.socket.sent).toEqual([
     { setup: { model: 'models/m', sessionResumption: { handle: 'h1' } } },
   ]);
-  // What had arrived of the old answer is heard to its end.
+  // The audio that had already arrived is played to its end.
   agent.endPlayback();
   expect(agent.socket.sent.slice(1)).toEqual([
     turn('Waits', false),
@@ -172,55 +172,55 @@ it.each([
   ['a line that was about to close', [{ goAway: {} }], 'conversation_timeout'],
 ])('ends with %s', async (_case, messages, reason) => {
   const { agent } = await start();
-  for (const message of messages) agent.socket.tell(message);
-  agent.socket.drop();
-  expect(agent.takeTold()).toEqual([['ended', reason]]);
+  for (const message of messages) agent.socket.receive(message);
+  agent.socket.loseConnection();
+  expect(agent.takeEvents()).toEqual([['ended', reason]]);
   expect(agent.audio.close).toHaveBeenCalled();
 });
 
 it('gives up after twelve new lines', async () => {
   const { agent } = await start();
-  agent.socket.tell(resumable('h1'));
+  agent.socket.receive(resumable('h1'));
   for (let lines = 0; lines < 12; lines += 1) {
-    agent.socket.drop();
+    agent.socket.loseConnection();
     await link(agent);
   }
-  expect(agent.takeTold()).toEqual([]);
-  agent.socket.drop();
-  expect(agent.takeTold()).toEqual([['ended', 'connection_lost']]);
+  expect(agent.takeEvents()).toEqual([]);
+  agent.socket.loseConnection();
+  expect(agent.takeEvents()).toEqual([['ended', 'connection_lost']]);
 });
 
 it.each([
-  ['closes at once', async (agent: PlayedAgent) => agent.socket.drop(1008), 'gemini_1008'],
+  ['closes at once', async (agent: SimulatedAgent) => agent.socket.loseConnection(1008), 'gemini_1008'],
   ['never answers', async () => void (await vi.advanceTimersByTimeAsync(20_000)), 'gemini_1006'],
 ])('says so when the agent %s', async (_case, happen, code) => {
-  const agent = playAgent(token);
+  const agent = createSimulatedAgent(token);
   const started = expect(new GeminiLiveClient(agent.options, agent.deps).start()).rejects;
   const failed = started.toMatchObject({ code, message: expect.stringContaining('Gemini') });
   await happen(agent);
   await failed;
-  expect(agent.takeTold()).toEqual([]);
+  expect(agent.takeEvents()).toEqual([]);
 });
 
 it('says that a phrase seems to have no end, and takes it back', async () => {
   const { agent } = await start();
   const activity = (voiceActivityType: string) => ({ voiceActivity: { voiceActivityType } });
-  agent.socket.tell(activity('ACTIVITY_START'));
+  agent.socket.receive(activity('ACTIVITY_START'));
   await vi.advanceTimersByTimeAsync(8000);
-  expect(agent.takeTold()).toEqual([['notice', expect.stringContaining('Gemini')]]);
-  agent.socket.tell(activity('ACTIVITY_END'));
-  expect(agent.takeTold()).toEqual([['notice', null]]);
+  expect(agent.takeEvents()).toEqual([['notice', expect.stringContaining('Gemini')]]);
+  agent.socket.receive(activity('ACTIVITY_END'));
+  expect(agent.takeEvents()).toEqual([['notice', null]]);
 });
 
 it('only writes down where it is to do nothing else', async () => {
-  const { agent } = await start(GeminiEarsClient);
-  agent.socket.tell(heard('One'));
+  const { agent } = await start(GeminiTranscriptionClient);
+  agent.socket.receive(heard('One'));
   await vi.advanceTimersByTimeAsync(2000);
-  agent.socket.tell(heard('Two'));
-  agent.socket.tell(sound);
-  agent.socket.tell(heard('Three'));
+  agent.socket.receive(heard('Two'));
+  agent.socket.receive(sound);
+  agent.socket.receive(heard('Three'));
   await vi.advanceTimersByTimeAsync(400);
-  const phrases = agent.takeTold().filter(([, , , isFinal]) => isFinal);
+  const phrases = agent.takeEvents().filter(([, , , isFinal]) => isFinal);
   expect(phrases.map(([, segmentId, text]) => `${segmentId} ${text}`)).toEqual([
     's0 One',
     's1 Two',

@@ -1,7 +1,7 @@
-// Runs beside the page, on the thread of the sound: it hands on what the microphone hears.
+// Runs on the audio thread and sends the microphone's samples to the page.
 class TolvaMic extends AudioWorkletProcessor {
   process([[channel] = []]) {
-    // The browser uses the same memory for the next block.
+    // Copies the samples, because the browser reuses the memory for the next block.
     if (channel) this.port.postMessage(channel.slice());
     return true;
   }

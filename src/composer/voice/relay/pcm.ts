@@ -1,7 +1,7 @@
 import { SAMPLE_RATE, toInt16 } from '../../speech/wav';
 
-/** A tenth of a second travels at once. */
-const CHUNK = SAMPLE_RATE / 10;
+/** Each chunk contains a tenth of a second. */
+const CHUNK_SAMPLES = SAMPLE_RATE / 10;
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -21,12 +21,17 @@ function floatToPcm16(samples: readonly number[]): Bytes {
 }
 
 export const base64ToBytes = (text: string): Bytes =>
-  Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0));
+  Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 
-/** Turns blocks of sound of any rate into chunks for the agent, without a seam between blocks. */
+/**
+ * Resamples audio blocks of any rate into chunks for the agent, without gaps between the blocks.
+ */
 export class MicResampler {
   private readonly step: number;
-  /** Where the next sample lies in the block to come; -1 is the last sample of the block before. */
+  /**
+   * The position of the next sample in the next block. -1 is the last sample of the previous
+   * block.
+   */
   private position = 0;
   private last = 0;
   private pending: number[] = [];
@@ -45,11 +50,11 @@ export class MicResampler {
     this.position -= block.length;
     this.last = block.at(-1) ?? this.last;
     const chunks: Bytes[] = [];
-    while (this.pending.length >= CHUNK) chunks.push(floatToPcm16(this.pending.splice(0, CHUNK)));
+    while (this.pending.length >= CHUNK_SAMPLES) chunks.push(floatToPcm16(this.pending.splice(0, CHUNK_SAMPLES)));
     return chunks;
   }
 
-  /** Forgets what has not filled a chunk yet. */
+  /** Discards the samples of an incomplete chunk. */
   drop(): void {
     this.pending = [];
   }

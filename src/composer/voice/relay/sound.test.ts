@@ -5,7 +5,7 @@ import { toBase64 } from '../../speech/audioFile';
 import { PcmAudioIo } from './PcmAudioIo';
 import { type Bytes, base64ToBytes, MicResampler, pcm16ToFloat } from './pcm';
 
-/** A block that rises evenly, so that every sample between two others is known. */
+/** Creates a block with evenly rising samples, so that the values between two samples are known. */
 const ramp = (from: number, length: number) =>
   Float32Array.from({ length }, (_, i) => (from + i) / 100_000);
 

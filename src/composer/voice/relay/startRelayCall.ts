@@ -1,35 +1,35 @@
 import { liveRelay656 } from '../../../engine/endpoints/live';
-import { fishUnavailable } from '../callFailures';
+import { createFishUnavailableError } from '../callErrors';
 import type { StartRelayCall } from '../callTypes';
-import type { VoiceAgentOptions } from './agent';
+import type { VoiceAgentOptions } from './voiceAgent';
 import { ElevenLabsClient } from './ElevenLabsClient';
-import { GeminiEarsClient } from './GeminiEarsClient';
+import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
 import { GeminiLiveClient } from './GeminiLiveClient';
 import { RelayCallSession, type StartAgent } from './RelayCallSession';
-import { readAnswers } from './readAnswers';
+import { createAnswerReader } from './createAnswerReader';
 
 const agents: Record<string, StartAgent | undefined> = {
   gemini: (options: VoiceAgentOptions) =>
-    (options.earsOnly ? new GeminiEarsClient(options) : new GeminiLiveClient(options)).start(),
+    (options.earsOnly ? new GeminiTranscriptionClient(options) : new GeminiLiveClient(options)).start(),
   elevenlabs: (options) => new ElevenLabsClient(options).start(),
 };
 
-/** As much as the bar of a call shows. */
-const lastOf = (text: string): string => text.slice(-240);
+/** The call bar displays no more than this. */
+const truncateCaption = (text: string): string => text.slice(-240);
 
 export const startRelayCall: StartRelayCall = async (api, transport, hooks) => {
   const startAgent = agents[transport.type];
-  if (!startAgent) throw fishUnavailable();
-  const answers = transport.verbatim
-    ? readAnswers(api, (isSpeaking) => session.voiceSpeaking(isSpeaking))
+  if (!startAgent) throw createFishUnavailableError();
+  const answerReader = transport.verbatim
+    ? createAnswerReader(api, (isSpeaking) => session.voiceSpeaking(isSpeaking))
     : null;
   const session = new RelayCallSession(
     transport,
     {
       ...hooks,
-      heard: (text) => hooks.heard(lastOf(text)),
-      said: (text) => hooks.said(lastOf(text)),
-      speak: (text) => answers?.add(text),
+      onUserText: (text) => hooks.onUserText(truncateCaption(text)),
+      onAgentText: (text) => hooks.onAgentText(truncateCaption(text)),
+      speak: (text) => answerReader?.add(text),
       request: (fields) => liveRelay656(api, fields),
     },
     startAgent,
@@ -38,7 +38,7 @@ export const startRelayCall: StartRelayCall = async (api, transport, hooks) => {
   return {
     setMuted: (isMuted) => session.setMuted(isMuted),
     close() {
-      answers?.stop();
+      answerReader?.stop();
       session.close();
     },
   };

@@ -1,10 +1,10 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { NumberField, SecretField } from '../../../models/fields';
+import { NumberField, SecretField } from '../../../models/formFields';
 import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { REALTIME_VOICES } from './liveVoiceForm';
 import { AzureFields, type FieldsProps, ServiceFields } from './ServiceFields';
-import { SwitchLine } from './SwitchLine';
+import { SwitchRow } from './SwitchRow';
 
 const services = [
   ['openai', 'OpenAI'],
@@ -25,12 +25,12 @@ const keyHints: Record<string, string | undefined> = {
   custom: 'Ключ вашего Realtime-сервера, если он нужен.',
   codex: 'Codex использует вход в локальном приложении Desktop; ключ не нужен.',
 };
-const otherKeyHint =
+const defaultKeyHint =
   'Добавьте ключ Fish Audio. Доступность живых звонков зависит от вашего тарифа.';
 
 const voices = REALTIME_VOICES.map((voice) => [voice, voice] as const);
-const sleepTimes = [5, 10, 15, 20, 30, 45, 60];
-const silences = [1, 2, 3, 5, 10, 15, 30, 60];
+const standbySeconds = [5, 10, 15, 20, 30, 45, 60];
+const idleMinutes = [1, 2, 3, 5, 10, 15, 30, 60];
 
 interface LiveVoiceFieldsProps extends FieldsProps {
   botName: string;
@@ -40,9 +40,9 @@ interface LiveVoiceFieldsProps extends FieldsProps {
 export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceFieldsProps) {
   const { t } = useI18n();
   const { provider } = form;
-  // A time that was set elsewhere stays among the choices.
-  const times = (usual: number[], value: string, text: string) =>
-    [...new Set([...usual, Number(value)])]
+  // Adds the current value to the options, because other clients can set any value.
+  const createTimeOptions = (defaults: number[], value: string, text: string) =>
+    [...new Set([...defaults, Number(value)])]
       .sort((one, other) => one - other)
       .map((time) => [String(time), t(text, { value0: time })] as const);
 
@@ -78,19 +78,19 @@ export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceF
             ? t('Ключ сохранён · введите новый, чтобы заменить его')
             : t('Вставьте новый ключ')
         }
-        hint={t(keyHints[provider] ?? otherKeyHint)}
+        hint={t(keyHints[provider] ?? defaultKeyHint)}
         value={form.key}
         onChange={(key) => onChange({ key })}
       />
-      <SwitchLine
+      <SwitchRow
         label={t('Читать ответы на набранные сообщения')}
         note={t('Во время звонка Tolva читает и ответы на сообщения, которые вы набираете.')}
         checked={form.readTypedReplies}
         onChange={(readTypedReplies) => onChange({ readTypedReplies })}
       />
       {provider === 'openai' && (
-        <SwitchLine
-          mark="data-r19j-standby"
+        <SwitchRow
+          dataAttribute="data-r19j-standby"
           label={t('Режим ожидания')}
           note={t('После тишины звонок засыпает и просыпается от вашего голоса — так дешевле.')}
           checked={form.standby}
@@ -102,7 +102,7 @@ export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceF
           label={t('Засыпать через')}
           data-r19j-standby-seconds=""
           value={form.standbyIdleSeconds}
-          options={times(sleepTimes, form.standbyIdleSeconds, '{value0} сек')}
+          options={createTimeOptions(standbySeconds, form.standbyIdleSeconds, '{value0} сек')}
           onChange={(standbyIdleSeconds) => onChange({ standbyIdleSeconds })}
         />
       )}
@@ -155,7 +155,7 @@ export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceF
       <SelectField
         label={t('Завершать после тишины')}
         value={form.idleMinutes}
-        options={times(silences, form.idleMinutes, '{value0} мин')}
+        options={createTimeOptions(idleMinutes, form.idleMinutes, '{value0} мин')}
         onChange={(idleMinutes) => onChange({ idleMinutes })}
       />
     </div>

@@ -12,29 +12,31 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { callMode } from '../callMode';
-import type { Calls } from '../callState';
+import type { CallStore } from '../callStore';
 import { CallModeSwitch } from '../turns/CallModeSwitch';
 import { LiveVoiceFields } from './LiveVoiceFields';
 import { fillLiveVoiceForm, type LiveVoiceForm } from './liveVoiceForm';
-import { explainSaving, saveLiveVoice } from './saveLiveVoice';
+import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 import './LiveVoiceSettings.css';
 
 interface LiveVoiceSettingsProps {
-  calls: Calls;
-  /** After a failed call the form stays as it is known, with the reason below it. */
+  calls: CallStore;
+  /**
+   * Reloads the settings when the dialog opens. After a failed call they are current, and the
+   * reload would hide the error.
+   */
   isFresh: boolean;
-  /** A key that was typed and not saved yet. */
-  typedKey: { current: string };
-  onTakeTurns: () => void;
+  /** A typed key that is not saved yet. */
+  unsavedKey: { current: string };
+  onStartTurnsCall: () => void;
   onClose: () => void;
 }
 
-/** Which service speaks in live calls, with which key, voices and habits. */
 export function LiveVoiceSettings({
   calls,
   isFresh,
-  typedKey,
-  onTakeTurns,
+  unsavedKey,
+  onStartTurnsCall,
   onClose,
 }: LiveVoiceSettingsProps) {
   const { t } = useI18n();
@@ -44,10 +46,10 @@ export function LiveVoiceSettings({
   const callError = useStore(calls, (state) => state.error);
   const [form, setForm] = useState(() => ({
     ...fillLiveVoiceForm(config ?? normalizeConfig({}), bot),
-    key: typedKey.current,
+    key: unsavedKey.current,
   }));
   const [isSaved, setSaved] = useState(false);
-  const { running, run, error } = useAction(explainSaving);
+  const { running, run, error } = useAction(formatSaveError);
   const isReady = isLiveVoiceReady(config);
   const botName = bot?.name ?? 'Tolva';
   const message = error ?? callError;
@@ -62,28 +64,29 @@ export function LiveVoiceSettings({
     });
   }, []);
 
-  const leave = (key: string) => {
-    typedKey.current = key;
+  const closeWithKey = (key: string) => {
+    unsavedKey.current = key;
     onClose();
   };
   const close = () => {
     calls.clearError();
-    leave('');
+    closeWithKey('');
   };
-  const change = (fields: Partial<LiveVoiceForm>) => {
+  const updateForm = (fields: Partial<LiveVoiceForm>) => {
     setForm((known) => ({ ...known, ...fields }));
     setSaved(false);
   };
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    // The composer, in whose form the control stands, would send its message.
+    // React events bubble through portals. Without this the composer's form would send its
+    // message.
     event.stopPropagation();
     calls.clearError();
     setSaved(false);
     const isDone = await run('save', async () => {
       await saveLiveVoice(engine, form, (saved) => {
         calls.setConfig(saved);
-        change({ key: '' });
+        updateForm({ key: '' });
       });
       const fresh = await settingsStore.loadConfig();
       if (fresh) calls.setConfig(fresh);
@@ -94,10 +97,10 @@ export function LiveVoiceSettings({
     close();
     openVoiceSettings('openai');
   };
-  const takeTurns = () => {
+  const startTurnsCall = () => {
     callMode.set('turns');
     close();
-    onTakeTurns();
+    onStartTurnsCall();
   };
 
   return createPortal(
@@ -130,14 +133,14 @@ export function LiveVoiceSettings({
             <Button
               className="r13-voice-setup r19k-turns-free"
               data-r19k-turns-free=""
-              onClick={takeTurns}
+              onClick={startTurnsCall}
             >
               {t('Звонок «По очереди» без ключа ($0)')}
             </Button>
           </div>
         )}
         <fieldset disabled={running !== null}>
-          <LiveVoiceFields form={form} onChange={change} botName={botName} isReady={isReady} />
+          <LiveVoiceFields form={form} onChange={updateForm} botName={botName} isReady={isReady} />
         </fieldset>
         <footer className="decision460-actions dialog-actions">
           {message && (
@@ -150,7 +153,7 @@ export function LiveVoiceSettings({
               {t('Настройки голоса сохранены')}
             </p>
           )}
-          <Button variant="ghost" onClick={() => leave(form.key)}>
+          <Button variant="ghost" onClick={() => closeWithKey(form.key)}>
             {t('Закрыть')}
           </Button>
           <Button variant="primary" type="submit" disabled={running !== null || !bot}>

@@ -3,17 +3,17 @@ import { SelectField } from '../../../shell/kit/SelectField';
 import { ServerAddressField } from '../../../shell/kit/ServerAddressField';
 import { TextField } from '../../../shell/kit/TextField';
 import { DEFAULT_GEMINI_LIVE_MODEL, GEMINI_VOICES, type LiveVoiceForm } from './liveVoiceForm';
-import { SwitchLine } from './SwitchLine';
+import { SwitchRow } from './SwitchRow';
 
 export interface FieldsProps {
   form: LiveVoiceForm;
   onChange: (fields: Partial<LiveVoiceForm>) => void;
 }
 
-/** What only the chosen service wants to know, or what has to be known of it. */
+/** The fields and notes that only the selected service needs. */
 export function ServiceFields({ form, onChange }: FieldsProps) {
   const { t } = useI18n();
-  const plain = { spellCheck: false, autoComplete: 'off' } as const;
+  const inputProps = { spellCheck: false, autoComplete: 'off' } as const;
   if (form.provider === 'codex') {
     return (
       <p className="field-hint" role="status" data-r19j-codex-desktop="">
@@ -41,15 +41,15 @@ export function ServiceFields({ form, onChange }: FieldsProps) {
             onChange={(geminiVoice) => onChange({ geminiVoice })}
           />
           <TextField
-            {...plain}
+            {...inputProps}
             label={t('Модель Gemini Live')}
             placeholder={DEFAULT_GEMINI_LIVE_MODEL}
             value={form.geminiModel}
             onChange={({ target }) => onChange({ geminiModel: target.value })}
           />
         </div>
-        <SwitchLine
-          mark="data-r19j-free-talk"
+        <SwitchRow
+          dataAttribute="data-r19j-free-talk"
           label={t('Свободный разговор')}
           note={t(
             'Gemini отвечает сам. Выключено — каждая фраза уходит боту, и его ответ читается слово в слово.',
@@ -64,14 +64,14 @@ export function ServiceFields({ form, onChange }: FieldsProps) {
     return (
       <div className="live-voice-pair" data-r19j-live-custom="">
         <ServerAddressField
-          {...plain}
+          {...inputProps}
           label={t('Адрес Realtime-сервера')}
           placeholder="https://…/v1/realtime"
           value={form.customEndpoint}
           onValue={(customEndpoint) => onChange({ customEndpoint })}
         />
         <TextField
-          {...plain}
+          {...inputProps}
           label={t('Модель')}
           value={form.customModel}
           onChange={({ target }) => onChange({ customModel: target.value })}

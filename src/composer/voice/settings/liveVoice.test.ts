@@ -8,7 +8,7 @@ import {
   type LiveVoiceForm,
   liveParityFields,
 } from './liveVoiceForm';
-import { explainSaving, saveLiveVoice } from './saveLiveVoice';
+import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 
 const initial = fillLiveVoiceForm(normalizeConfig({}), null);
 
@@ -87,7 +87,7 @@ async function save(change: Partial<LiveVoiceForm>, answer: object = {}) {
     { ...engine.state, api } as never,
     { ...initial, ...change },
     onConfig,
-  ).then(() => null, explainSaving);
+  ).then(() => null, formatSaveError);
   return { sent, error };
 }
 

@@ -1,6 +1,6 @@
 import type { EngineConfig } from '../../../engine/records/providerTypes';
 import type { Bot } from '../../../engine/records/types';
-import { clampNumber } from '../../../models/fields';
+import { clampNumber } from '../../../models/formFields';
 
 export const REALTIME_VOICES: readonly string[] =
   'marin cedar alloy ash ballad coral echo sage shimmer verse gleam meridian quartz ripple vesper willow stone delta cinder beacon bossa tempo nuri juni flitz brise sillage nira harema shida noeul'.split(
@@ -17,7 +17,7 @@ export const pickRealtimeVoice = (voice: string | null | undefined): string =>
 export interface LiveVoiceForm {
   provider: string;
   voice: string;
-  /** Empty: the bot speaks with the voice above. */
+  /** Empty if the bot uses the default voice. */
   botVoice: string;
   readTypedReplies: boolean;
   idleMinutes: string;
@@ -34,16 +34,18 @@ export interface LiveVoiceForm {
   historyMessages: string;
   historyMessageChars: string;
   historyTotalChars: string;
-  /** Empty: the bot is called as set above. */
+  /** Empty if the bot uses the service above. */
   botProvider: string;
   fishAgentId: string;
 }
 
-const written = (value: number | null): string => (value === null ? '' : String(value));
+const formatNumber = (value: number | null): string => (value === null ? '' : String(value));
 
-/** The form as the engine knows it. A key never comes back. */
+/**
+ * Creates the form from the stored settings. The engine never returns keys, so the key is empty.
+ */
 export function fillLiveVoiceForm(
-  { live, parity656: { live: more } }: EngineConfig,
+  { live, parity656: { live: extended } }: EngineConfig,
   bot: Bot | null,
 ): LiveVoiceForm {
   const override = bot?.voice656.liveOverride ?? null;
@@ -56,36 +58,42 @@ export function fillLiveVoiceForm(
     azureEndpoint: live.azureEndpoint,
     azureDeployment: live.azureDeployment,
     key: '',
-    geminiVoice: GEMINI_VOICES.find((one) => one === more.geminiVoice) ?? 'Puck',
-    geminiModel: more.geminiModel.replace(/^models\//, '') || DEFAULT_GEMINI_LIVE_MODEL,
-    freeTalk: more.freeTalk,
-    customEndpoint: more.customEndpoint,
-    customModel: more.customModel,
-    standby: more.standby,
-    standbyIdleSeconds: String(more.standbyIdleSeconds ?? 15),
-    historyMessages: written(more.historyMessages),
-    historyMessageChars: written(more.historyMessageChars),
-    historyTotalChars: written(more.historyTotalChars),
+    geminiVoice: GEMINI_VOICES.find((one) => one === extended.geminiVoice) ?? 'Puck',
+    geminiModel: extended.geminiModel.replace(/^models\//, '') || DEFAULT_GEMINI_LIVE_MODEL,
+    freeTalk: extended.freeTalk,
+    customEndpoint: extended.customEndpoint,
+    customModel: extended.customModel,
+    standby: extended.standby,
+    standbyIdleSeconds: String(extended.standbyIdleSeconds ?? 15),
+    historyMessages: formatNumber(extended.historyMessages),
+    historyMessageChars: formatNumber(extended.historyMessageChars),
+    historyTotalChars: formatNumber(extended.historyTotalChars),
     botProvider: override?.provider ?? '',
     fishAgentId: (override?.provider === 'fish' && override.fishAgentId) || '',
   };
 }
 
-/** A service with a server of its own is only asked where nobody can read along. */
+/**
+ * A custom server must use HTTPS unless it runs on this computer, because the connection
+ * transmits the key.
+ */
 export function isLocalOrHttpsEndpoint(address: string): boolean {
   if (!URL.canParse(address.trim())) return false;
   const { protocol, hostname } = new URL(address.trim());
-  const isHere = ['127.0.0.1', 'localhost', '[::1]', '::1'].includes(hostname);
-  return protocol === 'https:' || (protocol === 'http:' && isHere);
+  const isLocal = ['127.0.0.1', 'localhost', '[::1]', '::1'].includes(hostname);
+  return protocol === 'https:' || (protocol === 'http:' && isLocal);
 }
 
-const speechKeys: Record<string, string | undefined> = {
+const speechKeyFields: Record<string, string | undefined> = {
   fish: 'fishKey',
   gemini: 'geminiKey',
   elevenlabs: 'key',
 };
 
-/** What of the form belongs into the configuration, where the keys are kept; null when nothing does. */
+/**
+ * Returns the part of the form that belongs to the provider configuration, which also stores the
+ * keys. Returns null if there is nothing to save.
+ */
 export function liveProviderConfigPatch(form: LiveVoiceForm): object | null {
   const { provider } = form;
   const key = form.key.trim();
@@ -101,8 +109,8 @@ export function liveProviderConfigPatch(form: LiveVoiceForm): object | null {
     return { live: { provider, customEndpoint, customModel, ...withKey } };
   }
   if (!key || provider === 'codex') return null;
-  // The same key also lets the service read answers aloud.
-  const field = speechKeys[provider];
+  // The text-to-speech settings store the keys of these services, which calls use as well.
+  const field = speechKeyFields[provider];
   return field ? { tts: { [field]: key } } : { live: { provider, key } };
 }
 
@@ -112,16 +120,19 @@ const limits = {
   historyTotalChars: [500, 60_000],
 } as const;
 
-function readWhole(text: string, min: number, max: number): number | undefined {
+function parseInteger(text: string, min: number, max: number): number | undefined {
   const value = text.trim() ? Math.round(Number(text)) : Number.NaN;
   return Number.isFinite(value) ? clampNumber(value, min, max, min) : undefined;
 }
 
-/** The settings that only some services know. What cannot be read stays as it is stored. */
+/**
+ * Returns the settings that only some services have. Invalid values are left out, so that the
+ * stored ones stay.
+ */
 export function liveParityFields(form: LiveVoiceForm): object {
   const fields: Record<string, unknown> = {};
   for (const [name, [min, max]] of Object.entries(limits)) {
-    const value = readWhole(form[name as keyof typeof limits], min, max);
+    const value = parseInteger(form[name as keyof typeof limits], min, max);
     if (value !== undefined) fields[name] = value;
   }
   if (form.provider === 'gemini') {
@@ -132,12 +143,12 @@ export function liveParityFields(form: LiveVoiceForm): object {
   }
   if (form.provider === 'openai') {
     fields.standby = form.standby;
-    if (form.standby) fields.standbyIdleSeconds = readWhole(form.standbyIdleSeconds, 5, 60);
+    if (form.standby) fields.standbyIdleSeconds = parseInteger(form.standbyIdleSeconds, 5, 60);
   }
   return fields;
 }
 
-/** The change of the settings that every save sends. */
+/** Returns the settings that every save sends. */
 export function liveSettingsPatch(form: LiveVoiceForm): object {
   const { provider, readTypedReplies } = form;
   const shared = {
@@ -146,13 +157,13 @@ export function liveSettingsPatch(form: LiveVoiceForm): object {
     idleMinutes: Number(form.idleMinutes),
   };
   if (provider === 'azure') return shared;
-  // The configuration holds this choice already, together with its address.
+  // The provider configuration already contains this provider, together with its endpoint.
   if (provider === 'custom') return { ...shared, ...liveParityFields(form) };
   return { provider, ...shared, ...liveParityFields(form) };
 }
 
-/** Which service answers the calls of one bot; null: the same as for all. */
-export function botOverride({ botProvider, fishAgentId }: LiveVoiceForm) {
+/** Returns the call service of a single bot, or null if it uses the common one. */
+export function getBotOverride({ botProvider, fishAgentId }: LiveVoiceForm) {
   if (botProvider === 'openai') return { provider: 'openai' } as const;
   if (botProvider !== 'fish') return null;
   const id = fishAgentId.trim();

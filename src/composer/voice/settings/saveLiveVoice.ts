@@ -6,7 +6,7 @@ import { translate } from '../../../i18n/translate';
 import { isLiveVoiceReady } from '../../../models/voice/liveVoice';
 import type { EngineState } from '../../../shell/engineState/types';
 import {
-  botOverride,
+  getBotOverride,
   isLocalOrHttpsEndpoint,
   type LiveVoiceForm,
   liveProviderConfigPatch,
@@ -14,13 +14,13 @@ import {
   pickRealtimeVoice,
 } from './liveVoiceForm';
 
-/** Something in the form that cannot be saved, in words for its user. */
-class Unsuitable extends Error {}
+/** The form contains a value that cannot be saved. The message is a text key for the user. */
+class InvalidFormError extends Error {}
 
-export const explainSaving = (error: unknown): string =>
-  error instanceof Unsuitable ? translate(error.message) : engineErrorText(error);
+export const formatSaveError = (error: unknown): string =>
+  error instanceof InvalidFormError ? translate(error.message) : engineErrorText(error);
 
-/** Saves the form step by step; what is done before a failure stays done. */
+/** Saves the form in several requests. If one fails, the earlier ones stay saved. */
 export async function saveLiveVoice(
   engine: EngineState,
   form: LiveVoiceForm,
@@ -30,10 +30,10 @@ export async function saveLiveVoice(
   const bot = engine.get().selectedBot;
   if (!bot) return;
   if (form.provider === 'codex') {
-    throw new Unsuitable('Доступно только в локальном приложении Desktop.');
+    throw new InvalidFormError('Доступно только в локальном приложении Desktop.');
   }
   if (form.provider === 'custom' && !isLocalOrHttpsEndpoint(form.customEndpoint)) {
-    throw new Unsuitable(
+    throw new InvalidFormError(
       'Адрес должен начинаться с https:// (http:// — только для 127.0.0.1 / localhost).',
     );
   }
@@ -42,14 +42,14 @@ export async function saveLiveVoice(
     const config = await putConfig(api, patch);
     onConfig(config);
     if (form.provider === 'azure' && !isLiveVoiceReady(config)) {
-      throw new Unsuitable('Azure не готов: проверьте адрес, deployment и ключ.');
+      throw new InvalidFormError('Azure не готов: проверьте адрес, deployment и ключ.');
     }
   }
   await patchLiveSettings(api, liveSettingsPatch(form));
   await patchBot(api, bot.id, { liveVoice: pickRealtimeVoice(form.botVoice) || null });
-  const liveOverride = botOverride(form);
-  const known = bot.voice656.liveOverride ?? null;
-  if (JSON.stringify(liveOverride) !== JSON.stringify(known)) {
+  const liveOverride = getBotOverride(form);
+  const savedOverride = bot.voice656.liveOverride ?? null;
+  if (JSON.stringify(liveOverride) !== JSON.stringify(savedOverride)) {
     await patchBot(api, bot.id, { liveOverride });
   }
   await engine.refreshAll();

@@ -16,7 +16,6 @@ const modes = {
 };
 const options: CallMode[] = ['live', 'turns'];
 
-/** Through a voice service, or phrase by phrase through the chat. */
 export function CallModeSwitch() {
   const { t } = useI18n();
   const chosen = useStore(callMode, (value) => value);

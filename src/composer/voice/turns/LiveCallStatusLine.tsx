@@ -6,21 +6,21 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { CallStatusProps } from '../callTypes';
-import { callStatus } from './callStatus';
-import { createHeardPhrases } from './createHeardPhrases';
-import { useBotWork } from './useBotWork';
+import { getCallStatus } from './callStatus';
+import { createPhraseSender } from './createPhraseSender';
+import { useBotActivity } from './useBotActivity';
 import './turns.css';
 
-/** What a live call does, and the way of the last phrase into the chat. */
+/** The status of a live call, and the button that sends the last phrase to the chat. */
 export function LiveCallStatusLine({ target, heard, phrase }: CallStatusProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [phrases] = useState(() => createHeardPhrases(engine, target));
+  const [phrases] = useState(() => createPhraseSender(engine, target));
   const { send, hasReplied } = useStore(phrases, (state) => state);
-  const work = useBotWork(target.threadId);
-  useEffect(() => phrases.follow(), [phrases]);
+  const botActivity = useBotActivity(target.threadId);
+  useEffect(() => phrases.watchReplies(), [phrases]);
 
-  const { kind, text } = callStatus({ heard, send, hasReplied, ...work });
+  const { kind, text } = getCallStatus({ heard, send, hasReplied, ...botActivity });
   const isSending = send.phase === 'sending';
   const isConfirmed = phrases.isConfirmed(phrase);
   return (

@@ -13,23 +13,23 @@ const actions = {
 
 const hasAction = (phase: TurnsPhase): phase is keyof typeof actions => phase in actions;
 
-/** What can be done in a phase, always with the same button, which keeps the focus. */
+/** The action of the current phase. All phases share one button, so that it keeps the focus. */
 export function TurnActions({ call, phase }: { call: TurnsCall; phase: TurnsPhase }) {
   const { t } = useI18n();
   const isIdle = !hasAction(phase);
-  const part = useFocusAfterBusy(isIdle);
+  const container = useFocusAfterBusy(isIdle);
   const { label, mark, act } = isIdle ? sendNow : actions[phase];
-  // The button that was pressed for the call has made room for it.
+  // The call button had the focus and has been replaced by this bar.
   useEffect(() => {
-    if (document.activeElement === document.body) part.current?.focus({ preventScroll: true });
-  }, [part]);
+    if (document.activeElement === document.body) container.current?.focus({ preventScroll: true });
+  }, [container]);
   return (
-    <div ref={part} tabIndex={-1} className="r19k-turns-bar__action">
+    <div ref={container} tabIndex={-1} className="r19k-turns-bar__action">
       <Button
         size="sm"
         className="r19k-send-chat"
         disabled={isIdle}
-        // It stays in the page, so that the focus finds back to it.
+        // The button stays in the document while it is hidden, so that it can get the focus back.
         style={isIdle ? { display: 'none' } : undefined}
         onClick={call[act]}
         {...(!isIdle && { [mark]: '' })}

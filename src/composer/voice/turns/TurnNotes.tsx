@@ -4,18 +4,18 @@ import { ttsProviderLabel } from '../../../models/voice/voiceProviders';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { knownListener } from '../../speech/sttStatus';
-import { callsOf } from '../callState';
+import { cachedSttServiceName } from '../../speech/sttService';
+import { getCallStore } from '../callStore';
 import type { TurnsState } from './createTurnsCall';
 
-/** Who listens or speaks at this moment: a service, or the browser itself. */
-function useHelper({ phase, listener, voice }: TurnsState): string | null {
+/** Returns a text with the name of the service, or the browser, that is listening or speaking. */
+function useActiveServiceText({ phase, serviceName, voice }: TurnsState): string | null {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const provider = useStore(callsOf(engine), ({ config }) => config?.tts.provider ?? '');
-  // On a slow device the call begins before the engine has said who it is.
-  const known = useStore(knownListener, (name) => name);
-  const name = listener ?? known;
+  const provider = useStore(getCallStore(engine), ({ config }) => config?.tts.provider ?? '');
+  // On a slow device the call starts before the name of the service is loaded.
+  const cachedName = useStore(cachedSttServiceName, (name) => name);
+  const name = serviceName ?? cachedName;
   const isHearing = phase === 'listening' || phase === 'transcribing';
   if (isHearing && name) return t('Слушает {value0}', { value0: name });
   if (phase !== 'speaking' || !voice || voice === 'none') return null;
@@ -23,10 +23,10 @@ function useHelper({ phase, listener, voice }: TurnsState): string | null {
   return t('Говорит {value0}', { value0: t(speaker) });
 }
 
-/** The words of the call, and what helps when it does not go on. */
+/** The recognised text of the call, and the actions that help after an error. */
 export function TurnNotes({ state, onDrop }: { state: TurnsState; onDrop: () => void }) {
   const { t } = useI18n();
-  const helper = useHelper(state);
+  const serviceText = useActiveServiceText(state);
   const { phase, heard, problem, isReplyLate, voice } = state;
   return (
     <>
@@ -37,7 +37,7 @@ export function TurnNotes({ state, onDrop }: { state: TurnsState; onDrop: () => 
               «{heard}»
             </span>
           )}
-          <span className="r19k-turns-bar__helper">{helper}</span>
+          <span className="r19k-turns-bar__helper">{serviceText}</span>
         </div>
       )}
       {isReplyLate && <p>{t('Бот ещё работает. Его ответ появится в чате.')}</p>}

@@ -10,8 +10,8 @@ import { ElapsedTime } from '../../speech/ElapsedTime';
 import { HangUpButton } from '../HangUpButton';
 import { TurnActions } from './TurnActions';
 import { TurnNotes } from './TurnNotes';
-import { turnStatus } from './turnStatus';
-import { useBotWork } from './useBotWork';
+import { getTurnsCallStatus } from './turnsCallStatus';
+import { useBotActivity } from './useBotActivity';
 import { useTurnsCall } from './useTurnsCall';
 import './turns.css';
 
@@ -21,33 +21,33 @@ interface TurnsCallBarProps {
   onEnd: () => void;
 }
 
-/** A call phrase by phrase, which lasts as long as it is shown. */
+/** The bar of a turns call. The call runs while the bar is mounted. */
 export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
   const { t } = useI18n();
   const call = useTurnsCall(target, onEnd);
   const state = useStore(call, (values) => values);
-  const { doing } = useBotWork(target.threadId);
+  const { doing } = useBotActivity(target.threadId);
   const [startedAt] = useState(Date.now);
   const { phase, isMuted } = state;
 
   const hangUp = ({ currentTarget }: MouseEvent) => {
     const control = currentTarget.closest('.voice-call-control');
     flushSync(onEnd);
-    // Words that were not sent yet have gone to the text field, and the focus with them.
+    // Unsent text has moved to the composer together with the focus.
     if (document.activeElement !== document.body) return;
     control?.querySelector<HTMLElement>('.composer-voice')?.focus({ preventScroll: true });
   };
 
-  const isFailed = phase === 'error';
+  const hasError = phase === 'error';
   const status = (
     <span className="r19k-turns-bar__state">
-      {isFailed ? (
+      {hasError ? (
         <TriangleAlert aria-hidden="true" />
       ) : (
         <span className={`r19k-live-status__dot is-${phase}`} aria-hidden="true" />
       )}
       <span className="r19k-turns-bar__status" data-r19k-turns-status="">
-        {turnStatus(state, doing)}
+        {getTurnsCallStatus(state, doing)}
       </span>
     </span>
   );
@@ -62,8 +62,8 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
     >
       <Mic aria-hidden="true" />
       <span className="r19k-turns-bar__mode">{t('По очереди')}</span>
-      <ElapsedTime since={startedAt} isStopped={isFailed} />
-      {!isFailed && status}
+      <ElapsedTime since={startedAt} isStopped={hasError} />
+      {!hasError && status}
       <IconButton label={t('Настройки голоса')} onClick={onSettings}>
         <Settings2 aria-hidden="true" />
       </IconButton>
@@ -77,8 +77,8 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
           {t('Завершить · r19k')}
         </HangUpButton>
       </div>
-      {isFailed && status}
-      <TurnNotes state={state} onDrop={call.drop} />
+      {hasError && status}
+      <TurnNotes state={state} onDrop={call.discardPhrase} />
     </div>
   );
 }

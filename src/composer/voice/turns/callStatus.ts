@@ -1,11 +1,11 @@
 import { translate } from '../../../i18n/translate';
-import type { PhraseSending } from './createHeardPhrases';
+import type { PhraseSendState } from './createPhraseSender';
 
-interface Happening {
+interface CallStatusInput {
   heard: string;
-  send: PhraseSending;
+  send: PhraseSendState;
   isBusy: boolean;
-  /** What the bot does, if that is known. */
+  /** The current activity of the bot, if it is known. */
   doing: string | undefined;
   hasReplied: boolean;
 }
@@ -20,17 +20,17 @@ export const workingText = (doing: string | undefined, otherwise: string): strin
   return value0 ? translate('Бот работает: {value0}', { value0 }) : translate(otherwise);
 };
 
-/** What matters most of all that happens in a call. */
-export function callStatus({ heard, send, isBusy, doing, hasReplied }: Happening): CallStatus {
-  const told = (kind: CallStatus['kind'], text: string, value0 = '') => ({
+/** Returns the most important status of a live call. */
+export function getCallStatus({ heard, send, isBusy, doing, hasReplied }: CallStatusInput): CallStatus {
+  const createStatus = (kind: CallStatus['kind'], text: string, value0 = '') => ({
     kind,
     text: translate(text, { value0 }),
   });
-  if (send.phase === 'sending') return told('sending', 'Отправляем…');
-  if (send.phase === 'error') return told('error', 'Не отправлено: {value0}', send.message);
+  if (send.phase === 'sending') return createStatus('sending', 'Отправляем…');
+  if (send.phase === 'error') return createStatus('error', 'Не отправлено: {value0}', send.message);
   if (isBusy) return { kind: 'working', text: workingText(doing, 'Бот работает…') };
-  if (hasReplied) return told('replied', 'Бот ответил');
-  if (send.phase === 'confirmed') return told('sent', 'Отправлено в чат · подтверждено сервером');
-  const words = heard.trim();
-  return words ? told('heard', 'Услышано: «{value0}»', words) : told('listening', 'Слушаем…');
+  if (hasReplied) return createStatus('replied', 'Бот ответил');
+  if (send.phase === 'confirmed') return createStatus('sent', 'Отправлено в чат · подтверждено сервером');
+  const heardText = heard.trim();
+  return heardText ? createStatus('heard', 'Услышано: «{value0}»', heardText) : createStatus('listening', 'Слушаем…');
 }

@@ -1,6 +1,6 @@
 import { createStore } from '../../../engine/store';
-import { explainProblem } from './CallProblem';
-import type { Hearing, Phrase } from './hearing';
+import { describeCallError } from './CallError';
+import type { ListenOptions, TranscribePhrase } from './listenOptions';
 import type { Voice } from './speakText';
 
 export type TurnsPhase =
@@ -8,39 +8,37 @@ export type TurnsPhase =
 
 export interface TurnsState {
   phase: TurnsPhase;
-  /** What the user has said, from the first word to the bot's answer. */
+  /** The text of the user's phrase. It is kept until the next phrase starts. */
   heard: string;
-  /** The number of phrases that went to the chat. */
+  /** The number of phrases that were sent to the chat. */
   turns: number;
-  /** Who turns speech into words. */
-  listener: string | undefined;
+  serviceName: string | undefined;
   voice: Voice | null;
   isMuted: boolean;
-  /** The bot is still at work on the phrase before. */
+  /** The bot is still working on the previous phrase. */
   isReplyLate: boolean;
   problem: {
     text: string;
     needsService: boolean;
-    /** What was said waits for another try. */
+    /** The phrase is kept for a retry. */
     isKept: boolean;
   } | null;
 }
 
-/** What a call does with the world around it. */
-export interface CallLine {
-  listen(hearing: Hearing): Promise<Phrase | null>;
+export interface TurnsCallConnection {
+  listen(options: ListenOptions): Promise<TranscribePhrase | null>;
   send(text: string, turn: number): Promise<void>;
   waitForReply(signal: AbortSignal): Promise<{ text: string } | 'late' | null>;
   speak(text: string, signal: AbortSignal, onVoice: (voice: Voice) => void): Promise<void>;
-  /** Takes the words that the chat does not have when the call ends. */
-  keep(text: string): void;
+  /** Saves text that was not sent when the call ends. */
+  insertIntoDraft(text: string): void;
 }
 
-const nothing: TurnsState = {
+const initialState: TurnsState = {
   phase: 'idle',
   heard: '',
   turns: 0,
-  listener: undefined,
+  serviceName: undefined,
   voice: null,
   isMuted: false,
   isReplyLate: false,
@@ -49,21 +47,27 @@ const nothing: TurnsState = {
 
 export type TurnsCall = ReturnType<typeof createTurnsCall>;
 
-/** A call phrase by phrase: it hears one, sends it to the chat, reads the answer aloud, and again. */
-export function createTurnsCall(line: CallLine) {
-  const store = createStore(nothing);
+/**
+ * Manages a turns call. It records a phrase, sends it to the chat, reads the reply aloud, and
+ * starts again.
+ */
+export function createTurnsCall(connection: TurnsCallConnection) {
+  const store = createStore(initialState);
   let call = new AbortController();
   let phraseEnd = new AbortController();
   let speech = new AbortController();
-  let decide: (again: boolean) => void = () => {};
+  let resolveError: (again: boolean) => void = () => {};
 
-  async function takeTurns(signal: AbortSignal): Promise<void> {
+  async function runTurns(signal: AbortSignal): Promise<void> {
     const set = (change: Partial<TurnsState>) => {
       if (!signal.aborted) store.set(change);
     };
 
-    /** Repeats a step until it succeeds, so that a failure costs nobody's words; null gives it up. */
-    async function insist<Result>(
+    /**
+     * Repeats a step until it succeeds, so that no phrase is lost. Resolves to null if the user
+     * gives up.
+     */
+    async function runWithRetry<Result>(
       step: () => Promise<Result>,
       isKept: boolean,
     ): Promise<Result | null> {
@@ -74,60 +78,60 @@ export function createTurnsCall(line: CallLine) {
           return result;
         } catch (error) {
           signal.throwIfAborted();
-          const isAgain = await new Promise<boolean>((resolve) => {
-            decide = resolve;
-            set({ phase: 'error', problem: { ...explainProblem(error), isKept } });
+          const shouldRetry = await new Promise<boolean>((resolve) => {
+            resolveError = resolve;
+            set({ phase: 'error', problem: { ...describeCallError(error), isKept } });
           });
           set({ phase: 'idle', problem: null });
-          if (!isAgain) return null;
+          if (!shouldRetry) return null;
         }
       }
     }
 
-    const hear = () => {
+    const listen = () => {
       phraseEnd = new AbortController();
       set({ heard: '' });
-      return line.listen({
+      return connection.listen({
         signal,
-        enough: phraseEnd.signal,
-        // That there is no voice is still true, and explains the silence.
-        onOpen: (listener) =>
+        phraseEndSignal: phraseEnd.signal,
+        // Keeps the value "none", because the note about the missing voice is still valid.
+        onStart: (serviceName) =>
           store.get().voice === 'none'
-            ? set({ phase: 'listening', listener })
-            : set({ phase: 'listening', voice: null, listener }),
-        onWords: (heard) => set({ heard }),
+            ? set({ phase: 'listening', serviceName })
+            : set({ phase: 'listening', voice: null, serviceName }),
+        onTranscript: (heard) => set({ heard }),
       });
     };
 
     async function speak(text: string): Promise<void> {
       speech = new AbortController();
       set({ phase: 'speaking' });
-      await line.speak(text, speech.signal, (voice) => set({ voice })).catch(() => {});
+      await connection.speak(text, speech.signal, (voice) => set({ voice })).catch(() => {});
     }
 
     for (;;) {
-      const phrase = await insist(hear, false);
+      const phrase = await runWithRetry(listen, false);
       if (!phrase) continue;
-      const read = () => {
+      const transcribe = () => {
         set({ phase: 'transcribing', isReplyLate: false });
         return phrase(signal);
       };
-      const text = (await insist(read, true))?.trim();
+      const text = (await runWithRetry(transcribe, true))?.trim();
       if (!text) continue;
       const turn = store.get().turns + 1;
       const send = async () => {
         set({ phase: 'sending', heard: text, turns: turn });
         try {
-          await line.send(text, turn);
+          await connection.send(text, turn);
         } catch (error) {
-          if (signal.aborted) line.keep(text);
+          if (signal.aborted) connection.insertIntoDraft(text);
           throw error;
         }
         return true;
       };
-      if (!(await insist(send, true))) continue;
+      if (!(await runWithRetry(send, true))) continue;
       set({ phase: 'working' });
-      const reply = await line.waitForReply(signal);
+      const reply = await connection.waitForReply(signal);
       signal.throwIfAborted();
       set({ isReplyLate: reply === 'late' });
       if (reply && reply !== 'late' && !store.get().isMuted) await speak(reply.text);
@@ -144,11 +148,11 @@ export function createTurnsCall(line: CallLine) {
     start(): void {
       call = new AbortController();
       const { signal } = call;
-      takeTurns(signal).catch((error) => {
+      runTurns(signal).catch((error) => {
         if (!signal.aborted) throw error;
       });
     },
-    /** Ends the phrase without waiting for the pause after it. */
+    /** Ends the phrase without waiting for silence. */
     sendNow: () => phraseEnd.abort(),
     interrupt,
     toggleVoice(): void {
@@ -156,16 +160,15 @@ export function createTurnsCall(line: CallLine) {
       store.set({ isMuted });
       if (isMuted) interrupt();
     },
-    /** Tries once more what has failed. */
-    retry: () => decide(true),
-    /** Leaves what has failed, and listens again. */
-    drop: () => decide(false),
+    retry: () => resolveError(true),
+    /** Discards the failed phrase and listens again. */
+    discardPhrase: () => resolveError(false),
     stop(): void {
       const { phase, heard } = store.get();
       call.abort();
       interrupt();
-      if (phase === 'error' && heard) line.keep(heard);
-      store.set(nothing);
+      if (phase === 'error' && heard) connection.insertIntoDraft(heard);
+      store.set(initialState);
     },
   };
 }

@@ -1,40 +1,40 @@
 import { captureMic16k } from '../../speech/micCapture';
-import { watchPlug } from '../../speech/micWatch';
+import { watchDisconnect } from '../../speech/watchMic';
 import { createTurnRecorder } from '../../speech/speechClip';
-import { type Hearing, unplugged } from './hearing';
+import { type ListenOptions, createMicDisconnectedError } from './listenOptions';
 
-/** Records up to the pause after a phrase; null when the user ends it without a word. */
+/** Records until the silence after a phrase. Returns null if the user ends it without speaking. */
 export async function recordPhrase(
-  { signal, enough, onOpen }: Hearing,
-  listener?: string,
+  { signal, phraseEndSignal, onStart }: ListenOptions,
+  serviceName?: string,
 ): Promise<Blob | null> {
   const recorder = createTurnRecorder();
-  let unwatch = () => {};
-  let end = (_isUnplugged = false) => {};
+  let stopWatching = () => {};
+  let finish = (_isUnplugged = false) => {};
   const ended = new Promise<boolean>((resolve) => {
-    end = (isUnplugged = false) => resolve(isUnplugged);
+    finish = (isUnplugged = false) => resolve(isUnplugged);
   });
   const capture = await captureMic16k((block) => {
-    if (recorder.push(block) === 'end') end();
+    if (recorder.push(block) === 'end') finish();
   });
   const stop = () => {
     capture.stop();
-    end();
+    finish();
   };
   try {
-    // The call may be over by the time the user has allowed the microphone.
+    // The call may have ended while the browser asked for the microphone.
     signal.throwIfAborted();
     signal.addEventListener('abort', stop);
-    enough.addEventListener('abort', stop);
-    unwatch = watchPlug(capture.stream, () => end(true));
-    onOpen(listener);
+    phraseEndSignal.addEventListener('abort', stop);
+    stopWatching = watchDisconnect(capture.stream, () => finish(true));
+    onStart(serviceName);
     const isUnplugged = await ended;
     signal.throwIfAborted();
     if (recorder.clip.started) return recorder.wav();
-    if (isUnplugged) throw unplugged();
+    if (isUnplugged) throw createMicDisconnectedError();
     return null;
   } finally {
-    unwatch();
+    stopWatching();
     capture.stop();
     signal.removeEventListener('abort', stop);
   }

@@ -1,14 +1,14 @@
 import { type SendResult, sendMessage } from '../../../engine/endpoints/sendMessage';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
 
-/** Puts what was said into the chat, as a message that answers no other. */
+/** Sends a phrase to the chat. It never replies to a specific message. */
 export async function sendPhrase(
   engine: EngineState,
   { botId, threadId }: Selection,
   text: string,
   sendId: string,
 ): Promise<SendResult> {
-  const answer = await sendMessage(engine.api, botId, threadId, text, sendId);
+  const result = await sendMessage(engine.api, botId, threadId, text, sendId);
   void engine.loadThread(botId, threadId);
-  return answer;
+  return result;
 }

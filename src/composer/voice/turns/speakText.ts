@@ -1,25 +1,25 @@
 import type { RequestCore } from '../../../engine/client/requestCore';
 import { ttsSpeak656 } from '../../../engine/endpoints/media';
 import type { EngineConfig } from '../../../engine/records/providerTypes';
-import { playExclusive } from '../../../models/voice/audioSlot';
+import { playExclusive } from '../../../models/voice/exclusiveAudio';
 import { raceTimeout } from '../../speech/sttClient';
 import { speakWithBrowser } from './speakWithBrowser';
 
-/** A voice that is slower than this would answer into the next phrase. */
-const VOICE_WITHIN_MS = 20_000;
+/** A slower voice would start while the user is already speaking the next phrase. */
+const TTS_TIMEOUT_MS = 20_000;
 
 export type Voice = 'tts' | 'browser' | 'none';
 
-const hasVoice = (config: EngineConfig | null): boolean =>
+const hasTtsService = (config: EngineConfig | null): boolean =>
   config !== null && (config.tts.ready || config.tts.configured);
 
-async function play(sound: Blob, rate: number, signal: AbortSignal): Promise<void> {
-  const address = URL.createObjectURL(sound);
-  const audio = new Audio(address);
+async function play(audioBlob: Blob, rate: number, signal: AbortSignal): Promise<void> {
+  const url = URL.createObjectURL(audioBlob);
+  const audio = new Audio(url);
   audio.playbackRate = rate;
   const stop = () => audio.pause();
   signal.addEventListener('abort', stop);
-  // Other sounds of the page take its place with a pause too.
+  // The audio also pauses when another sound of the page starts.
   const ended = new Promise<void>((resolve) => {
     for (const end of ['ended', 'pause', 'error']) audio.addEventListener(end, () => resolve());
   });
@@ -27,29 +27,32 @@ async function play(sound: Blob, rate: number, signal: AbortSignal): Promise<voi
     if ((await playExclusive(audio)) === 'playing') await ended;
   } finally {
     signal.removeEventListener('abort', stop);
-    URL.revokeObjectURL(address);
+    URL.revokeObjectURL(url);
   }
 }
 
-interface Speech {
+interface SpeakOptions {
   api: RequestCore;
   config: EngineConfig | null;
   rate: number;
   signal: AbortSignal;
-  /** Who speaks. It changes when the voice service fails; "none" when nobody can. */
+  /**
+   * Called when a voice starts: the voice service, the browser if the service fails, or "none" if
+   * neither works.
+   */
   onVoice: (voice: Voice) => void;
 }
 
-/** Reads a text aloud until its end, or until the signal. */
+/** Reads a text aloud. Resolves at its end or when the signal is aborted. */
 export async function speakText(
   text: string,
-  { api, config, rate, signal, onVoice }: Speech,
+  { api, config, rate, signal, onVoice }: SpeakOptions,
 ): Promise<void> {
   if (!text) return;
-  if (hasVoice(config)) {
+  if (hasTtsService(config)) {
     onVoice('tts');
-    const loading = ttsSpeak656(api, { text }).catch(() => null);
-    const sound = await raceTimeout(loading, VOICE_WITHIN_MS);
+    const request = ttsSpeak656(api, { text }).catch(() => null);
+    const sound = await raceTimeout(request, TTS_TIMEOUT_MS);
     if (signal.aborted) return;
     if (sound && sound !== 'timeout') return play(sound, rate, signal);
   }

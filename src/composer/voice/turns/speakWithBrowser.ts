@@ -1,18 +1,18 @@
-/** Without any voice some browsers neither speak nor say so. */
-const START_WITHIN_MS = 4000;
-/** Where no voice is listed there may still be one, but hardly a slow one. */
-const UNLISTED_WITHIN_MS = 1500;
+/** Without a voice some browsers neither speak nor report an error. */
+const START_TIMEOUT_MS = 4000;
+/** A browser that lists no voices may still have one. It then starts quickly. */
+const UNLISTED_START_TIMEOUT_MS = 1500;
 
-interface Reading {
+interface SpeakOptions {
   rate: number;
   signal: AbortSignal;
   onStart: () => void;
 }
 
-/** Reads a text with a voice of the platform, and gives whether there was one. */
+/** Reads a text aloud with a voice of the browser. Resolves to false if there is none. */
 export function speakWithBrowser(
   text: string,
-  { rate, signal, onStart }: Reading,
+  { rate, signal, onStart }: SpeakOptions,
 ): Promise<boolean> {
   if (signal.aborted) return Promise.resolve(true);
   if (typeof speechSynthesis === 'undefined') return Promise.resolve(false);
@@ -30,7 +30,7 @@ export function speakWithBrowser(
       finish(signal.aborted);
     };
     const isListed = speechSynthesis.getVoices().length > 0;
-    const timer = setTimeout(stop, isListed ? START_WITHIN_MS : UNLISTED_WITHIN_MS);
+    const timer = setTimeout(stop, isListed ? START_TIMEOUT_MS : UNLISTED_START_TIMEOUT_MS);
     signal.addEventListener('abort', stop);
     utterance.onstart = () => {
       clearTimeout(timer);

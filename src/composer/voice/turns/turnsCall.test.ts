@@ -1,16 +1,16 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { onPageEvent as hearPage } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { normalizeConfig } from '../../../engine/records/config';
 import type { Message } from '../../../engine/records/types';
 import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
-import { forgetSttService } from '../../speech/sttStatus';
+import { resetSttService } from '../../speech/sttService';
 import { FakeRecogniser } from '../../speech/testing/FakeRecogniser';
 import { FakeSound } from '../../speech/testing/fakeSound';
-import { callsOf } from '../callState';
-import { createCallLine } from './createCallLine';
+import { getCallStore } from '../callStore';
+import { createTurnsCallConnection } from './createTurnsCallConnection';
 import { createTurnsCall, type TurnsCall } from './createTurnsCall';
 
 const selection = { botId: 'a', threadId: 'a-main' };
@@ -28,7 +28,7 @@ beforeEach(() => {
   sound = new FakeSound();
   service = 'OpenAI';
   hear = () => json({ text: 'Hello' });
-  forgetSttService();
+  resetSttService();
   window.fetch = async (path) =>
     String(path).endsWith('/status') ? json({ streamingChunks: true, service }) : hear();
   vi.stubGlobal(
@@ -57,9 +57,9 @@ beforeEach(() => {
   const bots = [makeBot('a')];
   engine = fakeEngine({ bots, selection, busy: false, selectedMessages: [] });
   const state = Object.assign(engine.state, { api: client.api, loadThread: vi.fn() });
-  callsOf(state).setConfig(normalizeConfig({ tts: { ready: true } }));
+  getCallStore(state).setConfig(normalizeConfig({ tts: { ready: true } }));
   const settingsStore = { get: () => ({ config: normalizeConfig({}) }) } as never;
-  call = createTurnsCall(createCallLine({ engine: state, settingsStore }, selection));
+  call = createTurnsCall(createTurnsCallConnection({ engine: state, settingsStore }, selection));
 });
 afterEach(() => {
   call.stop();
@@ -67,16 +67,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const isIn = (phase: string) => vi.waitFor(() => expect(call.get().phase).toBe(phase));
+const waitForPhase = (phase: string) => vi.waitFor(() => expect(call.get().phase).toBe(phase));
 const sent = () => method('sendMessage').mock.calls as [string, string, string, string][];
 
-async function say() {
-  await isIn('listening');
+async function speakPhrase() {
+  await waitForPhase('listening');
   sound.speak(1);
   sound.speak(2, 0);
 }
 async function answer(message: Partial<Message>) {
-  await isIn('working');
+  await waitForPhase('working');
   const { selectedMessages } = engine.get();
   const reply = makeMessage(`m${selectedMessages.length}`, Date.now(), message);
   engine.set({ busy: false, selectedMessages: [...selectedMessages, reply] });
@@ -84,35 +84,35 @@ async function answer(message: Partial<Message>) {
 
 it('sends each phrase after its pause, and reads the answer before it listens again', async () => {
   call.start();
-  await say();
+  await speakPhrase();
   await answer({ text: '**Good** morning' });
-  await isIn('speaking');
+  await waitForPhase('speaking');
   expect(method('ttsSpeak656')).toHaveBeenCalledWith({ text: 'Good morning' });
   expect(call.get()).toMatchObject({ heard: 'Hello', turns: 1, voice: 'tts' });
-  expect(sound.isFree()).toBe(true);
+  expect(sound.isMicReleased()).toBe(true);
   await vi.waitFor(() => expect(player).toBeDefined());
   player.dispatchEvent(new Event('ended'));
 
-  await say();
+  await speakPhrase();
   await answer({ text: 'Again' });
-  await isIn('speaking');
+  await waitForPhase('speaking');
   call.interrupt();
-  await isIn('listening');
-  // The same words are a new message in each turn.
+  await waitForPhase('listening');
+  // The same text is a new message in each turn.
   expect(sent().map(([, , text]) => text)).toEqual(['Hello', 'Hello']);
   expect(new Set(sent().map(([, , , sendId]) => sendId)).size).toBe(2);
   call.stop();
-  expect(sound.isFree()).toBe(true);
+  expect(sound.isMicReleased()).toBe(true);
   expect(call.get().phase).toBe('idle');
 });
 
 it('sends nothing where nothing was said', async () => {
   call.start();
-  await isIn('listening');
+  await waitForPhase('listening');
   call.sendNow();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(2));
   hear = () => json({ text: ' ' });
-  await say();
+  await speakPhrase();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(3));
   expect(sent()).toEqual([]);
 });
@@ -126,13 +126,13 @@ it.each([
   const heard: unknown[] = [];
   hear = fail;
   call.start();
-  await isIn('listening');
+  await waitForPhase('listening');
   vi.useFakeTimers();
   sound.speak(1);
   sound.speak(2, 0);
   await vi.advanceTimersByTimeAsync(25_000);
   vi.useRealTimers();
-  await isIn('error');
+  await waitForPhase('error');
   expect(call.get().problem).toEqual({
     text: expect.stringContaining(text),
     needsService,
@@ -143,49 +143,49 @@ it.each([
     return json({ text: 'Hello' });
   };
   call.retry();
-  await isIn('working');
+  await waitForPhase('working');
   expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
 });
 
 it('listens through any silence, and says when the microphone has gone', async () => {
   call.start();
-  await isIn('listening');
+  await waitForPhase('listening');
   sound.speak(600, 0);
-  expect([call.get().phase, sound.isFree()]).toEqual(['listening', false]);
+  expect([call.get().phase, sound.isMicReleased()]).toEqual(['listening', false]);
   sound.unplug();
-  await isIn('error');
+  await waitForPhase('error');
   expect(call.get().problem?.text).toContain('The microphone was disconnected.');
-  expect(sound.isFree()).toBe(true);
+  expect(sound.isMicReleased()).toBe(true);
   call.retry();
-  await isIn('listening');
+  await waitForPhase('listening');
 });
 
 it('asks for a refused microphone once more, and lets go of one that comes too late', async () => {
-  sound.permit = () => Promise.reject(new DOMException('no', 'NotAllowedError'));
+  sound.requestPermission = () => Promise.reject(new DOMException('no', 'NotAllowedError'));
   call.start();
-  await isIn('error');
+  await waitForPhase('error');
   expect(call.get().problem?.text).toContain('The microphone is unavailable.');
   let allow = () => {};
   const asked = vi.fn(() => new Promise<void>((resolve) => (allow = resolve)));
-  sound.permit = asked;
+  sound.requestPermission = asked;
   call.retry();
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   call.stop();
   allow();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(1));
-  await vi.waitFor(() => expect(sound.isFree()).toBe(true));
+  await vi.waitFor(() => expect(sound.isMicReleased()).toBe(true));
 });
 
 it('sends a phrase once more under the same id, or leaves it in the text field', async () => {
   const inserted: unknown[] = [];
-  const stopHearing = hearPage('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
+  const stopHearing = onPageEvent('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
   method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
   call.start();
-  await say();
-  await isIn('error');
+  await speakPhrase();
+  await waitForPhase('error');
   call.retry();
   await vi.waitFor(() => expect(sent()).toHaveLength(2));
-  await isIn('error');
+  await waitForPhase('error');
   expect(sent()[0]).toEqual(sent()[1]);
   call.stop();
   expect(inserted).toEqual([{ text: 'Hello' }]);
@@ -193,8 +193,8 @@ it('sends a phrase once more under the same id, or leaves it in the text field',
   const { promise, reject } = pending();
   method('sendMessage').mockReturnValue(promise);
   call.start();
-  await say();
-  await isIn('sending');
+  await speakPhrase();
+  await waitForPhase('sending');
   call.stop();
   reject(new EngineError('Engine unreachable', 0));
   await vi.waitFor(() => expect(inserted).toHaveLength(2));
@@ -203,8 +203,8 @@ it('sends a phrase once more under the same id, or leaves it in the text field',
 
 it('waits for an answer of which the page hears late, and never listens to it', async () => {
   call.start();
-  await say();
-  await isIn('working');
+  await speakPhrase();
+  await waitForPhase('working');
   vi.useFakeTimers();
   const late = makeMessage('late', Date.now(), { text: 'Here it is' });
   method('getThreadMetadata')
@@ -251,28 +251,28 @@ it('is heard and answered by the browser where no service is connected', async (
   });
   method('ttsSpeak656').mockRejectedValue(new EngineError('no voice', 400));
   call.start();
-  await isIn('listening');
-  expect(call.get().listener).toBe('Your browser');
-  FakeRecogniser.last.hear('Good evening');
+  await waitForPhase('listening');
+  expect(call.get().serviceName).toBe('Your browser');
+  FakeRecogniser.last.recognise('Good evening');
   expect(call.get().heard).toBe('Good evening');
   call.sendNow();
   await answer({ text: 'Добрый вечер' });
   await vi.waitFor(() =>
     expect(speak).toHaveBeenCalledWith(expect.objectContaining({ lang: 'ru-RU' })),
   );
-  await isIn('listening');
+  await waitForPhase('listening');
   expect(sound.streams).toEqual([]);
 });
 
 it('says that a device has no voice, and goes on', async () => {
-  callsOf(engine.state).setConfig(normalizeConfig({}));
+  getCallStore(engine.state).setConfig(normalizeConfig({}));
   const silent = { speak: vi.fn(), cancel: vi.fn(), getVoices: () => [] };
   vi.stubGlobal('speechSynthesis', silent);
   vi.stubGlobal('SpeechSynthesisUtterance', class {});
   call.start();
-  await say();
+  await speakPhrase();
   await answer({ text: 'Hi' });
-  await isIn('speaking');
+  await waitForPhase('speaking');
   expect(call.get().voice).toBeNull();
   await vi.waitFor(() => expect(call.get().phase).toBe('listening'));
   expect(call.get().voice).toBe('none');
@@ -281,8 +281,8 @@ it('says that a device has no voice, and goes on', async () => {
 it('leaves the answer in the chat while the voice is off', async () => {
   call.toggleVoice();
   call.start();
-  await say();
+  await speakPhrase();
   await answer({ text: 'Hi' });
-  await isIn('listening');
+  await waitForPhase('listening');
   expect(method('ttsSpeak656')).not.toHaveBeenCalled();
 });

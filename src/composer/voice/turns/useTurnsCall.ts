@@ -1,29 +1,30 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { silenceChat } from '../../../models/voice/callVoice';
+import { muteChat } from '../../../models/voice/muteChat';
 import type { Selection } from '../../../shell/engineState/types';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { createCallLine } from './createCallLine';
+import { createTurnsCallConnection } from './createTurnsCallConnection';
 import { createTurnsCall, type TurnsCall } from './createTurnsCall';
 
-/** Two calls would both send what the one microphone hears. */
-let endOther = () => {};
+/** Ends the running turns call. Two calls would both send what the microphone records. */
+let endOtherCall = () => {};
 
-/** A call that lasts as long as the component. */
+/** Runs a turns call while the component is mounted. */
 export function useTurnsCall(target: Selection, onEnd: () => void): TurnsCall {
   const { engine, settingsStore } = useWorkspace();
-  const [call] = useState(() => createTurnsCall(createCallLine({ engine, settingsStore }, target)));
-  const end = useEffectEvent(onEnd);
+  const [call] = useState(() => createTurnsCall(createTurnsCallConnection({ engine, settingsStore }, target)));
+  const notifyEnd = useEffectEvent(onEnd);
   useEffect(() => {
-    endOther();
-    const endThis = () => end();
-    endOther = endThis;
-    const letChatSpeak = silenceChat();
+    endOtherCall();
+    const endThis = () => notifyEnd();
+    endOtherCall = endThis;
+    const resumeChatSpeech = muteChat();
     call.start();
     return () => {
-      if (endOther === endThis) endOther = () => {};
-      letChatSpeak();
+      if (endOtherCall === endThis) endOtherCall = () => {};
+      resumeChatSpeech();
       call.stop();
-      // Something else took its place, such as a live call. It must not begin again after that.
+      // Informs the parent, so that it does not mount this call again after a live call that has
+      // replaced it.
       endThis();
     };
   }, [call]);

@@ -1,8 +1,8 @@
 export const normalizePhrase = (phrase: string): string => phrase.replace(/\s+/g, ' ').trim();
 
-const asHex = (value: number): string => (value >>> 0).toString(16).padStart(8, '0');
+const toHex = (value: number): string => (value >>> 0).toString(16).padStart(8, '0');
 
-/** Two short sums over the same text, so that two phrases hardly ever share one. */
+/** Combines two 32-bit hashes of the text, which makes collisions very unlikely. */
 function phraseHash(text: string): string {
   let first = 2_166_136_261;
   let second = 1_523_705_862;
@@ -11,12 +11,15 @@ function phraseHash(text: string): string {
     first = Math.imul(first ^ unit, 16_777_619);
     second = Math.imul(second ^ unit ^ (i & 255), 1_540_483_477);
   }
-  return asHex(first) + asHex(second);
+  return toHex(first) + toHex(second);
 }
 
-/** The send id of a phrase: the same words in the same call reach the chat once. */
+/**
+ * Returns the send id of a phrase. The same text in the same call has the same id, so the chat
+ * receives it only once.
+ */
 export function voiceCallId(callId: string, phrase: string): string {
   const call = callId.replace(/[^\w-]/g, '').slice(0, 40) || 'call';
-  const words = normalizePhrase(phrase).toLowerCase();
-  return `r19k-${call}-${phraseHash(`${callId}\0${words}`)}`.slice(0, 80);
+  const text = normalizePhrase(phrase).toLowerCase();
+  return `r19k-${call}-${phraseHash(`${callId}\0${text}`)}`.slice(0, 80);
 }

@@ -1,68 +1,74 @@
 import { getThread } from '../../../engine/endpoints/conversation';
 import { getThreadMetadata } from '../../../engine/endpoints/threads';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
-import { findNewBotReply, findNewOfBot, type ReplyMark } from './botReply';
+import { findNewBotReply, findNewBotMessages, type ReplyBaseline } from './botReply';
 
-const LONGEST_WAIT_MS = 180_000;
-/** The last message may come just after the news that the bot has finished. */
-const SETTLE_MS = 300;
-/** It may have finished without a word: it was stopped, or it asks for something with a card. */
-const SILENT_END_MS = 2000;
+const MAX_WAIT_MS = 180_000;
+/** The last message may arrive shortly after the bot is reported as idle. */
+const REPLY_DELAY_MS = 300;
+/** The bot may have finished without a text, because it was stopped or has shown a card. */
+const NO_REPLY_DELAY_MS = 2000;
 
-/** What the engine itself knows: on a slow device the news of it may still be on their way. */
-async function askEngine(
+/** Asks the engine directly, because its events may be delayed on a slow device. */
+async function fetchReply(
   { api }: EngineState,
   { botId, threadId }: Selection,
-  mark: ReplyMark,
+  baseline: ReplyBaseline,
 ): Promise<{ isWorking: boolean; text?: string | undefined }> {
   const thread = await getThreadMetadata(api, botId, threadId);
   const { messages } = await getThread(api, threadId);
-  return { isWorking: thread?.busy === true, text: findNewBotReply(messages, mark)?.text };
+  return { isWorking: thread?.busy === true, text: findNewBotReply(messages, baseline)?.text };
 }
 
-/** The text of the answer, null for an end without one, "late" when the bot is still at work. */
+/**
+ * Resolves to the text of the reply, to null if the bot finishes without one, or to "late" if the
+ * bot is still working after the timeout.
+ */
 export function waitForBotReply(
   engine: EngineState,
   target: Selection,
-  mark: ReplyMark,
+  baseline: ReplyBaseline,
   signal: AbortSignal,
-  timeoutMs = LONGEST_WAIT_MS,
+  timeoutMs = MAX_WAIT_MS,
 ): Promise<{ text: string } | 'late' | null> {
   return new Promise((resolve) => {
     let hasWorked = false;
-    let isOver = false;
-    let settling: ReturnType<typeof setTimeout> | undefined;
+    let isFinished = false;
+    let settleTimer: ReturnType<typeof setTimeout> | undefined;
     const finish = (reply: { text: string } | 'late' | null) => {
-      isOver = true;
+      isFinished = true;
       unsubscribe();
-      clearTimeout(settling);
+      clearTimeout(settleTimer);
       clearTimeout(timer);
       signal.removeEventListener('abort', cancel);
       resolve(reply);
     };
     const cancel = () => finish(null);
-    const look = () => {
-      clearTimeout(settling);
+    const checkReply = () => {
+      clearTimeout(settleTimer);
       const { selection, selectedMessages, busy } = engine.get();
       if (selection?.threadId !== target.threadId) return;
-      hasWorked ||= busy || findNewOfBot(selectedMessages, mark).length > 0;
+      hasWorked ||= busy || findNewBotMessages(selectedMessages, baseline).length > 0;
       if (busy) return;
-      const reply = findNewBotReply(selectedMessages, mark);
-      if (reply) settling = setTimeout(() => finish({ text: reply.text }), SETTLE_MS);
-      else if (hasWorked) settling = setTimeout(endInSilence, SILENT_END_MS);
+      const reply = findNewBotReply(selectedMessages, baseline);
+      if (reply) settleTimer = setTimeout(() => finish({ text: reply.text }), REPLY_DELAY_MS);
+      else if (hasWorked) settleTimer = setTimeout(finishWithoutReply, NO_REPLY_DELAY_MS);
     };
-    /** Who listens again too early hears the answer, and sends it. */
-    const endInSilence = async () => {
-      const news = await askEngine(engine, target, mark).catch(() => null);
-      // At work again, it ends once more.
-      if (isOver || engine.get().busy) return;
-      clearTimeout(settling);
-      if (!news || news.isWorking) settling = setTimeout(endInSilence, SILENT_END_MS);
-      else finish(news.text ? { text: news.text } : null);
+    /**
+     * Checks again before the call continues to listen. Otherwise the microphone could record a
+     * late reply and send it.
+     */
+    const finishWithoutReply = async () => {
+      const result = await fetchReply(engine, target, baseline).catch(() => null);
+      // The bot is working again, so the next event decides.
+      if (isFinished || engine.get().busy) return;
+      clearTimeout(settleTimer);
+      if (!result || result.isWorking) settleTimer = setTimeout(finishWithoutReply, NO_REPLY_DELAY_MS);
+      else finish(result.text ? { text: result.text } : null);
     };
     const timer = setTimeout(() => finish('late'), timeoutMs);
     signal.addEventListener('abort', cancel);
-    const unsubscribe = engine.subscribe(look);
-    look();
+    const unsubscribe = engine.subscribe(checkReply);
+    checkReply();
   });
 }

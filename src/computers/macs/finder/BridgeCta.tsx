@@ -1,29 +1,29 @@
 import { ArrowRight } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { BridgeLink } from './BridgeLink';
-import { bareVersion, bridgeUpdateNeeded } from './bridgeVersion';
+import { stripVersionPrefix, bridgeUpdateNeeded } from './bridgeVersion';
 import { findInstallers } from './installers';
 import type { LocalBridgeCta } from './useLocalBridgeCta';
 import './finder.css';
 
-const links = {
+const bridgeLinks = {
   connect: 'tolva-bridge://connect',
   'other-account': 'tolva-bridge://connect',
   permissions: 'tolva-bridge://permissions',
   paused: 'tolva-bridge://open',
 };
 
-/** The next step with the bridge that runs on this Mac. */
+/** The next step with the bridge app that runs on this Mac. */
 export function BridgeCta({
   auto: { local, latest, cta },
   onConnectClick,
 }: Pick<LocalBridgeCta, 'auto' | 'onConnectClick'>) {
   const { t } = useI18n();
   if (!local || cta === 'download') return null;
-  const version = local.version ? `v${bareVersion(local.version)}` : '';
+  const version = local.version ? `v${stripVersionPrefix(local.version)}` : '';
   const name = local.deviceName ?? 'Mac';
   const ready = { value0: local.permissionsReady };
-  const [press, hint] = {
+  const [buttonText, hint] = {
     connect: [
       t('Подключить этот Mac'),
       t('Tolva Bridge {value0} уже стоит на этом Mac ({value1}) — осталось подключить.', {
@@ -55,12 +55,12 @@ export function BridgeCta({
     <div className={`bridge-r17g is-${cta}`} data-bridge-cta-r17g={cta}>
       {cta !== 'online' && (
         <BridgeLink
-          href={links[cta]}
-          look="primary"
+          href={bridgeLinks[cta]}
+          variant="primary"
           data-bridge-cta-main-r17g={cta}
           onClick={isConnect ? onConnectClick : undefined}
         >
-          {press}
+          {buttonText}
           {cta === 'permissions' && <ArrowRight aria-hidden="true" />}
         </BridgeLink>
       )}
@@ -70,7 +70,7 @@ export function BridgeCta({
           {update && (
             <BridgeLink
               href={update.pkgUrl ?? installers.pkg}
-              look="quiet"
+              variant="quiet"
               data-bridge-cta-small-r17g="update"
             >
               {t('Обновить Tolva Bridge (v{value0})', { value0: update.latest })}
@@ -78,7 +78,7 @@ export function BridgeCta({
           )}
           <BridgeLink
             href={installers.pkg}
-            look="quiet"
+            variant="quiet"
             data-bridge-cta-small-r17g={cta === 'online' ? 'add-another' : 'download-another'}
           >
             {cta === 'online'

@@ -22,14 +22,14 @@ function CopyInstallCommand({ command }: { command: string }) {
   );
 }
 
-/** How to get the bridge onto a Mac; nothing where there is none to get. */
+/** Download links for the bridge app. Renders nothing if there are no installers. */
 export function BridgeDownloadCard({ latest }: { latest: BridgeVersionInfo | null }) {
   const { t } = useI18n();
   const installers = findInstallers(latest);
   if (!installers) return null;
   return (
     <div className="bridge-r17c">
-      <BridgeLink href={installers.pkg} look="primary">
+      <BridgeLink href={installers.pkg} variant="primary">
         <Download aria-hidden="true" />
         {t('Скачать Tolva Bridge для Mac')}
       </BridgeLink>
@@ -40,7 +40,7 @@ export function BridgeDownloadCard({ latest }: { latest: BridgeVersionInfo | nul
           <code translate="no">{installers.command}</code>
           <CopyInstallCommand command={installers.command} />
         </div>
-        <BridgeLink href={installers.dmg} look="quiet">
+        <BridgeLink href={installers.dmg} variant="quiet">
           {t('Или скачать образ .dmg')}
         </BridgeLink>
       </details>

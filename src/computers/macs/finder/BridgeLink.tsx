@@ -2,21 +2,21 @@ import type { ComponentProps } from 'react';
 
 interface BridgeLinkProps extends ComponentProps<'a'> {
   href: string;
-  look?: 'primary' | 'secondary' | 'quiet';
+  variant?: 'primary' | 'secondary' | 'quiet';
 }
 
-const looks = {
+const classNames = {
   primary: 'button button--primary button--sm',
   secondary: 'button button--secondary button--sm',
   quiet: 'bridge-link',
 };
 
-/** Leads into the bridge app, or fetches an installer of it. */
-export function BridgeLink({ href, look = 'secondary', ...rest }: BridgeLinkProps) {
-  const [, ending] = /\.(pkg|dmg)$/i.exec(href) ?? [];
-  const download = ending && {
-    download: `Tolva-Bridge-macOS.${ending.toLowerCase()}`,
+/** A link that opens the bridge app or downloads its installer. */
+export function BridgeLink({ href, variant = 'secondary', ...rest }: BridgeLinkProps) {
+  const [, extension] = /\.(pkg|dmg)$/i.exec(href) ?? [];
+  const download = extension && {
+    download: `Tolva-Bridge-macOS.${extension.toLowerCase()}`,
     rel: 'noopener noreferrer',
   };
-  return <a {...rest} {...download} href={href} className={looks[look]} />;
+  return <a {...rest} {...download} href={href} className={classNames[variant]} />;
 }

@@ -21,7 +21,7 @@ export function BridgeUpdateNotice({ update, installers }: BridgeUpdateNoticePro
           ? t('Нужно обновление: на Mac v{value0}, последняя v{value1}', versions)
           : t('Доступно обновление: на Mac v{value0}, последняя v{value1}', versions)}
       </span>
-      <BridgeLink href={installer} look="primary" data-find-bridge-act-r17f="update">
+      <BridgeLink href={installer} variant="primary" data-find-bridge-act-r17f="update">
         {t('Обновить Tolva Bridge (v{value0})', { value0: latest })}
       </BridgeLink>
     </div>

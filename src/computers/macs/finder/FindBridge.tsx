@@ -6,10 +6,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { latestAccountMac, macStatusText } from '../devicesClient';
+import { latestAccountMac, macStatusText } from '../macDevicesApi';
 import { BridgeLink } from './BridgeLink';
 import { BridgeUpdateNotice } from './BridgeUpdateNotice';
-import { bareVersion, bridgeUpdateNeeded } from './bridgeVersion';
+import { stripVersionPrefix, bridgeUpdateNeeded } from './bridgeVersion';
 import type { BridgeLocalStatus, LocalBridgeState } from './detectBridge';
 import { findInstallers } from './installers';
 import type { FindBridgeResult } from './useFindBridge';
@@ -25,16 +25,16 @@ export function FindBridgeButton({ busy, onClick }: { busy: boolean; onClick: ()
   );
 }
 
-/** Where a Mac finds this page; nobody can open the own address of another computer. */
-function hostForMac(): string | null {
+/** The host name to open on the Mac, or null on localhost, which other computers cannot reach. */
+function getHostForMac(): string | null {
   const [cloud] = cloudOrigins();
   if (cloud) return new URL(cloud).host;
   return isLoopbackHost() ? null : window.location.host;
 }
 
-function OtherDevice({ platform, computers }: FindBridgeResult) {
+function OtherDeviceResult({ platform, computers }: FindBridgeResult) {
   const { t } = useI18n();
-  const value0 = hostForMac();
+  const value0 = getHostForMac();
   const onMac = value0
     ? t('Tolva Bridge работает только на Mac. Откройте {value0} на вашем Mac.', { value0 })
     : t('Tolva Bridge работает только на Mac.');
@@ -65,16 +65,16 @@ function OtherDevice({ platform, computers }: FindBridgeResult) {
   );
 }
 
-const links = {
+const stateLinks = {
   'not-connected': ['tolva-bridge://connect', 'connect'],
   'other-account': ['tolva-bridge://connect', 'reconnect'],
   'needs-permissions': ['tolva-bridge://permissions', 'permissions'],
   paused: ['tolva-bridge://open', 'open'],
 } as const;
 
-function BridgeState({ local, state }: { local: BridgeLocalStatus; state: LocalBridgeState }) {
+function BridgeStatusLine({ local, state }: { local: BridgeLocalStatus; state: LocalBridgeState }) {
   const { t } = useI18n();
-  const [line, action] = {
+  const [text, action] = {
     ready: [`${t('Готов и подключён')} · 2/2`, null],
     'other-account': [t('Привязан к другому аккаунту Tolva'), t('Подключить к этому аккаунту')],
     'needs-permissions': [
@@ -86,12 +86,12 @@ function BridgeState({ local, state }: { local: BridgeLocalStatus; state: LocalB
   }[state];
   return (
     <div className="find-bridge-r17f__row" data-find-bridge-status-r17f={state}>
-      <span>{line}</span>
+      <span>{text}</span>
       {state !== 'ready' && (
         <BridgeLink
-          href={links[state][0]}
-          look="primary"
-          data-find-bridge-act-r17f={links[state][1]}
+          href={stateLinks[state][0]}
+          variant="primary"
+          data-find-bridge-act-r17f={stateLinks[state][1]}
         >
           {action}
         </BridgeLink>
@@ -100,11 +100,11 @@ function BridgeState({ local, state }: { local: BridgeLocalStatus; state: LocalB
   );
 }
 
-function FoundBridge({ local, state, latest }: FindBridgeResult) {
+function FoundBridgeResult({ local, state, latest }: FindBridgeResult) {
   const { t } = useI18n();
   if (!local || !state) return null;
   const names = {
-    value0: local.version ? `v${bareVersion(local.version)}` : '',
+    value0: local.version ? `v${stripVersionPrefix(local.version)}` : '',
     value1: local.deviceName ?? 'Mac',
   };
   return (
@@ -116,12 +116,12 @@ function FoundBridge({ local, state, latest }: FindBridgeResult) {
         update={bridgeUpdateNeeded(local.version, latest)}
         installers={findInstallers(latest)}
       />
-      <BridgeState local={local} state={state} />
+      <BridgeStatusLine local={local} state={state} />
     </>
   );
 }
 
-function MissingBridge({ computers, latest }: FindBridgeResult) {
+function MissingBridgeResult({ computers, latest }: FindBridgeResult) {
   const { t } = useI18n();
   const other = latestAccountMac(computers);
   const installers = findInstallers(latest);
@@ -148,7 +148,7 @@ function MissingBridge({ computers, latest }: FindBridgeResult) {
       <div className="find-bridge-r17f__row">
         <BridgeLink
           href="tolva-bridge://connect"
-          look="primary"
+          variant="primary"
           data-find-bridge-act-r17f="open-installed"
         >
           {t('Открыть установленный Tolva Bridge')}
@@ -168,14 +168,14 @@ interface FindBridgeResultCardProps {
   onClose: () => void;
 }
 
-/** What the search has found, and the one step that helps. */
+/** The result of the search, with the next step. */
 export function FindBridgeResultCard({ result, onClose }: FindBridgeResultCardProps) {
   const { t } = useI18n();
   const { platform, state } = result;
   const isMac = platform === 'mac';
   const tone = state ? (state === 'ready' ? 'ok' : 'warn') : 'info';
-  let body: ReactNode = <OtherDevice {...result} />;
-  if (isMac) body = state ? <FoundBridge {...result} /> : <MissingBridge {...result} />;
+  let body: ReactNode = <OtherDeviceResult {...result} />;
+  if (isMac) body = state ? <FoundBridgeResult {...result} /> : <MissingBridgeResult {...result} />;
   return (
     <div
       className={`find-bridge-r17f is-${tone}`}

@@ -5,7 +5,7 @@ import { shortText } from '../../../engine/session';
 
 const VERSION_FILE = '/updates/bridge/version.json';
 
-/** The bridge that this deployment offers. */
+/** The version of the bridge app that this deployment offers. */
 export interface BridgeVersionInfo {
   version: string;
   minSupportedVersion: string | null;
@@ -13,34 +13,34 @@ export interface BridgeVersionInfo {
 }
 
 export interface BridgeUpdate {
-  /** Below the oldest version that still works, an update is no longer a matter of choice. */
+  /** "required" if the installed version is below the oldest supported one. */
   kind: 'required' | 'available';
   mac: string;
   latest: string;
   pkgUrl: string | null;
 }
 
-export const bareVersion = (version: string): string => version.replace(/^v/i, '');
+export const stripVersionPrefix = (version: string): string => version.replace(/^v/i, '');
 
-function readVersion(value: unknown): string | null {
+function parseVersion(value: unknown): string | null {
   const version = shortText(value, 24);
-  return version && /\d/.test(version) ? bareVersion(version) : null;
+  return version && /\d/.test(version) ? stripVersionPrefix(version) : null;
 }
 
-const isInstaller = (value: unknown): value is string =>
+const isInstallerUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^(https:\/\/|\/updates\/)[^\s"'<>]+\.pkg$/i.test(value);
 
-/** Null where nothing is published. */
+/** Returns null if no version is published. */
 export async function fetchBridgeVersionInfo(): Promise<BridgeVersionInfo | null> {
   const { ok, body } = await fetchEngineJson(VERSION_FILE);
   if (!ok) return null;
   const { version: sent, minSupportedVersion, pkgUrl } = asRecord(body);
-  const version = readVersion(sent);
+  const version = parseVersion(sent);
   if (!version) return null;
   return {
     version,
-    minSupportedVersion: readVersion(minSupportedVersion),
-    pkgUrl: isInstaller(pkgUrl) ? pkgUrl : null,
+    minSupportedVersion: parseVersion(minSupportedVersion),
+    pkgUrl: isInstallerUrl(pkgUrl) ? pkgUrl : null,
   };
 }
 
@@ -53,5 +53,5 @@ export function bridgeUpdateNeeded(
   const isTooOld = minSupportedVersion && compareVersions(macVersion, minSupportedVersion) < 0;
   if (!isTooOld && compareVersions(macVersion, version) >= 0) return null;
   const kind = isTooOld ? 'required' : 'available';
-  return { kind, mac: bareVersion(macVersion), latest: version, pkgUrl };
+  return { kind, mac: stripVersionPrefix(macVersion), latest: version, pkgUrl };
 }

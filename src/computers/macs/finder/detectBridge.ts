@@ -1,29 +1,29 @@
 import { asNumber, asTrue, isRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 
-/** Only the bridge app itself answers here, on the machine that the page is open on. */
+/** The status endpoint of the bridge app on this computer. */
 export const BRIDGE_STATUS_URL = 'http://127.0.0.1:47891/status';
 const BRIDGE_PROBE_TIMEOUT_MS = 900;
 
 export type BridgePlatform = 'mobile' | 'mac' | 'other';
 
-/** What the bridge app on this Mac says of itself. */
+/** The status that the bridge app on this Mac reports. */
 export interface BridgeLocalStatus {
   version: string | null;
   deviceName: string | null;
   connected: boolean;
   paused: boolean;
-  /** How many of the macOS permissions it holds, of how many it needs. */
+  /** The number of granted macOS permissions, and the number that the app needs. */
   permissionsReady: number;
   permissionsTotal: number;
-  /** The start of the digest of the account that it is linked to. */
+  /** The start of the SHA-256 hash of the linked account's id. */
   accountSha256Prefix: string | null;
 }
 
 export type LocalBridgeState =
   'paused' | 'not-connected' | 'needs-permissions' | 'other-account' | 'ready';
 
-interface BrowserFacts {
+interface NavigatorInfo {
   userAgent?: string;
   platform?: string;
   maxTouchPoints?: number;
@@ -35,52 +35,55 @@ export function detectBridgePlatform({
   platform = '',
   maxTouchPoints = 0,
   userAgentData: hints = {},
-}: BrowserFacts = navigator): BridgePlatform {
+}: NavigatorInfo = navigator): BridgePlatform {
   const system = `${hints.platform ?? ''} ${platform}`;
   const isPhone =
     /iphone|ipad|ipod|android/i.test(userAgent) || /iphone|ipad|android/i.test(system);
   if (hints.mobile || isPhone) return 'mobile';
   if (!/mac/i.test(system) && !/macintosh|mac os x/i.test(userAgent)) return 'other';
-  // Tablets present themselves as a Mac.
+  // iPads report themselves as a Mac, but have a touchscreen.
   return maxTouchPoints > 1 ? 'mobile' : 'mac';
 }
 
-export function parseBridgeLocalStatus(answer: unknown): BridgeLocalStatus | null {
-  if (!isRecord(answer) || answer.installed === false) return null;
-  const account = shortText(answer.accountSha256Prefix, 64);
+export function parseBridgeLocalStatus(response: unknown): BridgeLocalStatus | null {
+  if (!isRecord(response) || response.installed === false) return null;
+  const account = shortText(response.accountSha256Prefix, 64);
   return {
-    version: shortText(answer.version, 24),
-    deviceName: shortText(answer.deviceName, 80),
-    connected: asTrue(answer.connected),
-    paused: asTrue(answer.paused),
-    permissionsReady: Math.min(Math.max(asNumber(answer.permissionsReady), 0), 2),
-    permissionsTotal: asNumber(answer.permissionsTotal, 2) || 2,
+    version: shortText(response.version, 24),
+    deviceName: shortText(response.deviceName, 80),
+    connected: asTrue(response.connected),
+    paused: asTrue(response.paused),
+    permissionsReady: Math.min(Math.max(asNumber(response.permissionsReady), 0), 2),
+    permissionsTotal: asNumber(response.permissionsTotal, 2) || 2,
     accountSha256Prefix:
       account && /^[0-9a-f]{6,64}$/i.test(account) ? account.toLowerCase() : null,
   };
 }
 
-/** What the bridge app on this machine answers; null when none does in time. */
-export async function askLocalBridge(timeoutMs = BRIDGE_PROBE_TIMEOUT_MS): Promise<unknown> {
-  const limit = new AbortController();
-  const ask = async (): Promise<unknown> => {
-    const answer = await fetch(BRIDGE_STATUS_URL, {
+/**
+ * Returns the unparsed status of the bridge app on this computer, or null if it does not respond
+ * in time.
+ */
+export async function fetchLocalBridgeStatus(timeoutMs = BRIDGE_PROBE_TIMEOUT_MS): Promise<unknown> {
+  const controller = new AbortController();
+  const request = async (): Promise<unknown> => {
+    const response = await fetch(BRIDGE_STATUS_URL, {
       mode: 'cors',
       credentials: 'omit',
       cache: 'no-store',
-      signal: limit.signal,
+      signal: controller.signal,
     });
-    return answer.ok ? answer.json() : null;
+    return response.ok ? response.json() : null;
   };
   let timer = 0;
-  const patience = new Promise<null>((resolve) => {
+  const timeout = new Promise<null>((resolve) => {
     timer = window.setTimeout(() => {
-      limit.abort();
+      controller.abort();
       resolve(null);
     }, timeoutMs);
   });
   try {
-    return await Promise.race([ask(), patience]);
+    return await Promise.race([request(), timeout]);
   } catch {
     return null;
   } finally {
@@ -89,7 +92,7 @@ export async function askLocalBridge(timeoutMs = BRIDGE_PROBE_TIMEOUT_MS): Promi
 }
 
 export const probeLocalBridge = async (): Promise<BridgeLocalStatus | null> =>
-  parseBridgeLocalStatus(await askLocalBridge());
+  parseBridgeLocalStatus(await fetchLocalBridgeStatus());
 
 export function localBridgeState(
   status: BridgeLocalStatus,

@@ -15,7 +15,7 @@ import {
   parseBridgeLocalStatus,
   probeLocalBridge,
 } from './detectBridge';
-import { accountHashPrefix } from './lookForBridge';
+import { accountHashPrefix } from './probeBridge';
 
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { normalizeMacDevice } from '../devicesClient';
+import { normalizeMacDevice } from '../macDevicesApi';
 import { BridgeCta } from './BridgeCta';
 import { BridgeDownloadCard } from './BridgeDownloadCard';
 import { BRIDGE_STATUS_URL } from './detectBridge';
@@ -12,7 +12,7 @@ import { useLocalBridgeCta } from './useLocalBridgeCta';
 const mac = (deviceId: string, appVersion = '1.0') =>
   normalizeMacDevice({ deviceId, label: `Mac ${deviceId}`, online: true, appVersion }) as never;
 
-/** The answers by address; anything else is not there. */
+/** The responses by URL. All other URLs return 404. */
 let answers: Record<string, object | undefined>;
 const ready = { connected: true, permissionsReady: 2, version: 'v1.0', deviceName: 'Study' };
 

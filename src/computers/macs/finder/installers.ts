@@ -1,15 +1,18 @@
 import { cloudOrigins } from '../../../engine/client/addresses';
-import { bridgeOrigins } from '../../bridge/cloudAddress';
+import { bridgeOrigins } from '../../bridge/bridgeUrls';
 import type { BridgeVersionInfo } from './bridgeVersion';
 
 export interface BridgeInstallers {
   pkg: string;
   dmg: string;
-  /** Installs from the Terminal. */
+  /** The Terminal command that installs the app. */
   command: string;
 }
 
-/** Null where nobody has published any: this engine names a version only together with them. */
+/**
+ * Returns null if no installers are published. A local engine only reports a version if it has
+ * them.
+ */
 export function findInstallers(latest: BridgeVersionInfo | null): BridgeInstallers | null {
   if (!latest && cloudOrigins().length === 0) return null;
   const folder = `${bridgeOrigins()[0]}/updates/bridge`;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useAction } from '../../../shell/kit/useAction';
-import type { ConnectedMacsResult, MacDevice } from '../devicesClient';
+import type { ConnectedMacsResult, MacDevice } from '../macDevicesApi';
 import type { BridgeVersionInfo } from './bridgeVersion';
 import {
   type BridgeLocalStatus,
@@ -9,7 +9,7 @@ import {
   type LocalBridgeState,
   localBridgeState,
 } from './detectBridge';
-import { lookForBridge } from './lookForBridge';
+import { probeBridge } from './probeBridge';
 
 export interface FindBridgeResult {
   platform: BridgePlatform;
@@ -27,13 +27,13 @@ export async function findBridge(
 ): Promise<FindBridgeResult> {
   const [{ computers }, { local, latest, prefix }] = await Promise.all([
     loadMacs().catch(() => ({ computers: [] })),
-    lookForBridge(platform),
+    probeBridge(platform),
   ]);
   const state = local && localBridgeState(local, prefix);
   return { platform, local, state, computers, latest };
 }
 
-/** One search after the other, started by hand. */
+/** Runs the search on demand, one at a time. */
 export function useFindBridge(loadMacs: LoadMacs) {
   const { running, run } = useAction();
   const [result, setResult] = useState<FindBridgeResult | null>(null);

@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type BridgeLocalStatus, detectBridgePlatform, localBridgeState } from './detectBridge';
-import { type BridgeSighting, lookForBridge } from './lookForBridge';
+import { type BridgeProbe, probeBridge } from './probeBridge';
 
-/** The app may report the old link for a moment after its Mac was disconnected. */
+/** After a disconnect the app may still report the old link for a moment. */
 const RECHECK_AFTER_DISCONNECT_MS = [1500, 4000];
 
 export type BridgeCtaState =
   'download' | 'connect' | 'other-account' | 'permissions' | 'paused' | 'online';
 
-const states = {
+const ctaStates = {
   'not-connected': 'connect',
   'needs-permissions': 'permissions',
   paused: 'paused',
@@ -22,22 +22,22 @@ export function bridgeCtaState(
   isConnectForced: boolean,
 ): BridgeCtaState {
   if (!local) return 'download';
-  return isConnectForced ? 'connect' : states[localBridgeState(local, prefix)];
+  return isConnectForced ? 'connect' : ctaStates[localBridgeState(local, prefix)];
 }
 
-const nothingSeen: BridgeSighting = { local: null, latest: null, prefix: null };
+const emptyProbe: BridgeProbe = { local: null, latest: null, prefix: null };
 
 export interface LocalBridgeCta {
-  auto: Pick<BridgeSighting, 'local' | 'latest'> & { checked: boolean; cta: BridgeCtaState };
+  auto: Pick<BridgeProbe, 'local' | 'latest'> & { checked: boolean; cta: BridgeCtaState };
   recheck: () => Promise<void>;
-  /** Tells that a Mac was taken off the account, which may be this one. */
+  /** Call this after a Mac was removed from the account. It may be this one. */
   afterDisconnect: (label?: string) => void;
   onConnectClick: () => void;
 }
 
-/** What the bridge on this machine needs next, looked at whenever the page gets the focus. */
+/** The next step with the bridge app on this computer, updated whenever the page gets the focus. */
 export function useLocalBridgeCta(): LocalBridgeCta {
-  const [seen, setSeen] = useState<BridgeSighting | null>(null);
+  const [probe, setProbe] = useState<BridgeProbe | null>(null);
   const [isConnectForced, setConnectForced] = useState(false);
   const lastCheck = useRef(0);
   const timers = useRef<number[]>([]);
@@ -45,9 +45,9 @@ export function useLocalBridgeCta(): LocalBridgeCta {
   const recheck = useCallback(async () => {
     lastCheck.current += 1;
     const check = lastCheck.current;
-    const found = await lookForBridge(detectBridgePlatform());
+    const found = await probeBridge(detectBridgePlatform());
     if (check !== lastCheck.current) return;
-    setSeen(found);
+    setProbe(found);
     if (found.local && !found.local.connected) setConnectForced(false);
   }, []);
 
@@ -61,7 +61,7 @@ export function useLocalBridgeCta(): LocalBridgeCta {
     };
   }, [recheck]);
 
-  const { local, latest, prefix } = seen ?? nothingSeen;
+  const { local, latest, prefix } = probe ?? emptyProbe;
   const deviceName = local?.deviceName;
   const afterDisconnect = (label?: string) => {
     if (local && (!deviceName || !label || deviceName === label)) setConnectForced(true);
@@ -71,7 +71,7 @@ export function useLocalBridgeCta(): LocalBridgeCta {
   };
   return {
     auto: {
-      checked: seen !== null,
+      checked: probe !== null,
       local,
       latest,
       cta: bridgeCtaState(local, prefix, isConnectForced),

@@ -2,7 +2,7 @@ import { FolderOpen, History } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import type { ComputerRecord } from '../../core/records';
+import type { ComputerRecord } from '../../core/computerRecord';
 import { NetworkExit } from './NetworkExit';
 import { RestartButton } from './RestartButton';
 import { RollbackModal } from './RollbackModal';
@@ -15,12 +15,15 @@ interface ComputerPanelProps {
   computer: ComputerRecord;
   onOpenScreen: () => void;
   onOpenPackage: () => void;
-  /** The way to its log, which otherwise leads through its screen. */
+  /**
+   * Opens the audit log. Only needed for computers without a live screen, because the screen view
+   * links to the log too.
+   */
   onAudit?: () => void;
   startWithFiles?: boolean;
 }
 
-/** Everything that keeps a computer in order, and the folder that it shares with its user. */
+/** The management of a computer: network exit, shared folder, restart and restore. */
 export function ComputerPanel({
   computer,
   onOpenScreen,
@@ -31,7 +34,7 @@ export function ComputerPanel({
   const { t } = useI18n();
   const { computerId, managed, liveScreen } = computer;
   const exit = useNetworkExit(computer);
-  const [hasFiles, setHasFiles] = useState(startWithFiles);
+  const [isFolderOpen, setFolderOpen] = useState(startWithFiles);
   return (
     <div className="t21-where manage" data-seq66-tier={exit.tier ?? 'unknown'}>
       {managed && <NetworkExit exit={exit} />}
@@ -40,11 +43,11 @@ export function ComputerPanel({
         <p className="t21-hint">
           {t('Папка ~/Tolva-Shared: бот кладёт сюда отчёты и счета, а ты добавляешь свои файлы.')}
         </p>
-        {hasFiles ? (
+        {isFolderOpen ? (
           <SharedFolder computerId={computerId} />
         ) : (
           <div>
-            <Button onClick={() => setHasFiles(true)}>
+            <Button onClick={() => setFolderOpen(true)}>
               <FolderOpen aria-hidden="true" />
               {t('Открыть папку')}
             </Button>
@@ -54,7 +57,7 @@ export function ComputerPanel({
       <section className="t21-part">
         <h3>{t('Если что-то пошло не так')}</h3>
         <RestartButton computer={computer} />
-        {managed && <Restore computerId={computerId} />}
+        {managed && <RestoreSnapshot computerId={computerId} />}
       </section>
       <div className="t21-actions">
         {liveScreen && <Button onClick={onOpenScreen}>{t('Смотреть экран')}</Button>}
@@ -65,7 +68,7 @@ export function ComputerPanel({
   );
 }
 
-function Restore({ computerId }: { computerId: string }) {
+function RestoreSnapshot({ computerId }: { computerId: string }) {
   const { t } = useI18n();
   const [isOpen, setOpen] = useState(false);
   const [restored, setRestored] = useState<string | null>(null);

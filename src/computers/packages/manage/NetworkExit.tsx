@@ -2,10 +2,10 @@ import { ExternalLink } from 'lucide-react';
 import { useId } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { RadioGroup } from '../../../shell/kit/RadioGroup';
-import type { NetworkMode } from '../records';
+import type { NetworkMode } from '../packageRecords';
 import type { useNetworkExit } from './useNetworkExit';
 
-/** Lets websites see the user's home address instead of the server's. */
+/** Selects whether websites see the IP address of the server or of the user's home. */
 export function NetworkExit({ exit }: { exit: ReturnType<typeof useNetworkExit> }) {
   const { t } = useI18n();
   const title = useId();

@@ -7,50 +7,53 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
-import { type ComputerRecord, computerRowTitle } from '../../core/records';
+import { type ComputerRecord, computerRowTitle } from '../../core/computerRecord';
 import { restartSafely } from '../packagesApi';
 
-export const screenIsHeld = () =>
+export const screenInUseText = () =>
   translate('Сейчас экраном управляешь ты — верни управление боту и попробуй ещё раз.');
 
-function explain(failure: unknown): string {
+function formatRestartError(failure: unknown): string {
   const { code, status } = failure instanceof EngineError ? failure : { code: '', status: 0 };
   if (code === 'restart_not_allowed') {
     return translate('Этому пользователю нельзя перезапускать сервер. Разреши это через sudo.');
   }
   return status === 409
-    ? screenIsHeld()
+    ? screenInUseText()
     : translate('Не получилось перезапустить. Попробуй ещё раз.');
 }
 
-/** Restarts a computer. A server that also does other work is restarted only after a yes. */
+/**
+ * Restarts a computer. The user's own servers need a confirmation, because other programs run on
+ * them too.
+ */
 export function RestartButton({ computer }: { computer: ComputerRecord }) {
   const { t } = useI18n();
   const { managed } = computer;
   const [isDone, setDone] = useState(false);
-  const [isAsking, setAsking] = useState(false);
-  const { running, run, error } = useAction(explain);
+  const [isConfirming, setConfirming] = useState(false);
+  const { running, run, error } = useAction(formatRestartError);
 
   const frame = useFocusAfterBusy(running !== null);
   const button = useRef<HTMLButtonElement>(null);
 
-  function stopAsking(): void {
+  function closeConfirmation(): void {
     button.current?.focus();
-    setAsking(false);
+    setConfirming(false);
   }
 
   async function restart(): Promise<void> {
-    stopAsking();
+    closeConfirmation();
     setDone(false);
     if (await run('restart', () => restartSafely(computer))) setDone(true);
   }
 
-  const atRest = managed
+  const idleText = managed
     ? t('Входы на сайты и открытые вкладки сохранятся.')
     : t('Перезапустится весь сервер «{value0}», вместе с другими программами на нём.', {
         value0: computerRowTitle(computer),
       });
-  const done = managed
+  const doneText = managed
     ? t('Перезапускаем. Входы на сайты сохранены; экран вернётся через ~15 секунд.')
     : t('Перезапускаем. Сервер вернётся через минуту-две.');
   return (
@@ -58,19 +61,19 @@ export function RestartButton({ computer }: { computer: ComputerRecord }) {
       <Button
         ref={button}
         disabled={running !== null}
-        aria-expanded={managed ? undefined : isAsking}
-        onClick={managed ? restart : () => setAsking(true)}
+        aria-expanded={managed ? undefined : isConfirming}
+        onClick={managed ? restart : () => setConfirming(true)}
       >
         {running ? <Spinner /> : <RotateCw aria-hidden="true" />}
         {managed ? t('Перезапустить без потери входов') : t('Перезапустить сервер')}
       </Button>
-      <small role="status">{error ?? (isDone ? done : atRest)}</small>
-      {isAsking && (
+      <small role="status">{error ?? (isDone ? doneText : idleText)}</small>
+      {isConfirming && (
         <div className="t21-actions">
           <Button size="sm" variant="danger" onClick={restart}>
             {t('Да, перезапустить')}
           </Button>
-          <Button size="sm" variant="ghost" autoFocus onClick={stopAsking}>
+          <Button size="sm" variant="ghost" autoFocus onClick={closeConfirmation}>
             {t('Отмена')}
           </Button>
         </div>

@@ -10,54 +10,55 @@ import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { listSnapshots, newRequestKey, restoreSnapshot } from '../packagesApi';
-import type { PackageSnapshot } from '../records';
-import { formatCopyDay, pickCopy, withinSentence } from './copies';
-import { screenIsHeld } from './RestartButton';
+import type { PackageSnapshot } from '../packageRecords';
+import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
+import { screenInUseText } from './RestartButton';
 
-const SHOWN_DAYS = 7;
+const MAX_SNAPSHOTS = 7;
 
-function explain(failure: unknown): string {
+function formatRestoreError(failure: unknown): string {
   const status = failure instanceof EngineError ? failure.status : 0;
   if (status === 403 || status === 404) return translate('Этой копии больше нет. Выбери другую.');
-  if (status === 409) return screenIsHeld();
+  if (status === 409) return screenInUseText();
   return translate('Не получилось вернуть. Повторить безопасно.');
 }
 
 interface RollbackModalProps {
   computerId: string;
   onClose: () => void;
-  /** Gets the day of the copy, in words for the middle of a sentence. */
+  /** Receives the day of the snapshot, formatted for the middle of a sentence. */
   onDone: (label: string) => void;
 }
 
-/** Takes a computer back to the copy of one of the last nights. */
+/** Restores a computer from one of its nightly snapshots. */
 export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProps) {
   const { t } = useI18n();
   const title = useId();
-  const [copies, setCopies] = useState<PackageSnapshot[] | null>(null);
-  const [hasNoList, setHasNoList] = useState(false);
+  const [snapshots, setSnapshots] = useState<PackageSnapshot[] | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
   const [chosen, setChosen] = useState<PackageSnapshot>();
-  /** The state that the last restore has replaced. */
-  const [replaced, setReplaced] = useState<PackageSnapshot>();
-  const { running, run, error } = useAction(explain);
+  /** The state before the last restore, which can be undone. */
+  const [undoSnapshot, setUndoSnapshot] = useState<PackageSnapshot>();
+  const { running, run, error } = useAction(formatRestoreError);
   const isBusy = running !== null;
-  // Pressing again repeats the same request; another copy is another one.
-  const keys = useRef(new Map<string, string>());
+  // A retry with the same snapshot reuses the request id, so that the engine does not restore it
+  // twice.
+  const requestIds = useRef(new Map<string, string>());
 
   useEffect(() => {
     let isCurrent = true;
     listSnapshots(computerId).then(
       (all) => {
         if (!isCurrent) return;
-        const nightly = all.filter(({ kind }) => kind === 'daily').slice(0, SHOWN_DAYS);
-        setCopies(nightly);
-        setChosen(pickCopy(nightly));
-        setReplaced(all.find(({ kind }) => kind === 'pre_rollback'));
+        const nightly = all.filter(({ kind }) => kind === 'daily').slice(0, MAX_SNAPSHOTS);
+        setSnapshots(nightly);
+        setChosen(pickDefaultSnapshot(nightly));
+        setUndoSnapshot(all.find(({ kind }) => kind === 'pre_rollback'));
       },
       () => {
         if (!isCurrent) return;
-        setCopies([]);
-        setHasNoList(true);
+        setSnapshots([]);
+        setHasFailed(true);
       },
     );
     return () => {
@@ -66,10 +67,10 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
   }, [computerId]);
 
   async function restore({ snapshotId, createdAt }: PackageSnapshot): Promise<void> {
-    const key = keys.current.get(snapshotId) ?? newRequestKey('rb_');
-    keys.current.set(snapshotId, key);
+    const key = requestIds.current.get(snapshotId) ?? newRequestKey('rb_');
+    requestIds.current.set(snapshotId, key);
     if (await run('restore', () => restoreSnapshot(computerId, snapshotId, key))) {
-      onDone(withinSentence(formatCopyDay(createdAt)));
+      onDone(toMidSentence(formatSnapshotDay(createdAt)));
     }
   }
 
@@ -86,7 +87,7 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
       >
         {isBusy && <Spinner />}
         {chosen
-          ? t('Вернуть: {value0}', { value0: formatCopyDay(chosen.createdAt) })
+          ? t('Вернуть: {value0}', { value0: formatSnapshotDay(chosen.createdAt) })
           : t('Вернуть')}
       </Button>
     </>
@@ -105,28 +106,28 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
             'Выбери день — компьютер вернётся к копии того времени. Бот, браузер и входы на сайты будут как тогда.',
           )}
         </p>
-        {copies === null && <Skeleton label={t('Загружаем…')} />}
-        {copies?.length === 0 && (
+        {snapshots === null && <Skeleton label={t('Загружаем…')} />}
+        {snapshots?.length === 0 && (
           <p>
-            {hasNoList
+            {hasFailed
               ? t('Список копий сейчас недоступен. Попробуй позже.')
               : t('Копий пока нет — первая появится этой ночью.')}
           </p>
         )}
-        {copies && copies.length > 0 && (
+        {snapshots && snapshots.length > 0 && (
           <section>
             <h3 id={title}>{t('Копии за последние 7 дней')}</h3>
             <RadioGroup
               isList
               name="seq66-snapshot"
               labelledBy={title}
-              options={copies.map(({ snapshotId, createdAt }) => ({
+              options={snapshots.map(({ snapshotId, createdAt }) => ({
                 id: snapshotId,
-                label: formatCopyDay(createdAt),
+                label: formatSnapshotDay(createdAt),
               }))}
               value={chosen?.snapshotId}
               disabled={isBusy}
-              onChoose={(id) => setChosen(copies.find(({ snapshotId }) => snapshotId === id))}
+              onChoose={(id) => setChosen(snapshots.find(({ snapshotId }) => snapshotId === id))}
             />
           </section>
         )}
@@ -135,10 +136,10 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
             'Текущее состояние сначала сохранится в архив — ничего не потеряется, к нему можно вернуться в любой момент.',
           )}
         </p>
-        {replaced && (
-          <Button size="sm" disabled={isBusy} onClick={() => restore(replaced)}>
+        {undoSnapshot && (
+          <Button size="sm" disabled={isBusy} onClick={() => restore(undoSnapshot)}>
             {t('Отменить последний возврат ({value0})', {
-              value0: withinSentence(formatCopyDay(replaced.createdAt)),
+              value0: toMidSentence(formatSnapshotDay(undoSnapshot.createdAt)),
             })}
           </Button>
         )}

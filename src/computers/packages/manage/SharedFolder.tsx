@@ -7,7 +7,7 @@ import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../../shell/kit/useInheritFocus';
-import type { SharedFolderEntry } from '../folderRecords';
+import type { SharedFolderEntry } from '../sharedFolderEntries';
 import { folderFileUrl } from '../packagesApi';
 import { formatEntrySize } from './formatEntrySize';
 import { useSharedFolder } from './useSharedFolder';
@@ -20,8 +20,8 @@ interface FolderPathProps {
 function FolderPath({ path, onOpen }: FolderPathProps) {
   const { t } = useI18n();
   const parts = path ? path.split('/') : [];
-  const link = (name: string, way: string) => (
-    <button type="button" aria-current={way === path || undefined} onClick={() => onOpen(way)}>
+  const link = (name: string, target: string) => (
+    <button type="button" aria-current={target === path || undefined} onClick={() => onOpen(target)}>
       {name}
     </button>
   );
@@ -29,11 +29,11 @@ function FolderPath({ path, onOpen }: FolderPathProps) {
     <nav className="folder-path" aria-label={t('Путь к папке')}>
       {link('~/Tolva-Shared', '')}
       {parts.map((name, depth) => {
-        const way = parts.slice(0, depth + 1).join('/');
+        const target = parts.slice(0, depth + 1).join('/');
         return (
-          <Fragment key={way}>
+          <Fragment key={target}>
             <ChevronRight aria-hidden="true" />
-            {link(name, way)}
+            {link(name, target)}
           </Fragment>
         );
       })}
@@ -80,17 +80,18 @@ function EntryRow({ entry: { name, path, type, size }, url, onOpen }: EntryRowPr
   );
 }
 
-/** The folder in which a bot and its user exchange files. */
+/** The folder in which the bot and the user exchange files. */
 export function SharedFolder({ computerId }: { computerId: string }) {
   const { t } = useI18n();
   const picker = useRef<HTMLInputElement>(null);
   const { path, open, entries, error, upload, isUploading, note } = useSharedFolder(computerId);
   const frame = useFocusAfterBusy(isUploading);
   useInheritFocus(frame);
-  const openFolder = (way: string) => {
-    // The row that was pressed goes, and must not take the keyboard's place with it.
+  const openFolder = (target: string) => {
+    // The pressed row is about to unmount. Without this, the keyboard focus would be lost with
+    // it.
     frame.current?.focus({ preventScroll: true });
-    open(way);
+    open(target);
   };
   return (
     <div ref={frame} tabIndex={-1} className="folder" data-seq66-files="">
@@ -113,7 +114,7 @@ export function SharedFolder({ computerId }: { computerId: string }) {
           aria-label={t('Выбрать файлы для загрузки')}
           onChange={({ currentTarget: input }) => {
             const files = [...(input.files ?? [])];
-            // So that the same files can be picked again.
+            // Allows the user to select the same files again.
             input.value = '';
             void upload(files);
           }}

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { parseComputerList } from '../../core/records';
+import { parseComputerList } from '../../core/computerRecord';
 import { ComputerPanel } from './ComputerPanel';
 import { RollbackModal } from './RollbackModal';
 import { SharedFolder } from './SharedFolder';
@@ -19,8 +19,8 @@ interface Call {
 
 type Reply = { status?: number; body?: unknown };
 
-/** Answers each request by its path, after the computer's own part of it. */
-function answer(reply: (path: string, count: number) => Reply | Promise<Reply>): Call[] {
+/** Mocks the response to each request. `path` is relative to the computer's endpoint. */
+function mockResponses(reply: (path: string, count: number) => Reply | Promise<Reply>): Call[] {
   const calls: Call[] = [];
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     const path = address.replace('/api/computers/c1/', '');
@@ -53,7 +53,7 @@ it.each([
   ['in conflict', { status: 409 }, /^Couldn’t switch/, false],
   ['not offered', { status: 422, body: { code: 'TIER_not_supported' } }, /^Your home IP is/, null],
 ])('tells that the home address is %s', async (state, reply, note, isOn) => {
-  answer((path) => (path.startsWith('network') ? reply : { status: 500 }));
+  mockResponses((path) => (path.startsWith('network') ? reply : { status: 500 }));
   showPanel();
   pressRadio(/^Standard/);
   pressRadio(/^My home IP/);
@@ -66,7 +66,7 @@ it.each([
 });
 
 it('offers a server that is only reached by SSH no more than it has, and asks before it restarts', async () => {
-  const calls = answer((path) => (path === 'reboot-safe' ? { status: 403 } : {}));
+  const calls = mockResponses((path) => (path === 'reboot-safe' ? { status: 403 } : {}));
   showPanel({ type: 'byo_vps', capabilities: { liveScreen: false, managed: false } });
   expect(screen.queryByRole('radio')).toBeNull();
   expect(screen.getAllByRole('button').map(({ textContent }) => textContent)).toEqual([
@@ -86,7 +86,7 @@ it('repeats a restore under the same key, and another copy under another', async
     createdAt: Date.now() - hours * hour,
   }));
   const failures = [409, 404, 500];
-  const calls = answer((path, count) =>
+  const calls = mockResponses((path, count) =>
     path === 'snapshots' ? { body: { snapshots } } : { status: failures[count - 1] ?? 200 },
   );
   const done = vi.fn();
@@ -95,7 +95,7 @@ it('repeats a restore under the same key, and another copy under another', async
   const [, , last] = await screen.findAllByRole('radio');
   const restore = async (text: RegExp) => {
     press(/^Restore to/);
-    // While it runs nothing leads away.
+    // The dialog cannot be closed while the request is running.
     fireEvent.keyDown(window, { key: 'Escape' });
     await waitFor(() => expect(screen.getByRole('alert').textContent).toMatch(text));
   };
@@ -115,7 +115,7 @@ it('repeats a restore under the same key, and another copy under another', async
 
 it('offers the way back from a restore, though no night has been copied', async () => {
   const snapshots = [{ snapshotId: 'pre-rollback-1', createdAt: Date.now() }];
-  const calls = answer(() => ({ body: { snapshots } }));
+  const calls = mockResponses(() => ({ body: { snapshots } }));
   const done = vi.fn();
   render(inWorkspace(<RollbackModal computerId="c1" onClose={() => {}} onDone={done} />));
   expect(await screen.findByText(/^No copies yet/)).toBeTruthy();
@@ -129,7 +129,7 @@ it('shows the folder that was opened last, whatever arrives when', async () => {
   const late = new Promise<Reply>((resolve) => {
     arrive = resolve;
   });
-  const calls = answer((path) => {
+  const calls = mockResponses((path) => {
     if (path === 'files?path=slow') return late;
     if (path === 'files?path=a%2Fb') return { body: { items: [{ name: 'inner.txt', size: 3 }] } };
     return { body: { items: ['slow', 'a/b'].map(folder) } };
@@ -156,7 +156,7 @@ it('shows the folder that was opened last, whatever arrives when', async () => {
 const folder = (path: string) => ({ name: path.split('/').at(-1), path, type: 'dir' });
 
 it('sends ten files at once, and says how many have arrived', async () => {
-  const calls = answer(() => ({ body: { items: [] } }));
+  const calls = mockResponses(() => ({ body: { items: [] } }));
   render(inWorkspace(<SharedFolder computerId="c1" />));
   const pick = async (names: string[], note: string) => {
     const files = names.map((name) => new File(['x'], name));

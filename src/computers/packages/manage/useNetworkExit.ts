@@ -2,38 +2,40 @@ import { useEffect, useState } from 'react';
 import { EngineError } from '../../../engine/errors';
 import { translate } from '../../../i18n/translate';
 import { useAction } from '../../../shell/kit/useAction';
-import type { ComputerRecord } from '../../core/records';
+import type { ComputerRecord } from '../../core/computerRecord';
 import { type NetworkResult, readPackageStatus, switchNetworkExit } from '../packagesApi';
-import { type ComputerTier, homeIpAvailable, type NetworkMode } from '../records';
+import { type ComputerTier, homeIpAvailable, type NetworkMode } from '../packageRecords';
 
-const notSwitched = () => translate('Не удалось переключить сеть. Попробуй ещё раз.');
+const switchFailedText = () => translate('Не удалось переключить сеть. Попробуй ещё раз.');
 
-/** The engine says that this kind of computer has no other way out. */
-const isRefusal = (failure: unknown): boolean =>
+/** Whether the engine has rejected the switch because this type of computer does not support it. */
+const isUnsupported = (failure: unknown): boolean =>
   failure instanceof EngineError &&
   (failure.status === 409 || failure.status === 422) &&
   /tier|unsupported|not_supported/i.test(failure.code ?? '');
 
-/** What the answer means to the user. It may be another mode than the one that was asked for. */
-function describeSwitch(wanted: NetworkMode, { mode, authUrl }: NetworkResult): string {
+/** The engine may return another mode than the requested one. */
+function formatSwitchResult(requested: NetworkMode, { mode, authUrl }: NetworkResult): string {
   if (authUrl) {
     return translate(
       'Подтверди вход в Tailscale на своём устройстве — после этого сайты будут видеть твой домашний IP.',
     );
   }
-  if (mode !== wanted) return notSwitched();
+  if (mode !== requested) return switchFailedText();
   return mode === 'tailscale_exit'
     ? translate('Готово: сайты видят твой домашний IP')
     : translate('Готово: снова стандартный IP сервера');
 }
 
-/** Whose address websites see when a bot visits them from this computer. */
+/**
+ * Loads and switches the IP address that websites see when a bot visits them from this computer.
+ */
 export function useNetworkExit({ computerId, type }: ComputerRecord) {
   const [tier, setTier] = useState<ComputerTier | null>(type === 'byo_vps' ? type : null);
   const [mode, setMode] = useState<NetworkMode | null>(null);
-  const [isRefused, setRefused] = useState(false);
+  const [isNotSupported, setNotSupported] = useState(false);
   const [outcome, setOutcome] = useState<{ note: string; authUrl: string | null } | null>(null);
-  const { running, run, error } = useAction(notSwitched);
+  const { running, run, error } = useAction(switchFailedText);
 
   useEffect(() => {
     let isCurrent = true;
@@ -41,7 +43,7 @@ export function useNetworkExit({ computerId, type }: ComputerRecord) {
       (status) => {
         if (!isCurrent) return;
         if (status.tier) setTier(status.tier);
-        // The user may have been quicker.
+        // The user may have switched before the status has loaded.
         setMode((known) => known ?? status.networkMode);
       },
       () => {},
@@ -53,18 +55,18 @@ export function useNetworkExit({ computerId, type }: ComputerRecord) {
 
   const shownMode = mode ?? 'server_ip';
 
-  async function switchTo(wanted: NetworkMode): Promise<void> {
-    if (wanted === shownMode) return;
-    await run(wanted, async () => {
+  async function switchTo(requested: NetworkMode): Promise<void> {
+    if (requested === shownMode) return;
+    await run(requested, async () => {
       setOutcome(null);
       try {
-        const action = wanted === 'tailscale_exit' ? 'connect' : 'disconnect';
+        const action = requested === 'tailscale_exit' ? 'connect' : 'disconnect';
         const result = await switchNetworkExit(computerId, action);
         setMode(result.mode);
-        setOutcome({ note: describeSwitch(wanted, result), authUrl: result.authUrl });
+        setOutcome({ note: formatSwitchResult(requested, result), authUrl: result.authUrl });
       } catch (failure) {
-        if (!isRefusal(failure)) throw failure;
-        setRefused(true);
+        if (!isUnsupported(failure)) throw failure;
+        setNotSupported(true);
       }
     });
   }
@@ -72,7 +74,7 @@ export function useNetworkExit({ computerId, type }: ComputerRecord) {
   return {
     tier,
     mode: shownMode,
-    isAvailable: homeIpAvailable({ type }, tier) && !isRefused,
+    isAvailable: homeIpAvailable({ type }, tier) && !isNotSupported,
     switching: running,
     note: error ?? outcome?.note,
     authUrl: outcome?.authUrl,

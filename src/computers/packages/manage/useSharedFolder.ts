@@ -1,49 +1,49 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { translate } from '../../../i18n/translate';
-import type { SharedFolderEntry } from '../folderRecords';
+import type { SharedFolderEntry } from '../sharedFolderEntries';
 import { listFolder, uploadToFolder } from '../packagesApi';
 
-const MOST_AT_ONCE = 10;
+const MAX_UPLOADS = 10;
 
-/** One folder after the other of what a computer shares, and the way to add to it. */
+/** Browses the shared folder of a computer and uploads files to it. */
 export function useSharedFolder(computerId: string) {
   const [path, setPath] = useState('');
   const [entries, setEntries] = useState<SharedFolderEntry[] | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [note, setNote] = useState<string | null>(null);
   const [isUploading, setUploading] = useState(false);
-  /** Only the answer to the latest question counts. */
-  const asked = useRef(0);
-  const shown = useRef(path);
+  /** Numbers the requests, so that only the response to the latest one is used. */
+  const requestCount = useRef(0);
+  const currentPath = useRef(path);
 
   const load = useCallback(
     async (folder: string) => {
-      asked.current += 1;
-      const turn = asked.current;
+      requestCount.current += 1;
+      const request = requestCount.current;
       const found = await listFolder(computerId, folder).catch(() => null);
-      if (turn !== asked.current) return;
+      if (request !== requestCount.current) return;
       setEntries(found ?? []);
       setError(found ? null : translate('Папка сейчас недоступна. Проверь, что компьютер в сети.'));
     },
     [computerId],
   );
   useEffect(() => {
-    shown.current = path;
+    currentPath.current = path;
     setEntries(null);
     setNote(null);
     void load(path);
     return () => {
-      asked.current += 1;
+      requestCount.current += 1;
     };
   }, [load, path]);
 
-  /** Sends one file after the other; one that fails does not stop the next. */
+  /** Uploads the files one by one. A failed upload does not stop the others. */
   async function upload(files: File[]): Promise<void> {
     if (files.length === 0 || isUploading) return;
     setUploading(true);
     setNote(null);
     let sent = 0;
-    for (const file of files.slice(0, MOST_AT_ONCE)) {
+    for (const file of files.slice(0, MAX_UPLOADS)) {
       await uploadToFolder(computerId, path, file).then(
         () => {
           sent += 1;
@@ -60,11 +60,11 @@ export function useSharedFolder(computerId: string) {
             value1: files.length,
           }),
     );
-    // The user may have gone on to another folder.
-    await load(shown.current);
+    // The user may have opened another folder meanwhile.
+    await load(currentPath.current);
   }
 
-  /** Pressing the open folder looks for what the bot has added to it. */
+  /** Reloads the folder if it is already open. */
   const open = (folder: string) => (folder === path ? void load(path) : setPath(folder));
 
   return { path, open, entries, error, note, isUploading, upload };

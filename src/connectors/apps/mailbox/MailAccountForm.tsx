@@ -7,19 +7,22 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import type { Action } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { type MailboxFields, mailAccountPayload } from './mailboxFields';
+import { type MailboxFields, buildMailAccountPayload } from './mailboxFields';
 
 interface MailAccountFormProps {
-  /** The address and the servers outlast the form: a second mailbox is often at the same place. */
+  /**
+   * Kept by the parent while the form is closed, because a second mail account often uses the
+   * same servers.
+   */
   fields: MailboxFields;
   setFields: Dispatch<SetStateAction<MailboxFields>>;
   action: Action;
   onClose: () => void;
 }
 
-const portOf = { type: 'number', inputMode: 'numeric', min: 1, max: 65_535 } as const;
+const portInputProps = { type: 'number', inputMode: 'numeric', min: 1, max: 65_535 } as const;
 
-/** Connects a mailbox, with everything in view that can be told about its servers. */
+/** Adds a mail account. Shows all server settings. */
 export function MailAccountForm({ fields, setFields, action, onClose }: MailAccountFormProps) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
@@ -30,12 +33,12 @@ export function MailAccountForm({ fields, setFields, action, onClose }: MailAcco
     setFields((typed) => ({ ...typed, password: '' }));
     onClose();
   };
-  const send = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSend) return;
     const isAdded = await action.run(
       'mail-add',
-      () => workspaceStore.addEmailAccount(mailAccountPayload(fields)),
+      () => workspaceStore.addEmailAccount(buildMailAccountPayload(fields)),
       t('Почта проверена и подключена.'),
     );
     if (isAdded) close();
@@ -45,9 +48,9 @@ export function MailAccountForm({ fields, setFields, action, onClose }: MailAcco
       {label} <small>{t('необязательно')}</small>
     </>
   );
-  const found = t('Определится сам');
+  const autoDetectedText = t('Определится сам');
   return (
-    <form className="apps-form" onSubmit={send}>
+    <form className="apps-form" onSubmit={submit}>
       <TextField
         label={t('Почта')}
         type="email"
@@ -65,18 +68,18 @@ export function MailAccountForm({ fields, setFields, action, onClose }: MailAcco
       />
       <TextField
         label={optional(t('IMAP-сервер'))}
-        placeholder={found}
+        placeholder={autoDetectedText}
         spellCheck={false}
         {...field('imapHost')}
       />
-      <TextField label={t('Порт IMAP')} {...portOf} {...field('imapPort')} />
+      <TextField label={t('Порт IMAP')} {...portInputProps} {...field('imapPort')} />
       <TextField
         label={optional(t('SMTP-сервер'))}
-        placeholder={found}
+        placeholder={autoDetectedText}
         spellCheck={false}
         {...field('smtpHost')}
       />
-      <TextField label={t('Порт SMTP')} {...portOf} {...field('smtpPort')} />
+      <TextField label={t('Порт SMTP')} {...portInputProps} {...field('smtpPort')} />
       <SelectField
         label={t('Защита SMTP')}
         value={fields.smtpSecurity}

@@ -15,41 +15,44 @@ import {
 import './MailboxForm.css';
 
 interface MailboxFormProps {
-  /** What is typed outlasts the form: a second mailbox is often at the same servers. */
+  /**
+   * Kept by the parent while the form is closed, because a second mail account often uses the
+   * same servers.
+   */
   fields: MailboxFields;
   setFields: Dispatch<SetStateAction<MailboxFields>>;
   isBusy: boolean;
   error?: string | null;
-  /** Resolves to whether the engine has taken the mailbox. */
+  /** Resolves to true if the engine has added the mail account. */
   onSubmit: (payload: MailboxPayload) => Promise<boolean>;
   onClose: () => void;
 }
 
-/** Connects a mailbox by its address and a password that is made for apps. */
+/** Adds a mail account with its address and an app password. The server settings are optional. */
 export function MailboxForm(props: MailboxFormProps) {
   const { fields, setFields, isBusy, error, onSubmit, onClose } = props;
   const { t } = useI18n();
-  const [fault, setFault] = useState<string | null>(null);
-  const [opener] = useState(() => document.activeElement);
+  const [validationError, setValidationError] = useState<string | null>(null);
+  const [previousFocus] = useState(() => document.activeElement);
 
   const field = bindTextField(fields, setFields);
   const close = () => {
     setFields((typed) => ({ ...typed, password: '' }));
-    if (opener?.isConnected) restoreFocus(opener);
+    if (previousFocus?.isConnected) restoreFocus(previousFocus);
     onClose();
   };
-  const send = async (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy) return;
-    const checked = validateMailbox(fields);
-    setFault(checked.ok ? null : t(checked.error, { value0: SAMPLE_ADDRESS }));
-    if (checked.ok && (await onSubmit(checked.payload))) close();
+    const validation = validateMailbox(fields);
+    setValidationError(validation.ok ? null : t(validation.error, { value0: SAMPLE_ADDRESS }));
+    if (validation.ok && (await onSubmit(validation.payload))) close();
   };
 
   const port = t('Порт');
-  const problem = fault ?? error;
+  const shownError = validationError ?? error;
   return (
-    <form className="mailbox-form" onSubmit={send}>
+    <form className="mailbox-form" onSubmit={submit}>
       <TextField
         label={t('Почта')}
         type="email"
@@ -94,7 +97,7 @@ export function MailboxForm(props: MailboxFormProps) {
           />
         </div>
       </details>
-      {problem && <FormError>{problem}</FormError>}
+      {shownError && <FormError>{shownError}</FormError>}
       <div className="mailbox-form__actions">
         <Button variant="ghost" disabled={isBusy} onClick={close}>
           {t('Отмена')}

@@ -3,10 +3,9 @@ import type { EmailState } from '../../../engine/records/workspaceTypes';
 export const SAMPLE_ADDRESS = 'anna@example.com';
 
 const MAIL_ADDRESS_RE = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
-const label = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?';
-const MAIL_HOST_RE = new RegExp(`^${label}(?:\\.${label})+$`, 'i');
+const hostLabelPattern = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?';
+const MAIL_HOST_RE = new RegExp(`^${hostLabelPattern}(?:\\.${hostLabelPattern})+$`, 'i');
 
-/** What is typed in the form. */
 export interface MailboxFields {
   address: string;
   password: string;
@@ -37,37 +36,37 @@ export interface MailboxPayload {
   smtpSecurity?: MailboxFields['smtpSecurity'];
 }
 
-/** The error is a key of the catalogue. */
-type Checked = { ok: true; payload: MailboxPayload } | { ok: false; error: string };
+/** `error` is a translation key. */
+type ValidationResult = { ok: true; payload: MailboxPayload } | { ok: false; error: string };
 
-export function parseMailPort(text: string, usual: number): number | null {
-  const port = text.trim() === '' ? usual : Number(text);
+export function parseMailPort(text: string, defaultPort: number): number | null {
+  const port = text.trim() === '' ? defaultPort : Number(text);
   return Number.isInteger(port) && port >= 1 && port <= 65_535 ? port : null;
 }
 
-interface Server {
+interface MailServer {
   host: string;
   port: number;
 }
 
-/** Null when nothing is typed: the engine finds the server. */
-function readServer(host: string, port: string, usual: number): Server | null | 'wrong' {
+/** Returns null for an empty field. The engine then finds the server itself. */
+function parseServer(host: string, port: string, defaultPort: number): MailServer | null | 'wrong' {
   const name = host.trim();
   if (name === '') return null;
-  const number = parseMailPort(port, usual);
+  const number = parseMailPort(port, defaultPort);
   return MAIL_HOST_RE.test(name) && number !== null ? { host: name, port: number } : 'wrong';
 }
 
-export function validateMailbox(fields: MailboxFields): Checked {
+export function validateMailbox(fields: MailboxFields): ValidationResult {
   const address = fields.address.trim();
   const { password } = fields;
   if (!MAIL_ADDRESS_RE.test(address)) {
     return { ok: false, error: 'Введите адрес почты целиком, например {value0}.' };
   }
   if (password === '') return { ok: false, error: 'Введите пароль приложения.' };
-  const imap = readServer(fields.imapHost, fields.imapPort, 993);
+  const imap = parseServer(fields.imapHost, fields.imapPort, 993);
   if (imap === 'wrong') return { ok: false, error: 'Проверьте IMAP-сервер и порт.' };
-  const smtp = readServer(fields.smtpHost, fields.smtpPort, 465);
+  const smtp = parseServer(fields.smtpHost, fields.smtpPort, 465);
   if (smtp === 'wrong') return { ok: false, error: 'Проверьте SMTP-сервер и порт.' };
   const payload = {
     address,
@@ -78,8 +77,8 @@ export function validateMailbox(fields: MailboxFields): Checked {
   return { ok: true, payload };
 }
 
-/** What the engine is asked for. It looks for a server itself whose name is left empty. */
-export function mailAccountPayload(fields: MailboxFields): MailboxPayload {
+/** Builds the request body. The engine finds the servers that are not set. */
+export function buildMailAccountPayload(fields: MailboxFields): MailboxPayload {
   const { password, smtpSecurity } = fields;
   const [imapHost, smtpHost] = [fields.imapHost.trim(), fields.smtpHost.trim()];
   return {

@@ -10,7 +10,7 @@ import type { AppSheetItem } from '../buildAppRows';
 import { ConnectionMiniIcon } from '../ConnectionMiniIcon';
 import { isOneClick } from './useAppConnect';
 
-const labels: Record<AppSheetItem['status'], string> = {
+const statusLabels: Record<AppSheetItem['status'], string> = {
   connected: 'Подключено',
   off: 'Выключено',
   authorize: 'Авторизовать',
@@ -24,17 +24,17 @@ interface AppRowProps {
   error?: string | undefined;
   onAction: (row: AppSheetItem) => void;
   onTurnOff: (row: AppSheetItem) => void;
-  /** A form that belongs to the row. */
+  /** A form that is shown inside the row. */
   children?: ReactNode;
 }
 
-/** One service with the one thing that can be done about it. */
+/** Shows a service with the one action that its status allows. */
 export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children }: AppRowProps) {
   const { t } = useI18n();
   const { id, name, description, status, icon: Icon, tile, google64, mail64 } = row;
   const { degraded67, trouble } = row;
-  const label = isConnecting ? t('Подключаем…') : t(labels[status]);
-  const marks = {
+  const label = isConnecting ? t('Подключаем…') : t(statusLabels[status]);
+  const attributes = {
     'data-r18-app-action': status,
     ...(isOneClick(row) && { 'data-seq64-one-click': 'true' }),
   };
@@ -81,12 +81,12 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
             </Button>
           )}
           {mail64 && status === 'connected' ? (
-            <span {...marks}>
+            <span {...attributes}>
               <Pill tone="success">{label}</Pill>
             </span>
           ) : (
             <Button
-              {...marks}
+              {...attributes}
               size="sm"
               className={`app-row__action app-row__action--${status}`}
               aria-label={`${label}: ${name}`}

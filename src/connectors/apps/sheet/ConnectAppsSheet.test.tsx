@@ -13,7 +13,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
-import { NEW_SERVER, takeAskedServer } from '../../mcp/openServer';
+import { NEW_SERVER, consumeRequestedServer } from '../../mcp/openServer';
 import { takeCatalogFocus } from '../../setup/catalogFocus';
 import { ConnectAppsSheet } from './ConnectAppsSheet';
 
@@ -130,7 +130,7 @@ it('signs in one at a time, and offers the catalogue where one press is not enou
   await act(async () => answer.resolve({}));
   expect(row('google-gmail').getByRole('alert').textContent).toMatch(/Google did not return/);
 
-  // Without a server of its own a Google app is set up in the catalogue.
+  // A Google app without an MCP server is set up in the catalogue.
   await press('google-sheets', /^Authorize/);
   expect(takeCatalogFocus()).toBe('google-workspace');
 });
@@ -156,7 +156,7 @@ it('finds the way to a server of the user under its name and under "mcp"', async
   search('mcp');
   expect(screen.queryByText('Nothing found. Try another search.')).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Add: Your own MCP server' }));
-  expect(takeAskedServer()).toBe(NEW_SERVER);
+  expect(consumeRequestedServer()).toBe(NEW_SERVER);
   search('trello');
   expect(screen.queryByRole('button', { name: /MCP server/ })).toBeNull();
 });

@@ -24,7 +24,7 @@ import './ConnectAppsSheet.css';
 
 interface ConnectAppsSheetProps {
   onClose: () => void;
-  /** Opens the window with the whole catalogue in place of this one. */
+  /** Replaces this sheet with the full catalogue. */
   onClassic: () => void;
 }
 
@@ -43,18 +43,18 @@ function useAppRows(): AppSheetItem[] {
   );
 }
 
-/** Every service that is connected or could be, each with one button. */
+/** Lists all services that are connected or available, each with one button. */
 export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) {
   const { t, language } = useI18n();
   const { engine, settingsStore, workspaceStore } = useWorkspace();
   const rows = useAppRows();
-  const { connectingId, error, notice, setNotice, tellEnabled, start, turnOff } =
+  const { connectingId, error, notice, setNotice, notifyEnabled, start, turnOff } =
     useAppConnect(onClassic);
   const [isMailboxOpen, setMailboxOpen] = useState(false);
   const [mailbox, setMailbox] = useState(emptyMailbox);
-  const adding = useAction((failure) => {
+  const addAction = useAction((failure) => {
     const text = engineErrorText(failure);
-    // What a mail server says in Russian helps nobody who reads English.
+    // Mail servers may respond in Russian. English users get a general error text instead.
     return language === 'en' && /[а-яё]/i.test(text)
       ? t('Движок не смог подключить этот ящик. Проверьте пароль приложения и серверы.')
       : text;
@@ -73,19 +73,19 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
     () =>
       onPageEvent('tolva:oauth-auto-on-seq64', (detail) => {
         const { id, name } = asRecord(detail);
-        tellEnabled(String(name ?? id ?? ''));
+        notifyEnabled(String(name ?? id ?? ''));
       }),
     [],
   );
 
   const addMailbox = (payload: MailboxPayload) =>
-    adding.run('mailbox', async () => {
+    addAction.run('mailbox', async () => {
       await workspaceStore.addEmailAccount(payload);
       setNotice(t('Почта {value0} подключена.', { value0: payload.address }));
     });
-  const act = (row: AppSheetItem) => (row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row));
+  const handleAction = (row: AppSheetItem) => (row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row));
 
-  const shown = findAppRows(rows, tab, search);
+  const visibleRows = findAppRows(rows, tab, search);
   const connected = rows.filter(({ status }) => status === 'connected').length;
   const hasNewServer = offersNewServer(tab, search);
   const searchLabel = t('Поиск приложений и навыков');
@@ -123,7 +123,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
         </p>
       )}
       <RevealWhenLoaded>
-        {shown.length === 0 && !hasNewServer ? (
+        {visibleRows.length === 0 && !hasNewServer ? (
           <p className="connect-apps__note">
             {search.trim()
               ? t('Ничего не найдено. Попробуйте другой запрос.')
@@ -131,21 +131,21 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
           </p>
         ) : (
           <ul className="rows rows--plain">
-            {shown.map((row) => (
+            {visibleRows.map((row) => (
               <AppRow
                 key={row.id}
                 row={row}
                 isConnecting={connectingId === row.id}
                 error={error?.id === row.id ? error.text : undefined}
-                onAction={act}
+                onAction={handleAction}
                 onTurnOff={turnOff}
               >
                 {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
                   <MailboxForm
                     fields={mailbox}
                     setFields={setMailbox}
-                    isBusy={adding.running !== null}
-                    error={adding.error}
+                    isBusy={addAction.running !== null}
+                    error={addAction.error}
                     onSubmit={addMailbox}
                     onClose={() => setMailboxOpen(false)}
                   />

@@ -7,7 +7,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { NEW_SERVER, openServer } from '../../mcp/openServer';
 import { NEW_SERVER_TEXTS } from './sheetTabs';
 
-/** Leads to the place where servers of one's own are added. */
+/** Opens the settings page that adds MCP servers. */
 export function NewServerRow() {
   const { t } = useI18n();
   const { callbacks } = useWorkspace();

@@ -1,10 +1,10 @@
-import { holdsText } from '../../../i18n/holdsText';
+import { includesText } from '../../../i18n/includesText';
 import { translate } from '../../../i18n/translate';
 import type { AppSheetItem } from '../buildAppRows';
 
 export type SheetTab = 'all' | 'connected' | AppSheetItem['cat'];
 
-/** In their order, with keys of the catalogue. */
+/** In display order. The labels are translation keys. */
 const tabs: readonly (readonly [tab: SheetTab, label: string])[] = [
   ['all', 'Все'],
   ['connected', 'Подключённые'],
@@ -18,7 +18,7 @@ const tabs: readonly (readonly [tab: SheetTab, label: string])[] = [
   ['mcp', 'MCP'],
 ];
 
-/** The two first are always there, each other one only with something in it. */
+/** Returns the first two tabs always, the others only if they have rows. */
 export const listTabs = (rows: readonly AppSheetItem[]) =>
   tabs.filter(
     ([tab]) => tab === 'all' || tab === 'connected' || rows.some(({ cat }) => cat === tab),
@@ -31,21 +31,21 @@ export const NEW_SERVER_TEXTS = {
 
 const isConnected = ({ status }: AppSheetItem) => status === 'connected';
 
-/** The rows of a tab that hold the searched text, what is connected first. */
+/** Returns the rows of a tab that match the search, connected ones first. */
 export function findAppRows(
   rows: readonly AppSheetItem[],
   tab: SheetTab,
   search: string,
 ): AppSheetItem[] {
-  const found = rows.filter(
+  const matches = rows.filter(
     (row) =>
       (tab === 'all' || (tab === 'connected' ? isConnected(row) : row.cat === tab)) &&
-      holdsText(`${row.name} ${row.description} ${row.id}`, search),
+      includesText(`${row.name} ${row.description} ${row.id}`, search),
   );
-  return [...found.filter(isConnected), ...found.filter((row) => !isConnected(row))];
+  return [...matches.filter(isConnected), ...matches.filter((row) => !isConnected(row))];
 }
 
-/** Whether the way to a server of one's own stands among the rows. */
+/** Returns true if the list offers to add an MCP server. */
 export const offersNewServer = (tab: SheetTab, search: string): boolean =>
   (tab === 'all' || tab === 'mcp') &&
-  holdsText(`${translate(NEW_SERVER_TEXTS.name)} ${translate(NEW_SERVER_TEXTS.hint)}`, search);
+  includesText(`${translate(NEW_SERVER_TEXTS.name)} ${translate(NEW_SERVER_TEXTS.hint)}`, search);

@@ -14,34 +14,40 @@ import {
 } from '../../setup/oneClick';
 import type { AppSheetItem } from '../buildAppRows';
 
-/** One press signs the user in, without any field to fill. */
+/** Returns true if one click starts the sign-in, without a form. */
 export const isOneClick = ({ status, google64, spec }: AppSheetItem): boolean =>
   status === 'authorize' && (google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
 
-/** What the buttons of the rows do, one sign-in at a time. `onClassic` opens the whole catalogue. */
+/**
+ * Provides the actions of the rows and runs one sign-in at a time. `onClassic` opens the full
+ * catalogue.
+ */
 export function useAppConnect(onClassic: () => void) {
   const { t, language } = useI18n();
   const workspace = useWorkspace();
   const { engine, settingsStore } = workspace;
-  // Two presses may come before the next drawing.
+  // A ref, because a second click may come before the next render.
   const isConnecting = useRef(false);
   const [connectingId, setConnectingId] = useState<string | null>(null);
   const [error, setError] = useState<{ id: string; text: string } | null>(null);
   const [notice, setNotice] = useState('');
 
-  const tellEnabled = (name: string) =>
+  const notifyEnabled = (name: string) =>
     setNotice(t('{value0} подключён и включён. Выключить можно в любой момент.', { value0: name }));
 
-  /** The work gives the text of an error; what it throws is put into words by `explain`. */
+  /**
+   * Runs a task that resolves to an error text or undefined. `describeFailure` converts thrown
+   * errors to text.
+   */
   async function connect(
     id: string,
-    work: () => Promise<string | undefined>,
-    explain: (failure: unknown) => string,
+    task: () => Promise<string | undefined>,
+    describeFailure: (failure: unknown) => string,
   ): Promise<void> {
     if (isConnecting.current) return;
     isConnecting.current = true;
     setConnectingId(id);
-    const text = await work().catch(explain);
+    const text = await task().catch(describeFailure);
     isConnecting.current = false;
     setConnectingId(null);
     if (text) setError({ id, text });
@@ -57,19 +63,19 @@ export function useAppConnect(onClassic: () => void) {
     const result = await connectGoogleApp(id, workspace);
     if (result.kind === 'error') return t(result.error);
     if (result.kind === 'redirect') openProviderUrl(result.url);
-    else if (result.kind === 'enabled') tellEnabled(name);
+    else if (result.kind === 'enabled') notifyEnabled(name);
     else openInCatalog('google-workspace');
     return undefined;
   }
 
-  async function follow(signIn: Promise<OneClickResult>, name: string) {
+  async function completeSignIn(signIn: Promise<OneClickResult>, name: string) {
     const result = await signIn;
     if (result.kind === 'error') {
       const withoutPage = t('Провайдер не вернул страницу входа. Попробуйте ещё раз.');
       return language === 'en' ? withoutPage : result.error;
     }
     if (result.kind === 'redirect') openProviderUrl(result.url);
-    else tellEnabled(name);
+    else notifyEnabled(name);
     return undefined;
   }
 
@@ -78,30 +84,30 @@ export function useAppConnect(onClassic: () => void) {
     onClassic();
   }
 
-  const notBegun = () => t('Не удалось начать вход. Попробуйте ещё раз.');
+  const getStartError = () => t('Не удалось начать вход. Попробуйте ещё раз.');
 
   return {
     connectingId,
     error,
     notice,
     setNotice,
-    tellEnabled,
+    notifyEnabled,
 
     start(row: AppSheetItem): void {
       setError(null);
       const { id, name, status, google64, spec } = row;
       if (google64 && status !== 'connected') {
-        const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
-        void connect(id, work, notBegun);
+        const task = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
+        void connect(id, task, getStartError);
       } else if (spec && isOneClick(row)) {
-        void connect(id, () => follow(connectOneClick(spec, workspace), name), connectFailureText);
+        void connect(id, () => completeSignIn(connectOneClick(spec, workspace), name), connectFailureText);
       } else openInCatalog(spec?.id);
     },
 
     turnOff({ id }: AppSheetItem): void {
       setError(null);
-      const notDone = () => t('Не удалось выключить. Попробуйте ещё раз.');
-      void connect(id, () => switchGoogleApp(id, false), notDone);
+      const getTurnOffError = () => t('Не удалось выключить. Попробуйте ещё раз.');
+      void connect(id, () => switchGoogleApp(id, false), getTurnOffError);
     },
   };
 }

@@ -1,32 +1,32 @@
 import { loopbackCallbackUrl } from '../../../engine/connectors/oauthCallback';
 import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
-import { cloudCallback } from '../addresses';
-import type { Entry } from './entry';
+import { getCloudCallbackUrl } from '../addresses';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-interface AppFacts extends Omit<ConnectorOAuthAppSpec, 'redirectUris'> {
+interface OAuthAppOptions extends Omit<ConnectorOAuthAppSpec, 'redirectUris'> {
   url: string;
 }
 
-const signInWithOwnApp = ({ url, ...app }: AppFacts) =>
+const createOAuthAppFields = ({ url, ...app }: OAuthAppOptions) =>
   ({
     group: 'oauth_app_wave15',
     authMode: 'oauth_static_app',
     url,
     oauthApp: {
       ...app,
-      redirectUris: { localLoopback: loopbackCallbackUrl(url), cloudHttps: cloudCallback() },
+      redirectUris: { localLoopback: loopbackCallbackUrl(url), cloudHttps: getCloudCallbackUrl() },
     },
-  }) satisfies Partial<Entry>;
+  }) satisfies Partial<ConnectorEntry>;
 
-/** Services that people sign in to through an application that they create there themselves. */
-export const companyApps: Entry[] = [
+/** Services that need an OAuth app which the user creates at the provider. */
+export const companyApps: ConnectorEntry[] = [
   {
     id: 'google-workspace',
     name: 'Google Workspace',
     subtitle: 'Gmail & Google Calendar (Read-Only)',
     category: 'Почта и календарь',
     icon: 'Mail',
-    ...signInWithOwnApp({
+    ...createOAuthAppFields({
       url: 'https://workspacemcp.googleapis.com/mcp/v1',
       setupDocsUrl: 'https://console.cloud.google.com/apis/credentials',
       internalGuideRef: 'GUIDE-55',
@@ -51,7 +51,7 @@ export const companyApps: Entry[] = [
     subtitle: 'Корпоративный MCP (Read-Only)',
     category: 'Командные коммуникации',
     icon: 'MessageSquare',
-    ...signInWithOwnApp({
+    ...createOAuthAppFields({
       url: 'https://mcp.slack.com/mcp',
       setupDocsUrl: 'https://api.slack.com/apps',
       clientIdVaultHint: 'vault:TOLVA_SLACK_MCP_CLIENT_ID',
@@ -84,7 +84,7 @@ export const companyApps: Entry[] = [
       { id: 'us', label: 'US', url: 'https://mcp.hubspot.com' },
       { id: 'eu', label: 'EU', url: 'https://mcp.hubspot.com' },
     ],
-    ...signInWithOwnApp({
+    ...createOAuthAppFields({
       url: 'https://mcp.hubspot.com',
       setupDocsUrl: 'https://developers.hubspot.com/',
       clientIdVaultHint: 'vault:TOLVA_HUBSPOT_MCP_CLIENT_ID',
@@ -109,7 +109,7 @@ export const companyApps: Entry[] = [
     subtitle: 'Work IQ MCP (Outlook, Calendar, Files · Read-Only)',
     category: 'Почта, календарь и офис',
     icon: 'Cloud',
-    ...signInWithOwnApp({
+    ...createOAuthAppFields({
       url: 'https://workiq.svc.cloud.microsoft/mcp',
       setupDocsUrl: 'https://entra.microsoft.com/',
       clientIdVaultHint: 'vault:TOLVA_M365_OAUTH_CLIENT_ID',

@@ -1,9 +1,9 @@
 import { craftAnythingPage } from '../addresses';
-import type { Entry } from './entry';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-const licences = '/third_party/craft-anything';
+const licencesPath = '/third_party/craft-anything';
 
-export const craftAnything: Entry = {
+export const craftAnything: ConnectorEntry = {
   id: 'craft-anything-mcp',
   name: 'Craft Anything (Clean Room)',
   subtitle: 'изучить и проверить UI/API',
@@ -19,10 +19,10 @@ export const craftAnything: Entry = {
     availability: 'desktop_macos',
     installDocsUrl: craftAnythingPage && `${craftAnythingPage}releases`,
     license: 'MIT / Apache-2.0',
-    licenseHref: `${licences}/NOTICE.txt`,
+    licenseHref: `${licencesPath}/NOTICE.txt`,
     licenseFiles: [
-      { label: 'MIT', href: `${licences}/LICENSE-MIT.txt` },
-      { label: 'Apache-2.0', href: `${licences}/LICENSE-APACHE.txt` },
+      { label: 'MIT', href: `${licencesPath}/LICENSE-MIT.txt` },
+      { label: 'Apache-2.0', href: `${licencesPath}/LICENSE-APACHE.txt` },
     ],
   },
   notice:

@@ -1,6 +1,6 @@
-import type { Entry } from './entry';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-export const financeAndWork: Entry[] = [
+export const financeAndWork: ConnectorEntry[] = [
   {
     id: 'mercury',
     name: 'Mercury',

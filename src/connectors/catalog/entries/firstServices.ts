@@ -1,6 +1,6 @@
-import type { Entry } from './entry';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-export const firstServices: Entry[] = [
+export const firstServices: ConnectorEntry[] = [
   {
     id: 'notion',
     name: 'Notion',

@@ -1,24 +1,24 @@
 import { conciergeMcpUrl, tregMcpUrl } from '../addresses';
-import type { Entry } from './entry';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-const latest = {
+const commonFields = {
   release: 'wave3a',
   authMode: 'oauth_dcr',
   permissionsOnProviderScreen: true,
-} satisfies Partial<Entry>;
+} satisfies Partial<ConnectorEntry>;
 
-const aggregator = {
-  ...latest,
+const aggregatorFields = {
+  ...commonFields,
   group: 'aggregators',
   category: 'Автоматизация и агрегаторы',
-} satisfies Partial<Entry>;
+} satisfies Partial<ConnectorEntry>;
 
-const aggregatorsEn = 'Automation & aggregators';
+const aggregatorsCategoryEn = 'Automation & aggregators';
 
-/** Each shows what the bot may do on its own sign-in screen. */
-export const latestServices: Entry[] = [
+/** These services list the permissions on their own sign-in page. */
+export const latestServices: ConnectorEntry[] = [
   {
-    ...aggregator,
+    ...aggregatorFields,
     id: 'treg',
     name: 'Treg',
     subtitle:
@@ -30,13 +30,13 @@ export const latestServices: Entry[] = [
     en: {
       subtitle:
         '4,300+ data, SEO & media APIs via your Treg account · $1 free credit, then pay-per-call',
-      category: aggregatorsEn,
+      category: aggregatorsCategoryEn,
       notice:
         '4,300+ APIs (data, SEO, social, media) via your Treg account · $1 free. Calls are paid from your Treg balance; Tolva charges nothing. Permissions are shown on the Treg sign-in screen.',
     },
   },
   {
-    ...aggregator,
+    ...aggregatorFields,
     id: 'zapier',
     name: 'Zapier',
     subtitle: '7000+ SaaS-приложений через ваш аккаунт Zapier',
@@ -46,13 +46,13 @@ export const latestServices: Entry[] = [
       '7000+ приложений через ваш аккаунт Zapier. Какие действия доступны боту, вы выбираете в Zapier; запуск действий требует вашего подтверждения.',
     en: {
       subtitle: '7,000+ SaaS apps via your Zapier account',
-      category: aggregatorsEn,
+      category: aggregatorsCategoryEn,
       notice:
         '7,000+ apps via your Zapier account. You choose in Zapier which actions the bot gets; running actions needs your confirmation.',
     },
   },
   {
-    ...aggregator,
+    ...aggregatorFields,
     id: 'ifttt',
     name: 'IFTTT',
     subtitle: '1000+ сервисов для умного дома, устройств и быта через ваш аккаунт IFTTT',
@@ -62,13 +62,13 @@ export const latestServices: Entry[] = [
       '1000+ сервисов и умный дом через ваш аккаунт IFTTT. Запуск апплетов и управление устройствами требуют вашего подтверждения.',
     en: {
       subtitle: '1,000+ smart home, IoT & lifestyle services via your IFTTT account',
-      category: aggregatorsEn,
+      category: aggregatorsCategoryEn,
       notice:
         '1,000+ services & smart home via your IFTTT account. Running applets and controlling devices needs your confirmation.',
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'canva',
     name: 'Canva',
     group: 'core',
@@ -84,7 +84,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'higgsfield',
     name: 'Higgsfield',
     group: 'core',
@@ -100,7 +100,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'miro',
     name: 'Miro',
     group: 'core',
@@ -116,7 +116,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'granola',
     name: 'Granola',
     group: 'core',
@@ -131,7 +131,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'webflow',
     name: 'Webflow',
     group: 'core',
@@ -147,7 +147,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'context7',
     name: 'Context7',
     group: 'dcr_bonus',
@@ -163,7 +163,7 @@ export const latestServices: Entry[] = [
     },
   },
   {
-    ...latest,
+    ...commonFields,
     id: 'vantrel',
     name: 'Vantrel',
     subtitle: 'Консьерж: запросы, отели, рейсы',

@@ -1,13 +1,16 @@
 import type { ConnectorMintManifest, ConnectorMintSpec } from '../../../engine/connectors/types';
 import { eventbrite, flightAware, n8n, wise, zendesk } from '../manifests/templates';
 import { MINT_MANIFEST_TEXTS } from '../manifests/texts';
-import type { Entry } from './entry';
+import type { ConnectorEntry } from './ConnectorEntry';
 
-/** The manifest says everything about the service but where the user's own instance is. */
-function runnerOf(
+/**
+ * Derives the fields of an entry from its manifest. `overrides` adds what the manifest does not
+ * contain, such as the domain of the user's own instance.
+ */
+function createRunnerFields(
   template: ConnectorMintManifest,
-  further: Partial<ConnectorMintSpec> = {},
-): Pick<Entry, 'group' | 'authMode' | 'mint'> {
+  overrides: Partial<ConnectorMintSpec> = {},
+): Pick<ConnectorEntry, 'group' | 'authMode' | 'mint'> {
   const { auth, baseUrl } = template;
   const { host, pathname } = new URL(baseUrl);
   return {
@@ -20,24 +23,24 @@ function runnerOf(
       defaultHost: host,
       basePath: pathname === '/' ? '' : pathname,
       manifestTemplate: template,
-      ...further,
+      ...overrides,
     },
   };
 }
 
-function storedRunnerOf(id: keyof typeof MINT_MANIFEST_TEXTS) {
+function createFixedRunnerFields(id: keyof typeof MINT_MANIFEST_TEXTS) {
   const { text, sha256 } = MINT_MANIFEST_TEXTS[id];
-  const fixed = { rawManifestJson: text, expectedManifestSha256: sha256 };
-  return { id, release: 'mint658', ...runnerOf(JSON.parse(text), fixed) };
+  const manifestFields = { rawManifestJson: text, expectedManifestSha256: sha256 };
+  return { id, release: 'mint658', ...createRunnerFields(JSON.parse(text), manifestFields) };
 }
 
-export const firstTemplates: Entry[] = [
+export const firstTemplates: ConnectorEntry[] = [
   {
     id: 'wise-readonly',
     name: 'Wise (Read-Only)',
     category: 'Финансы',
     icon: 'Wallet',
-    ...runnerOf(wise),
+    ...createRunnerFields(wise),
     notice:
       'Только чтение профилей, балансов, выписок и курсов Wise. Используйте токен Wise с правом только на чтение из Vault; переводы и любые изменения заблокированы.',
   },
@@ -46,7 +49,7 @@ export const firstTemplates: Entry[] = [
     name: 'FlightAware (AeroAPI v4)',
     category: 'Travel & Рейсы',
     icon: 'Plane',
-    ...runnerOf(flightAware),
+    ...createRunnerFields(flightAware),
     notice:
       'Только чтение статусов рейсов, аэропортов и задержек с ключом из Vault. Действует квота запросов вашего тарифа FlightAware.',
   },
@@ -55,7 +58,7 @@ export const firstTemplates: Entry[] = [
     name: 'Eventbrite (Read-Only)',
     category: 'Lifestyle & События',
     icon: 'Ticket',
-    ...runnerOf(eventbrite),
+    ...createRunnerFields(eventbrite),
     notice:
       'Только чтение профиля Eventbrite, организаций, событий и списков гостей с токеном из Vault. Создание и отмена событий заблокированы.',
   },
@@ -64,7 +67,7 @@ export const firstTemplates: Entry[] = [
     name: 'n8n (Read-Only)',
     category: 'Автоматизация',
     icon: 'GitFork',
-    ...runnerOf(n8n, {
+    ...createRunnerFields(n8n, {
       customDomain: {
         label: 'Публичный HTTPS-домен вашего n8n',
         placeholder: 'your-company.app.n8n.cloud',
@@ -85,7 +88,7 @@ export const firstTemplates: Entry[] = [
       { id: 'us', label: 'US' },
       { id: 'eu', label: 'EU' },
     ],
-    ...runnerOf(zendesk, {
+    ...createRunnerFields(zendesk, {
       customDomain: {
         label: 'Ваш поддомен Zendesk',
         placeholder: 'your-company.zendesk.com',
@@ -99,10 +102,10 @@ export const firstTemplates: Entry[] = [
   },
 ];
 
-/** These five have one host each, so that their manifests are fixed to the byte. */
-export const laterTemplates: Entry[] = [
+/** Each of these services has a single host, so the exact text of its manifest is fixed. */
+export const laterTemplates: ConnectorEntry[] = [
   {
-    ...storedRunnerOf('pipedrive-readonly'),
+    ...createFixedRunnerFields('pipedrive-readonly'),
     name: 'Pipedrive (Read-Only)',
     category: 'CRM и продажи',
     icon: 'Users',
@@ -115,7 +118,7 @@ export const laterTemplates: Entry[] = [
     },
   },
   {
-    ...storedRunnerOf('typeform-readonly'),
+    ...createFixedRunnerFields('typeform-readonly'),
     name: 'Typeform (Read-Only)',
     category: 'Формы и лиды',
     icon: 'FormInput',
@@ -128,7 +131,7 @@ export const laterTemplates: Entry[] = [
     },
   },
   {
-    ...storedRunnerOf('open-meteo-weather'),
+    ...createFixedRunnerFields('open-meteo-weather'),
     name: 'Open-Meteo (Погода)',
     category: 'Travel & Погода',
     icon: 'CloudSun',
@@ -141,7 +144,7 @@ export const laterTemplates: Entry[] = [
     },
   },
   {
-    ...storedRunnerOf('gitlab-readonly'),
+    ...createFixedRunnerFields('gitlab-readonly'),
     name: 'GitLab (Read-Only)',
     category: 'Разработка и код',
     icon: 'Gitlab',
@@ -154,7 +157,7 @@ export const laterTemplates: Entry[] = [
     },
   },
   {
-    ...storedRunnerOf('todoist-readonly'),
+    ...createFixedRunnerFields('todoist-readonly'),
     name: 'Todoist (Read-Only)',
     category: 'Задачи и проекты',
     icon: 'ListTodo',

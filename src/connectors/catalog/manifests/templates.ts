@@ -4,27 +4,27 @@ import type {
   MintInput,
 } from '../../../engine/connectors/types';
 
-// The text of a manifest is hashed: the members of every record keep this order.
+// The text of a manifest is hashed, so the order of the fields must not change.
 
 type Location = MintInput['location'];
 type Inputs = Record<string, MintInput>;
 
-const text = (location: Location, maxLength: number): MintInput => ({
+const textInput = (location: Location, maxLength: number): MintInput => ({
   type: 'string',
   location,
   maxLength,
 });
-const whole = (location: Location, minimum: number, maximum: number): MintInput => ({
+const integerInput = (location: Location, minimum: number, maximum: number): MintInput => ({
   type: 'integer',
   location,
   minimum,
   maximum,
 });
-const flag: MintInput = { type: 'boolean', location: 'query' };
-const longId = whole('path', 1, 999_999_999_999);
+const booleanInput: MintInput = { type: 'boolean', location: 'query' };
+const idInput = integerInput('path', 1, 999_999_999_999);
 
-/** What stands in the path is always needed. */
-function get(
+/** Path parameters are always required. */
+function createGetEndpoint(
   id: string,
   pathTemplate: string,
   [timeoutMs, maxBytes]: [number, number],
@@ -46,7 +46,7 @@ function get(
 
 const KB = 1024;
 
-const manifest = (
+const createManifest = (
   serviceId: string,
   host: string,
   basePath: string,
@@ -61,120 +61,120 @@ const manifest = (
   endpoints,
 });
 
-export const wise = manifest(
+export const wise = createManifest(
   'wise-readonly',
   'api.wise.com',
   '',
   { type: 'bearer', envName: 'TOLVA_CM_WISE_API_TOKEN' },
   [
-    get('list_profiles', '/v2/profiles', [12_000, 128 * KB]),
-    get('list_balances', '/v4/profiles/{profileId}/balances', [12_000, 128 * KB], {
-      profileId: longId,
-      types: text('query', 64),
+    createGetEndpoint('list_profiles', '/v2/profiles', [12_000, 128 * KB]),
+    createGetEndpoint('list_balances', '/v4/profiles/{profileId}/balances', [12_000, 128 * KB], {
+      profileId: idInput,
+      types: textInput('query', 64),
     }),
-    get('list_activities', '/v1/profiles/{profileId}/activities', [15_000, 256 * KB], {
-      profileId: longId,
-      since: text('query', 40),
-      until: text('query', 40),
-      size: whole('query', 1, 100),
+    createGetEndpoint('list_activities', '/v1/profiles/{profileId}/activities', [15_000, 256 * KB], {
+      profileId: idInput,
+      since: textInput('query', 40),
+      until: textInput('query', 40),
+      size: integerInput('query', 1, 100),
     }),
-    get(
+    createGetEndpoint(
       'get_exchange_rates',
       '/v1/rates',
       [10_000, 64 * KB],
-      { source: text('query', 3), target: text('query', 3) },
+      { source: textInput('query', 3), target: textInput('query', 3) },
       ['source', 'target'],
     ),
   ],
 );
 
-export const flightAware = manifest(
+export const flightAware = createManifest(
   'flightaware-aeroapi',
   'aeroapi.flightaware.com',
   '/aeroapi',
   { type: 'apiKeyHeader', envName: 'TOLVA_CM_FLIGHTAWARE_API_KEY', headerName: 'x-apikey' },
   [
-    get('get_flight_status', '/flights/{ident}', [12_000, 256 * KB], {
-      ident: text('path', 32),
-      start: text('query', 32),
-      end: text('query', 32),
-      max_pages: whole('query', 1, 3),
+    createGetEndpoint('get_flight_status', '/flights/{ident}', [12_000, 256 * KB], {
+      ident: textInput('path', 32),
+      start: textInput('query', 32),
+      end: textInput('query', 32),
+      max_pages: integerInput('query', 1, 3),
     }),
-    get('get_airport_info', '/airports/{airport_code}', [10_000, 64 * KB], {
-      airport_code: text('path', 8),
+    createGetEndpoint('get_airport_info', '/airports/{airport_code}', [10_000, 64 * KB], {
+      airport_code: textInput('path', 8),
     }),
-    get('get_airport_delays', '/airports/{airport_code}/delays', [10_000, 128 * KB], {
-      airport_code: text('path', 8),
+    createGetEndpoint('get_airport_delays', '/airports/{airport_code}/delays', [10_000, 128 * KB], {
+      airport_code: textInput('path', 8),
     }),
-    get('get_operator_info', '/operators/{operator_code}', [10_000, 64 * KB], {
-      operator_code: text('path', 8),
+    createGetEndpoint('get_operator_info', '/operators/{operator_code}', [10_000, 64 * KB], {
+      operator_code: textInput('path', 8),
     }),
   ],
 );
 
-export const eventbrite = manifest(
+export const eventbrite = createManifest(
   'eventbrite-readonly',
   'www.eventbriteapi.com',
   '/v3',
   { type: 'bearer', envName: 'TOLVA_CM_EVENTBRITE_API_TOKEN' },
   [
-    get('get_current_user', '/users/me/', [10_000, 64 * KB]),
-    get('list_organizations', '/users/me/organizations/', [10_000, 128 * KB]),
-    get('list_org_events', '/organizations/{org_id}/events/', [12_000, 256 * KB], {
-      org_id: text('path', 64),
-      status: text('query', 32),
-      page_size: whole('query', 1, 50),
+    createGetEndpoint('get_current_user', '/users/me/', [10_000, 64 * KB]),
+    createGetEndpoint('list_organizations', '/users/me/organizations/', [10_000, 128 * KB]),
+    createGetEndpoint('list_org_events', '/organizations/{org_id}/events/', [12_000, 256 * KB], {
+      org_id: textInput('path', 64),
+      status: textInput('query', 32),
+      page_size: integerInput('query', 1, 50),
     }),
-    get('list_event_attendees', '/events/{event_id}/attendees/', [12_000, 256 * KB], {
-      event_id: text('path', 64),
-      status: text('query', 32),
+    createGetEndpoint('list_event_attendees', '/events/{event_id}/attendees/', [12_000, 256 * KB], {
+      event_id: textInput('path', 64),
+      status: textInput('query', 32),
     }),
   ],
 );
 
-export const n8n = manifest(
+export const n8n = createManifest(
   'n8n-readonly',
   'your-company.app.n8n.cloud',
   '/api/v1',
   { type: 'apiKeyHeader', envName: 'TOLVA_CM_N8N_API_KEY', headerName: 'X-N8N-API-KEY' },
   [
-    get('list_workflows', '/workflows', [12_000, 256 * KB], {
-      active: flag,
-      limit: whole('query', 1, 100),
+    createGetEndpoint('list_workflows', '/workflows', [12_000, 256 * KB], {
+      active: booleanInput,
+      limit: integerInput('query', 1, 100),
     }),
-    get('get_workflow', '/workflows/{id}', [12_000, 256 * KB], { id: text('path', 64) }),
-    get('list_executions', '/executions', [12_000, 256 * KB], {
-      workflowId: text('query', 64),
-      status: text('query', 32),
-      limit: whole('query', 1, 50),
+    createGetEndpoint('get_workflow', '/workflows/{id}', [12_000, 256 * KB], { id: textInput('path', 64) }),
+    createGetEndpoint('list_executions', '/executions', [12_000, 256 * KB], {
+      workflowId: textInput('query', 64),
+      status: textInput('query', 32),
+      limit: integerInput('query', 1, 50),
     }),
-    get('get_execution', '/executions/{id}', [15_000, 256 * KB], {
-      id: text('path', 64),
-      includeData: flag,
+    createGetEndpoint('get_execution', '/executions/{id}', [15_000, 256 * KB], {
+      id: textInput('path', 64),
+      includeData: booleanInput,
     }),
   ],
 );
 
-export const zendesk = manifest(
+export const zendesk = createManifest(
   'zendesk-support-readonly',
   'your-company.zendesk.com',
   '/api/v2',
   { type: 'bearer', envName: 'TOLVA_CM_ZENDESK_BEARER_TOKEN' },
   [
-    get('list_tickets', '/tickets.json', [12_000, 256 * KB], {
-      page: whole('query', 1, 100),
-      per_page: whole('query', 1, 50),
+    createGetEndpoint('list_tickets', '/tickets.json', [12_000, 256 * KB], {
+      page: integerInput('query', 1, 100),
+      per_page: integerInput('query', 1, 50),
     }),
-    get('get_ticket', '/tickets/{ticket_id}.json', [10_000, 128 * KB], { ticket_id: longId }),
-    get(
+    createGetEndpoint('get_ticket', '/tickets/{ticket_id}.json', [10_000, 128 * KB], { ticket_id: idInput }),
+    createGetEndpoint(
       'search_support',
       '/search.json',
       [12_000, 256 * KB],
-      { query: text('query', 256), per_page: whole('query', 1, 50) },
+      { query: textInput('query', 256), per_page: integerInput('query', 1, 50) },
       ['query'],
     ),
-    get('get_ticket_comments', '/tickets/{ticket_id}/comments.json', [12_000, 256 * KB], {
-      ticket_id: longId,
+    createGetEndpoint('get_ticket_comments', '/tickets/{ticket_id}/comments.json', [12_000, 256 * KB], {
+      ticket_id: idInput,
     }),
   ],
 );

@@ -4,7 +4,10 @@ import pipedrive from './pipedrive-readonly.json?raw';
 import todoist from './todoist-readonly.json?raw';
 import typeform from './typeform-readonly.json?raw';
 
-/** To the byte what is written, hashed and run: each text stands beside its SHA-256. */
+/**
+ * The exact text of each manifest with its SHA-256 hash. The text must not change by a single
+ * byte.
+ */
 export const MINT_MANIFEST_TEXTS = {
   'pipedrive-readonly': {
     text: pipedrive,

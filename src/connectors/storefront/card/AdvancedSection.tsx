@@ -1,18 +1,18 @@
 import type { ReactNode } from 'react';
 
 interface AdvancedSectionProps {
-  /** Otherwise the content stands open, without a frame. */
+  /** If false, the content is shown directly, without a collapsible section. */
   isFolded: boolean;
   label: string;
-  marks: Record<`data-${string}`, string>;
+  dataAttributes: Record<`data-${string}`, string>;
   children: ReactNode;
 }
 
-/** What few people need, behind a line of its own. */
-export function AdvancedSection({ isFolded, label, marks, children }: AdvancedSectionProps) {
+/** A collapsible section for rarely used settings. */
+export function AdvancedSection({ isFolded, label, dataAttributes, children }: AdvancedSectionProps) {
   if (!isFolded) return children;
   return (
-    <details className="wave1-advanced" {...marks}>
+    <details className="wave1-advanced" {...dataAttributes}>
       <summary>{label}</summary>
       {children}
     </details>

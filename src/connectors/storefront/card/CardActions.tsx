@@ -3,8 +3,8 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import type { CardFacts } from '../cardFacts';
-import { DESKTOP_DOWNLOAD_PATH } from '../surface';
-import type { CardPartProps } from './CardPart';
+import { DESKTOP_DOWNLOAD_PATH } from '../connectorSurface';
+import type { CardPartProps } from './CardPartProps';
 
 const configureLabels = {
   oauth_dcr: 'Подключить OAuth',
@@ -17,13 +17,13 @@ const configureLabels = {
 export function CardActions({ facts, ...part }: CardPartProps & { facts: CardFacts }) {
   const { t } = useI18n();
   const { spec, card, storefront } = part;
-  const switchOn = () => storefront.toggleConnector(spec, true);
+  const enable = () => storefront.toggleConnector(spec, true);
 
   if (facts.actions === 'template') return <TemplateActions {...part} />;
   if (facts.actions === 'download') {
     return (
       <div className="wave1-card__actions" data-desktop-route-actions-665={spec.id}>
-        <DownloadLink marks={{ 'data-desktop-route-cta-665': spec.id }}>
+        <DownloadLink dataAttributes={{ 'data-desktop-route-cta-665': spec.id }}>
           {t('Скачать Tolva Desktop (Mac)')}
         </DownloadLink>
       </div>
@@ -36,7 +36,7 @@ export function CardActions({ facts, ...part }: CardPartProps & { facts: CardFac
           variant="primary"
           data-oauth-confirm-enable-665={spec.id}
           disabled={card.busy !== null}
-          onClick={switchOn}
+          onClick={enable}
         >
           {card.busy === 'toggle' && <Spinner />}
           {t('Включить {value0}', { value0: spec.name })}
@@ -44,49 +44,49 @@ export function CardActions({ facts, ...part }: CardPartProps & { facts: CardFac
       </div>
     );
   }
-  return <UsualActions {...part} facts={facts} />;
+  return <DefaultActions {...part} facts={facts} />;
 }
 
-function UsualActions({ spec, card, storefront, facts }: CardPartProps & { facts: CardFacts }) {
+function DefaultActions({ spec, card, storefront, facts }: CardPartProps & { facts: CardFacts }) {
   const { t } = useI18n();
   const { isOn, canEnable, nextStep } = facts;
   const isBusy = card.busy !== null;
   const isLocked = !isOn && !canEnable;
-  const keepsOn = isOn && !spec.authMode.startsWith('oauth');
-  const named = (text: string) => ({ 'aria-label': `${text}: ${spec.name}` });
-  const configure = keepsOn ? t('Сохранить (выкл.)') : t(configureLabels[spec.authMode]);
-  const read = t('Проверить чтение');
-  const turn = isOn ? t('connectors.turn_off') : t('connectors.turn_on');
+  const staysOn = isOn && !spec.authMode.startsWith('oauth');
+  const getAriaLabel = (text: string) => ({ 'aria-label': `${text}: ${spec.name}` });
+  const configureLabel = staysOn ? t('Сохранить (выкл.)') : t(configureLabels[spec.authMode]);
+  const readLabel = t('Проверить чтение');
+  const toggleLabel = isOn ? t('connectors.turn_off') : t('connectors.turn_on');
   return (
     <div className="wave1-card__actions">
       <Button
         size="sm"
         variant={nextStep === 'configure' ? 'primary' : 'secondary'}
-        {...named(configure)}
+        {...getAriaLabel(configureLabel)}
         disabled={isBusy || card.domainError !== null}
         onClick={() => storefront.configureConnector(spec)}
       >
-        {card.busy === 'configure' ? <Spinner /> : configure}
+        {card.busy === 'configure' ? <Spinner /> : configureLabel}
       </Button>
       <Button
         size="sm"
-        {...named(read)}
+        {...getAriaLabel(readLabel)}
         disabled={isBusy}
         onClick={() => storefront.testConnectorRead(spec)}
       >
         {card.busy === 'test' && <Spinner />}
-        {read}
+        {readLabel}
       </Button>
       <Button
         size="sm"
         variant={nextStep === 'enable' ? 'primary' : 'secondary'}
-        {...named(turn)}
+        {...getAriaLabel(toggleLabel)}
         disabled={isBusy || isLocked}
         title={isLocked ? t('Сначала нажмите «Проверить чтение»') : undefined}
         onClick={() => storefront.toggleConnector(spec, !isOn)}
       >
         {card.busy === 'toggle' && <Spinner />}
-        {turn}
+        {toggleLabel}
       </Button>
     </div>
   );
@@ -102,14 +102,14 @@ function TemplateActions({ spec, card, storefront }: CardPartProps) {
           '10 карточек Connector Mint работают локально в Tolva Desktop — скачайте приложение, чтобы подключить их в 1 клик, или посмотрите настройки шаблона сейчас.',
         )}
       </p>
-      <DownloadLink marks={{ 'data-mint-download-683': spec.id }}>
+      <DownloadLink dataAttributes={{ 'data-mint-download-683': spec.id }}>
         {t('Скачать Tolva Desktop')}
       </DownloadLink>
       <Button
         size="sm"
         data-mint-view-template-665={spec.id}
         aria-expanded={isOpen}
-        onClick={() => storefront.show(spec, { mintTemplateOpen665: !isOpen })}
+        onClick={() => storefront.patchCard(spec, { mintTemplateOpen665: !isOpen })}
       >
         {isOpen ? t('Скрыть шаблон') : t('Показать шаблон')}
       </Button>
@@ -118,17 +118,17 @@ function TemplateActions({ spec, card, storefront }: CardPartProps) {
 }
 
 interface DownloadLinkProps {
-  marks: Record<`data-${string}`, string>;
+  dataAttributes: Record<`data-${string}`, string>;
   children: ReactNode;
 }
 
-function DownloadLink({ marks, children }: DownloadLinkProps) {
+function DownloadLink({ dataAttributes, children }: DownloadLinkProps) {
   return (
     <a
       className="button button--primary button--sm"
       href={DESKTOP_DOWNLOAD_PATH}
       data-desktop-download=""
-      {...marks}
+      {...dataAttributes}
     >
       {children}
     </a>

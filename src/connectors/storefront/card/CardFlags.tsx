@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Pill } from '../../../shell/kit/Pill';
-import { DESKTOP_DOWNLOAD_PATH } from '../surface';
-import type { CardPartProps } from './CardPart';
+import { DESKTOP_DOWNLOAD_PATH } from '../connectorSurface';
+import type { CardPartProps } from './CardPartProps';
 
 interface CardFlagsProps extends Pick<CardPartProps, 'spec'> {
   isCloud: boolean;
@@ -10,21 +10,21 @@ interface CardFlagsProps extends Pick<CardPartProps, 'spec'> {
   needsDesktop: boolean;
 }
 
-/** Where the service runs, and who sets what it may do. */
+/** Badges that show where the service runs and who controls its permissions. */
 export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlagsProps) {
   const { t } = useI18n();
   const isMint = spec.authMode === 'mint_stdio';
   const isLocal = spec.authMode === 'local_stdio';
   if (!spec.permissionsOnProviderScreen && !isMint && !(isLocal && isCloud)) return null;
 
-  const flag = (marks: Record<`data-${string}`, string>, text: ReactNode, title?: string) => (
-    <span className="wave1-flag" title={title} {...marks}>
+  const renderFlag = (dataAttributes: Record<`data-${string}`, string>, text: ReactNode, title?: string) => (
+    <span className="wave1-flag" title={title} {...dataAttributes}>
       <Pill tone="muted">{text}</Pill>
     </span>
   );
-  const drawMint = () => {
+  const renderMintFlag = () => {
     if (isCloud) {
-      return flag(
+      return renderFlag(
         { 'data-mint-cloud-desktop-683': spec.id },
         t('Работает в Tolva Desktop'),
         t(
@@ -33,14 +33,14 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
       );
     }
     return isMintReady
-      ? flag(
+      ? renderFlag(
           { 'data-mint-desktop-ready-675': spec.id },
           t('Tolva Desktop · готов'),
           t(
             'Tolva Desktop на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из сейфа. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
           ),
         )
-      : flag(
+      : renderFlag(
           { 'data-mint-staging-only': spec.id },
           t('Только локальный стенд (Connector Mint)'),
           t(
@@ -51,7 +51,7 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
   return (
     <div className="wave1-card__flags">
       {spec.permissionsOnProviderScreen &&
-        flag(
+        renderFlag(
           { 'data-permissions-provider-screen': spec.id },
           t('Права задаются на экране провайдера'),
           t(
@@ -60,11 +60,11 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
         )}
       {isCloud &&
         spec.local?.availability === 'desktop_macos' &&
-        flag(
+        renderFlag(
           { 'data-cloud-desktop-only': spec.id, 'data-cloud-local-only': spec.id },
           t('Только на компьютере / Tolva Desktop (macOS)'),
         )}
-      {isMint && drawMint()}
+      {isMint && renderMintFlag()}
       {isCloud && (isMint || isLocal) && !needsDesktop && (
         <a href={DESKTOP_DOWNLOAD_PATH} data-desktop-download="">
           {t('Скачать Tolva Desktop')}

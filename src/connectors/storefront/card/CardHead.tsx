@@ -22,14 +22,14 @@ interface CardHeadProps {
   summary: string;
 }
 
-/** Which service it is, and how it stands with it. */
+/** The name, the description and the status of the service. */
 export function CardHead({ spec, status, facts, server, summary }: CardHeadProps) {
   const { language, t } = useI18n();
   const Icon = CONNECTOR_ICONS[spec.icon] ?? CONNECTOR_ICONS.Boxes;
   const subtitle = connectorSubtitleText(spec, language);
   const { isOn, isConnected } = facts;
 
-  const [shown, tone, text] =
+  const [shownStatus, tone, text] =
     status === 'error'
       ? ([status, 'warning', t('connectors.error')] as const)
       : isConnected
@@ -54,7 +54,7 @@ export function CardHead({ spec, status, facts, server, summary }: CardHeadProps
         </p>
       </div>
       <div className="wave1-card__badges">
-        <span data-seq64-status={shown}>
+        <span data-seq64-status={shownStatus}>
           <Pill tone={tone}>{text}</Pill>
         </span>
         <Pill tone={isOn ? 'success' : 'muted'}>{isOn ? t('Вкл.') : t('Выкл.')}</Pill>

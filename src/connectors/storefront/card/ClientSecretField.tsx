@@ -2,7 +2,7 @@ import { useId, useRef } from 'react';
 import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 import { useVaultChoice } from './useVaultChoice';
 import { VaultOptions } from './VaultOptions';
 
@@ -10,19 +10,19 @@ interface ClientSecretFieldProps extends CardPartProps {
   app: ConnectorOAuthAppSpec;
 }
 
-export const withoutVaultPrefix = (hint: string) => hint.replace(/^vault:/i, '');
+export const stripVaultPrefix = (hint: string) => hint.replace(/^vault:/i, '');
 
-/** The secret lives in its masked field, and on its way to the engine; the page never draws it. */
+/** The field is uncontrolled, so that the secret never enters the rendered state of the page. */
 export function ClientSecretField({ spec, card, storefront, app }: ClientSecretFieldProps) {
   const { t } = useI18n();
   const { hasBinding, items, hasChooser } = useVaultChoice(storefront);
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
 
-  const type = (secret: string) => storefront.typeSecret(spec, secret);
-  const pick = (ref: string) => {
+  const updateSecret = (secret: string) => storefront.setClientSecret(spec, secret);
+  const selectVaultItem = (ref: string) => {
     if (field.current) field.current.value = ref;
-    type(ref);
+    updateSecret(ref);
   };
 
   const placeholder = hasChooser
@@ -30,7 +30,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
     : hasBinding
       ? t('Сначала добавьте секрет в сейф или вставьте Client Secret')
       : t('Вставьте Client Secret');
-  const secretHint = withoutVaultPrefix(app.clientSecretVaultHint);
+  const secretHint = stripVaultPrefix(app.clientSecretVaultHint);
   const example = secretHint && t(' (например, "{value0}")', { value0: secretHint });
 
   return (
@@ -53,7 +53,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
             data-oauth-client-secret={spec.id}
             list={hasChooser ? listId : undefined}
             autoComplete="new-password"
-            onChange={(event) => type(event.target.value)}
+            onChange={(event) => updateSecret(event.target.value)}
           />
         )}
       </Field>
@@ -70,7 +70,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
                 aria-label={t('Выбрать Client Secret {value0} из сейфа', { value0: spec.name })}
                 data-oauth-vault-pick={spec.id}
                 defaultValue=""
-                onChange={(event) => pick(event.target.value)}
+                onChange={(event) => selectVaultItem(event.target.value)}
               >
                 <option value="">{t('— запись по имени —')}</option>
                 <VaultOptions items={items} />

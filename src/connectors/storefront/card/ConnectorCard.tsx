@@ -23,7 +23,7 @@ import { VaultKeyField } from './VaultKeyField';
 
 const needsActionScopeHint = ({ id }: ConnectorSpec): boolean => id === 'zapier' || id === 'make';
 
-const takesVaultKey = ({ authMode, mint }: ConnectorSpec): boolean =>
+const needsVaultKey = ({ authMode, mint }: ConnectorSpec): boolean =>
   authMode === 'api_key_vault' || (authMode === 'mint_stdio' && mint?.authType !== 'none');
 
 interface ConnectorCardProps {
@@ -32,7 +32,7 @@ interface ConnectorCardProps {
   isFocused: boolean;
 }
 
-/** One service of the catalogue, with all that it takes to connect it. */
+/** Shows a catalogue entry with all inputs that connecting it needs. */
 export const ConnectorCard = memo(function ConnectorCard({
   spec,
   storefront,
@@ -90,13 +90,13 @@ export const ConnectorCard = memo(function ConnectorCard({
               : t('Права только на чтение:')
           }
           scopes={dcrScopes}
-          marks={{ 'data-dcr-scopes': id }}
+          dataAttributes={{ 'data-dcr-scopes': id }}
         />
       )}
       {local && <LocalToolPart {...part} local={local} />}
       <RegionRow {...part} />
       {mint?.customDomain && <DomainField {...part} domain={mint.customDomain} />}
-      {takesVaultKey(spec) && !facts.needsDesktop && <VaultKeyField {...part} />}
+      {needsVaultKey(spec) && !facts.needsDesktop && <VaultKeyField {...part} />}
       {oauthApp && <OAuthAppPart {...part} app={oauthApp} />}
       {card.authUrl && (
         <a

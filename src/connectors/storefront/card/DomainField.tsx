@@ -2,13 +2,13 @@ import type { ConnectorMintSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 import { connectorFieldText, translateConnectorText } from '../../catalog/texts';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 
 interface DomainFieldProps extends CardPartProps {
   domain: NonNullable<ConnectorMintSpec['customDomain']>;
 }
 
-/** The address of the user's own instance of the service. */
+/** The domain of the user's own instance of the service. */
 export function DomainField({ spec, card, storefront, domain }: DomainFieldProps) {
   const { language, t } = useI18n();
   const { computedHost: host, computedSha256: sha256, domainError } = card;

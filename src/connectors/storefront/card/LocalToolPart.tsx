@@ -6,14 +6,17 @@ import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { trustedInstallDocsUrl } from '../../setup/checks';
-import { WRAPPER_FILE } from '../../setup/paths';
+import { WRAPPER_FILE } from '../../setup/craftPaths';
 import { AdvancedSection } from './AdvancedSection';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 
-const newTab = { target: '_blank', rel: 'noopener noreferrer' } as const;
-const asTyped = { autoComplete: 'off', spellCheck: false } as const;
+const newTabProps = { target: '_blank', rel: 'noopener noreferrer' } as const;
+const plainTextProps = { autoComplete: 'off', spellCheck: false } as const;
 
-/** A program on the user's own computer: how it is started, where it works, how to get it. */
+/**
+ * Settings of a program on the user's own computer, with its start command, project folder and
+ * download links.
+ */
 export function LocalToolPart({
   spec,
   card,
@@ -27,12 +30,12 @@ export function LocalToolPart({
   const isFound = card.craftReady || Boolean(knownWrapper);
   const installDocs = trustedInstallDocsUrl(local.installDocsUrl);
 
-  const project = (
+  const projectField = (
     <TextField
       label={t('Папка проекта')}
       placeholder="/Users/<you>/.tolva/craft-projects/default.cany"
       data-craft-project={spec.id}
-      {...asTyped}
+      {...plainTextProps}
       value={card.projectPath}
       onChange={(event) => storefront.edit(spec, { projectPath: event.target.value })}
     />
@@ -71,7 +74,7 @@ export function LocalToolPart({
         <AdvancedSection
           isFolded
           label={t('Расширенные настройки')}
-          marks={{ 'data-craft-advanced-665': spec.id }}
+          dataAttributes={{ 'data-craft-advanced-665': spec.id }}
         >
           {!knownWrapper && (
             <TextField
@@ -82,28 +85,28 @@ export function LocalToolPart({
               }
               placeholder={`/opt/tolva/connectors/${WRAPPER_FILE}`}
               data-craft-wrapper={spec.id}
-              {...asTyped}
+              {...plainTextProps}
               value={card.wrapperPath}
               onChange={(event) => storefront.edit(spec, { wrapperPath: event.target.value })}
             />
           )}
-          {isCloud && project}
+          {isCloud && projectField}
         </AdvancedSection>
       )}
-      {!isCloud && project}
+      {!isCloud && projectField}
       <p className="wave1-links">
         {local.licenseHref && (
-          <a href={local.licenseHref} data-local-license-link="" {...newTab}>
+          <a href={local.licenseHref} data-local-license-link="" {...newTabProps}>
             {t('Лицензия')}
           </a>
         )}
         {local.licenseFiles.map(({ label, href }) => (
-          <a key={href} href={href} data-local-license-file={label} {...newTab}>
+          <a key={href} href={href} data-local-license-file={label} {...newTabProps}>
             {label}
           </a>
         ))}
         {installDocs && (
-          <a href={installDocs} data-local-install-link="" {...newTab}>
+          <a href={installDocs} data-local-install-link="" {...newTabProps}>
             {t('Как установить')}
           </a>
         )}

@@ -3,12 +3,12 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 import { connectorFieldText } from '../../catalog/texts';
 import { setupConsoleUrl } from '../../setup/checks';
-import type { CardPartProps } from './CardPart';
-import { ClientSecretField, withoutVaultPrefix } from './ClientSecretField';
+import type { CardPartProps } from './CardPartProps';
+import { ClientSecretField, stripVaultPrefix } from './ClientSecretField';
 import { RedirectAddresses } from './RedirectAddresses';
 import { ScopeList } from './ScopeList';
 
-/** The application that the user creates at the provider: what it gives, and what it needs. */
+/** Settings of the OAuth app that the user creates at the provider. */
 export function OAuthAppPart({ app, ...part }: CardPartProps & { app: ConnectorOAuthAppSpec }) {
   const { language, t } = useI18n();
   const { spec, card, storefront } = part;
@@ -18,7 +18,7 @@ export function OAuthAppPart({ app, ...part }: CardPartProps & { app: ConnectorO
     <div className="wave1-oauth-app" data-oauth-app={spec.id}>
       <TextField
         label="Client ID"
-        placeholder={`Client ID (${t('в сейфе')}: ${withoutVaultPrefix(app.clientIdVaultHint)})`}
+        placeholder={`Client ID (${t('в сейфе')}: ${stripVaultPrefix(app.clientIdVaultHint)})`}
         data-oauth-client-id={spec.id}
         autoComplete="off"
         spellCheck={false}
@@ -34,7 +34,7 @@ export function OAuthAppPart({ app, ...part }: CardPartProps & { app: ConnectorO
             : t('Права только на чтение (выдаются по роли, в запросе не передаются):')
         }
         scopes={app.readOnlyScopes}
-        marks={{ 'data-send-scopes': String(sendsScopes) }}
+        dataAttributes={{ 'data-send-scopes': String(sendsScopes) }}
       />
       {app.scopesNote && (
         <p className="field__hint">{connectorFieldText(app.scopesNote, language)}</p>

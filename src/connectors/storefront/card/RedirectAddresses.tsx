@@ -3,13 +3,13 @@ import { writeClipboardText } from '../../../content/clipboard';
 import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 
 interface RedirectAddressesProps extends CardPartProps {
   addresses: ConnectorOAuthAppSpec['redirectUris'];
 }
 
-/** What the user enters at the provider, so that its sign-in finds the way back. */
+/** The redirect URLs that the user enters in the provider's settings of the OAuth app. */
 export function RedirectAddresses({ spec, card, storefront, addresses }: RedirectAddressesProps) {
   const { t } = useI18n();
   const rows = [
@@ -17,7 +17,7 @@ export function RedirectAddresses({ spec, card, storefront, addresses }: Redirec
     { place: 'cloud', label: t('Облако'), address: addresses.cloudHttps },
   ] as const;
   const copy = async (place: 'local' | 'cloud', address: string) => {
-    if (await writeClipboardText(address)) storefront.show(spec, { copied: place });
+    if (await writeClipboardText(address)) storefront.patchCard(spec, { copied: place });
   };
   return (
     <div className="wave1-redirects">

@@ -1,8 +1,8 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { connectorUrlForRegion } from '../../setup/registration';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 
-/** Where the service is reached. */
+/** The URL of the service, with a choice of regions if it has several. */
 export function RegionRow({ spec, card, storefront }: CardPartProps) {
   const { t } = useI18n();
   const endpoint = connectorUrlForRegion(spec, card.region);

@@ -1,13 +1,13 @@
 interface ScopeListProps {
   label: string;
   scopes: readonly string[];
-  marks: Record<`data-${string}`, string>;
+  dataAttributes: Record<`data-${string}`, string>;
 }
 
-/** What the service lets the bots see, in the provider's own words. */
-export function ScopeList({ label, scopes, marks }: ScopeListProps) {
+/** The OAuth scopes that the connection requests. */
+export function ScopeList({ label, scopes, dataAttributes }: ScopeListProps) {
   return (
-    <div className="wave1-scopes" {...marks}>
+    <div className="wave1-scopes" {...dataAttributes}>
       <span>{label}</span>
       <ul>
         {scopes.map((scope) => (

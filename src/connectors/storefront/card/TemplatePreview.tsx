@@ -1,7 +1,7 @@
 import type { ConnectorMintSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 
-/** What a read-only template would do, for those who cannot run it here. */
+/** Previews a read-only template on devices that cannot run it. */
 export function TemplatePreview({ id, mint }: { id: string; mint: ConnectorMintSpec }) {
   const { t } = useI18n();
   const { defaultHost, basePath, authType, envName, expectedManifestSha256: sha256 } = mint;

@@ -5,14 +5,17 @@ import { Field } from '../../../shell/kit/Field';
 import { TextField } from '../../../shell/kit/TextField';
 import { guessVaultItem, vaultLabelFor } from '../../setup/checks';
 import { AdvancedSection } from './AdvancedSection';
-import type { CardPartProps } from './CardPart';
+import type { CardPartProps } from './CardPartProps';
 import { useVaultChoice } from './useVaultChoice';
 import { VaultOptions } from './VaultOptions';
 
-/** A reference is no secret. Anything else may be the key itself, put into the wrong field. */
+/**
+ * Vault references may be shown. Any other text may be a key that was pasted into the wrong
+ * field.
+ */
 const isSecret = (typed: string) => typed.trim() !== '' && !/^\s*vault:/i.test(typed);
 
-/** Which key of the Vault the service gets. */
+/** Selects the Vault key for the service. */
 export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
   const { t } = useI18n();
   const { hasBinding, items, hasChooser } = useVaultChoice(storefront);
@@ -28,7 +31,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
     : hasBinding
       ? t('Сначала добавьте ключ в сейф')
       : t('Ключи из сейфа — в Tolva Desktop');
-  const where = spec.key
+  const destination = spec.key
     ? `${t('Заголовок')}: ${spec.key.headerName || 'Authorization'} (${spec.key.prefix === '' ? t('без Bearer') : 'Bearer'})`
     : `${t('Переменная окружения')}: ${spec.mint?.envName}`;
 
@@ -72,11 +75,11 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
       <AdvancedSection
         isFolded={hasChooser}
         label={t('Расширенные настройки')}
-        marks={{ 'data-vault-manual-665': spec.id }}
+        dataAttributes={{ 'data-vault-manual-665': spec.id }}
       >
         <TextField
           label={t('Ключ из сейфа')}
-          title={where}
+          title={destination}
           type={isSecret(vaultRef) ? 'password' : 'text'}
           placeholder={placeholder}
           data-vault-ref={spec.id}

@@ -1,6 +1,6 @@
 import type { VaultItem } from '../../setup/vaultRefs';
 
-/** The entries of the Vault, to be picked by their names. */
+/** The `option` elements for a list of Vault items. */
 export const VaultOptions = ({ items }: { items: readonly VaultItem[] }) =>
   items.map(({ id, label }) => (
     <option key={id} value={`vault:${id}`} label={label}>

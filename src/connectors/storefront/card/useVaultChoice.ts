@@ -2,7 +2,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { Storefront } from '../createStorefront';
 
-/** What can be taken from the Vault, and whether the engine can use it here. */
+/** Returns the Vault items and whether the engine can use them in connections. */
 export function useVaultChoice(storefront: Storefront) {
   const { settingsStore } = useWorkspace();
   const hasBinding = useStore(settingsStore, ({ config }) => config?.supportsVaultBinding ?? false);

@@ -1,91 +1,97 @@
 import type { Store } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
-import { ExportErrorSeq77 } from '../../sandbox/frameExports';
-import type { SandboxExports } from '../../sandbox/types';
+import { ExportErrorSeq77 } from '../../sandbox/createFrameExports';
+import type { SandboxExports } from '../../sandbox/sandboxTypes';
 import { artifactFileName } from '../artifacts';
-import type { ExportKind, PanelFacts, PanelView } from '../panel/panelFacts';
+import type { ExportKind, PanelContext, PanelView } from '../panel/panelContext';
 import { downloadArtifact } from './downloadArtifact';
 import { downloadDataUrl, exportFileName } from './downloadDataUrl';
 import { printAsPdf } from './printAsPdf';
-import { saveOffline, stillPage } from './saveOffline';
+import { saveOffline, buildStaticPage } from './saveOffline';
 import { svgToPng } from './svgToPng';
 
-const savePicture = ({ artifact }: PanelFacts, dataUrl: string) =>
+const savePng = ({ artifact }: PanelContext, dataUrl: string) =>
   downloadDataUrl(exportFileName(artifactFileName(artifact), 'png'), dataUrl);
 
-const pictureFailure = (error: unknown) =>
+const formatPngError = (error: unknown) =>
   error instanceof ExportErrorSeq77 && error.message
     ? translate('Ошибка экспорта PNG: {value0}', { value0: error.message.slice(0, 80) })
     : translate('Не получилось сделать PNG — попробуйте PDF или .html');
 
-async function pictureApp(facts: PanelFacts, app: SandboxExports): Promise<void> {
+async function exportAppAsPng(context: PanelContext, app: SandboxExports): Promise<void> {
   try {
-    savePicture(facts, await app.exportPng());
+    savePng(context, await app.exportPng());
   } catch (error) {
-    facts.notify(pictureFailure(error));
+    context.notify(formatPngError(error));
   }
 }
 
-async function pictureDrawing(facts: PanelFacts): Promise<void> {
-  const { kind, code } = facts.artifact;
-  const svg = kind === 'svg' ? code : facts.drawing;
+async function exportSvgAsPng(context: PanelContext): Promise<void> {
+  const { kind, code } = context.artifact;
+  const svg = kind === 'svg' ? code : context.diagramSvg;
   if (!svg) throw new Error('The diagram is not drawn.');
-  savePicture(facts, await svgToPng(svg));
+  savePng(context, await svgToPng(svg));
 }
 
-async function print(facts: PanelFacts, app: SandboxExports | null): Promise<void> {
-  const still = stillPage(facts);
-  if (still === null) throw new Error('The diagram is not drawn.');
-  const live = await app?.snapshot().catch(() => null);
-  printAsPdf(live ?? still, facts.title);
+async function printArtifact(context: PanelContext, app: SandboxExports | null): Promise<void> {
+  const staticHtml = buildStaticPage(context);
+  if (staticHtml === null) throw new Error('The diagram is not drawn.');
+  const liveHtml = await app?.snapshot().catch(() => null);
+  printAsPdf(liveHtml ?? staticHtml, context.title);
 }
 
-/** Saves the shown version as a picture, on paper or as one file; one export at a time. */
+/**
+ * Creates the actions that export the shown version as PNG, PDF or offline HTML. Only one export
+ * runs at a time.
+ */
 export function createExports(
   view: Store<PanelView>,
-  read: () => PanelFacts,
+  getContext: () => PanelContext,
   getApp: () => SandboxExports | null,
 ) {
-  /** A picture is due as soon as the artifact stands in the sandbox. */
-  let isPicturePending = false;
+  /** A PNG export that waits until the artifact runs in the sandbox. */
+  let isPngPending = false;
 
-  async function orFail(work: Promise<void>): Promise<void> {
-    const { notify } = read();
+  async function notifyIfFailed(work: Promise<void>): Promise<void> {
+    const { notify } = getContext();
     await work.catch(() => notify(translate('Экспорт не удался — попробуйте ещё раз')));
   }
 
   return {
     async runCanvasExport(kind: ExportKind): Promise<void> {
-      if (view.get().exporting && !isPicturePending) return;
-      const facts = read();
+      if (view.get().exporting && !isPngPending) return;
+      const context = getContext();
       const app = getApp();
-      const isDrawing = ['svg', 'mermaid'].includes(facts.artifact.kind);
-      isPicturePending = kind === 'png' && !isDrawing && !app;
+      const isSvg = ['svg', 'mermaid'].includes(context.artifact.kind);
+      isPngPending = kind === 'png' && !isSvg && !app;
       view.set({ exporting: kind });
-      if (isPicturePending) {
-        view.set(({ pictureFrame }) => ({ pictureFrame: pictureFrame + 1, mode: 'connecting' }));
-        facts.showPreview();
+      if (isPngPending) {
+        view.set(({ screenshotFrame }) => ({ screenshotFrame: screenshotFrame + 1, mode: 'connecting' }));
+        context.showPreview();
         return;
       }
       if (kind === 'html') {
-        const { artifact, title } = facts;
-        await orFail(saveOffline(facts, exportFileName(artifactFileName(artifact), 'html'), title));
-      } else if (kind === 'pdf') await orFail(print(facts, app));
-      else if (app && !isDrawing) await pictureApp(facts, app);
-      else await orFail(pictureDrawing(facts));
+        const { artifact, title } = context;
+        await notifyIfFailed(saveOffline(context, exportFileName(artifactFileName(artifact), 'html'), title));
+      } else if (kind === 'pdf') await notifyIfFailed(printArtifact(context, app));
+      else if (app && !isSvg) await exportAppAsPng(context, app);
+      else await notifyIfFailed(exportSvgAsPng(context));
       view.set({ exporting: null });
     },
 
-    /** Takes the picture that is due, or gives it up where the sandbox cannot run. */
-    async settlePicture(): Promise<void> {
+    /**
+     * Completes the pending PNG export once the sandbox is ready, or cancels it if the sandbox is
+     * unavailable.
+     */
+    async finishPendingPng(): Promise<void> {
       const app = getApp();
-      if (!isPicturePending || (!app && view.get().mode !== 'fallback')) return;
-      isPicturePending = false;
-      const facts = read();
-      if (app) await pictureApp(facts, app);
+      if (!isPngPending || (!app && view.get().mode !== 'fallback')) return;
+      isPngPending = false;
+      const context = getContext();
+      if (app) await exportAppAsPng(context, app);
       else {
-        view.set({ pictureFrame: 0 });
-        facts.notify(
+        view.set({ screenshotFrame: 0 });
+        context.notify(
           translate(
             'Для PNG нужна живая песочница, а она сейчас недоступна. Возьмите PDF или .html',
           ),
@@ -94,6 +100,6 @@ export function createExports(
       view.set({ exporting: null });
     },
 
-    download: (): Promise<void> => orFail(downloadArtifact(read())),
+    download: (): Promise<void> => notifyIfFailed(downloadArtifact(getContext())),
   };
 }

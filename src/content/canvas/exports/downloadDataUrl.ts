@@ -1,8 +1,8 @@
-/** The name of an exported copy, from the name of the artifact's own file. */
+/** Derives the name of an exported file from the name of the artifact's own file. */
 export const exportFileName = (fileName: string, extension: 'png' | 'html'): string =>
   `${fileName.replace(/\.(html|svg|mmd)$/i, '')}${extension === 'html' ? '-offline' : ''}.${extension}`;
 
-/** Saves what a data URL in base64 holds. */
+/** Saves the content of a base64 data URL as a file. */
 export function downloadDataUrl(fileName: string, dataUrl: string): void {
   const comma = dataUrl.indexOf(',');
   const type = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? 'application/octet-stream';
@@ -14,6 +14,6 @@ export function downloadDataUrl(fileName: string, dataUrl: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  // A big picture is still being read long after the click.
+  // The browser may still read a large file long after the click.
   window.setTimeout(() => URL.revokeObjectURL(link.href), 30_000);
 }

@@ -1,4 +1,4 @@
-import { endOfTag, insertAt, titleElement, withoutPolicy } from '../documentParts';
+import { findTagEnd, insertAt, createTitleElement, removeContentPolicy } from '../htmlDocument';
 
 export const PRINT_CONTENT_POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src 'self' data: blob:; font-src data: blob:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none';";
@@ -7,21 +7,21 @@ const style = `@page{margin:12mm}
 html,body{background:#fff!important;color:#111!important}
 *{-webkit-print-color-adjust:exact!important;print-color-adjust:exact!important}`;
 
-/** As in the browser, a script that never ends takes the rest of the page with it. */
-const scripts = /<script(?=[\s/>])[\s\S]*?(?:<\/script\s*>|$)/gi;
+/** Like in a browser, a script without an end tag extends to the end of the page. */
+const scriptElements = /<script(?=[\s/>])[\s\S]*?(?:<\/script\s*>|$)/gi;
 
-/** The page as it goes to the printer: without scripts and without a way to the network. */
+/** Prepares a page for printing. Its scripts are removed, and it cannot access the network. */
 export function buildPrintDocument(html: string, title: string): string {
-  const text = withoutPolicy(html.replace(scripts, ''));
+  const text = removeContentPolicy(html.replace(scriptElements, ''));
   const policy = `<meta http-equiv="Content-Security-Policy" content="${PRINT_CONTENT_POLICY}">`;
-  const additions = `<meta charset="utf-8">${policy}<style>${style}</style>${titleElement(title)}`;
-  const head = endOfTag(text, 'head');
+  const additions = `<meta charset="utf-8">${policy}<style>${style}</style>${createTitleElement(title)}`;
+  const head = findTagEnd(text, 'head');
   return head === null
     ? `<!doctype html><html><head>${additions}</head><body>${text}</body></html>`
     : insertAt(text, head, additions);
 }
 
-/** Opens the platform's print dialog, which also saves as PDF. */
+/** Opens the browser's print dialog, which can also save a PDF. */
 export function printAsPdf(html: string, title: string): HTMLIFrameElement {
   for (const earlier of document.querySelectorAll('[data-canvas-print-seq77]')) earlier.remove();
   const frame = document.createElement('iframe');
@@ -37,7 +37,7 @@ export function printAsPdf(html: string, title: string): HTMLIFrameElement {
       frame.contentWindow?.focus();
       frame.contentWindow?.print();
     } catch {
-      // A browser without a print dialog.
+      // The browser has no print dialog.
     }
   };
   document.body.append(frame);

@@ -1,26 +1,29 @@
 import { detectSandboxLibs } from '../../../engine/sandbox/libraries';
 import { translate } from '../../../i18n/translate';
-import { exportOfflineHtml } from '../offlineFile';
-import type { PanelFacts } from '../panel/panelFacts';
+import { exportOfflineHtml } from '../exportOfflineHtml';
+import type { PanelContext } from '../panel/panelContext';
 import { buildCanvasSrcdoc } from '../srcdoc';
 
-/** The artifact as a page of its own; there is none of a diagram that is not drawn. */
-export function stillPage({
+/** Returns the artifact as an HTML document, or null if its diagram has not been rendered. */
+export function buildStaticPage({
   artifact: { kind, code },
-  drawing,
-}: Pick<PanelFacts, 'artifact' | 'drawing'>): string | null {
-  return kind === 'mermaid' && !drawing ? null : buildCanvasSrcdoc(kind, code, drawing ?? '');
+  diagramSvg,
+}: Pick<PanelContext, 'artifact' | 'diagramSvg'>): string | null {
+  return kind === 'mermaid' && !diagramSvg ? null : buildCanvasSrcdoc(kind, code, diagramSvg ?? '');
 }
 
-/** Saves the artifact as one file that needs no network, and tells what is missing in it. */
+/**
+ * Saves the artifact as one HTML file that works without a network, and notifies the user if
+ * libraries are missing in it.
+ */
 export async function saveOffline(
-  facts: Pick<PanelFacts, 'artifact' | 'drawing' | 'notify'>,
+  context: Pick<PanelContext, 'artifact' | 'diagramSvg' | 'notify'>,
   fileName: string,
   title: string,
 ): Promise<void> {
-  const { artifact, notify } = facts;
+  const { artifact, notify } = context;
   const isPage = artifact.kind === 'html';
-  const html = isPage ? artifact.code : stillPage(facts);
+  const html = isPage ? artifact.code : buildStaticPage(context);
   if (html === null) throw new Error('The diagram is not drawn.');
   const libraries = isPage ? detectSandboxLibs(html) : [];
   const { missing } = await exportOfflineHtml(fileName, html, title, libraries);

@@ -4,10 +4,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { ExportMenu } from './ExportMenu';
-import { type PanelAction, panelActions } from './panelActions';
-import type { PanelParts } from './panelParts';
+import { type PanelAction, getPanelActions } from './panelActions';
+import type { PanelProps } from './panelProps';
 
-function PickButton({ session }: PanelParts) {
+function PickButton({ session }: PanelProps) {
   const { t } = useI18n();
   const isPicking = useStore(session.view, (view) => view.isPicking);
   const name = t('Выбрать элемент для правки');
@@ -25,25 +25,25 @@ function PickButton({ session }: PanelParts) {
   );
 }
 
-const buttonsOf = (actions: PanelAction[]) =>
-  actions.map(({ mark, label, hint = label, Icon, onClick }) => (
+const renderButtons = (actions: PanelAction[]) =>
+  actions.map(({ dataAttribute, label, tooltip = label, Icon, onClick }) => (
     <IconButton
-      key={mark}
-      {...{ [mark]: '' }}
+      key={dataAttribute}
+      {...{ [dataAttribute]: '' }}
       className="canvas-seq70__icon"
       label={label}
-      title={hint}
+      title={tooltip}
       onClick={onClick}
     >
       <Icon aria-hidden />
     </IconButton>
   ));
 
-/** Expands and closes the panel. */
-function CornerButtons({ parts, closeButton }: CanvasActionsProps) {
+/** The buttons that expand and close the panel. */
+function CornerButtons({ panelProps, closeButton }: CanvasActionsProps) {
   const { t } = useI18n();
-  const { dispatch, isSheet } = parts.facts;
-  const { expanded } = parts.state;
+  const { dispatch, isSheet } = panelProps.context;
+  const { expanded } = panelProps.state;
   return (
     <div className="canvas-seq70__corner">
       {!isSheet && (
@@ -71,21 +71,21 @@ function CornerButtons({ parts, closeButton }: CanvasActionsProps) {
 }
 
 interface CanvasActionsProps {
-  parts: PanelParts;
+  panelProps: PanelProps;
   closeButton: Ref<HTMLButtonElement>;
 }
 
-export function CanvasActions({ parts, closeButton }: CanvasActionsProps) {
-  const { session, facts } = parts;
+export function CanvasActions({ panelProps, closeButton }: CanvasActionsProps) {
+  const { session, context } = panelProps;
   const isExporting = useStore(session.view, (view) => view.exporting !== null);
-  const { keep, take } = panelActions(parts);
+  const { beforeExport, afterExport } = getPanelActions(panelProps);
   return (
     <>
-      {facts.artifact.kind === 'html' && <PickButton {...parts} />}
-      {buttonsOf(keep)}
+      {context.artifact.kind === 'html' && <PickButton {...panelProps} />}
+      {renderButtons(beforeExport)}
       <ExportMenu onExport={session.runCanvasExport} busy={isExporting} />
-      {buttonsOf(take)}
-      <CornerButtons parts={parts} closeButton={closeButton} />
+      {renderButtons(afterExport)}
+      <CornerButtons panelProps={panelProps} closeButton={closeButton} />
     </>
   );
 }

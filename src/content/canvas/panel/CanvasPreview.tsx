@@ -2,32 +2,32 @@ import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { SandboxFrame } from '../../sandbox/SandboxFrame';
-import { StillFrame } from '../../sandbox/StillFrame';
+import { StaticFrame } from '../../sandbox/StaticFrame';
 import { artifactFileName, hasLiveScript } from '../artifacts';
-import { withoutPolicy } from '../documentParts';
+import { removeContentPolicy } from '../htmlDocument';
 import { buildCanvasSrcdoc } from '../srcdoc';
-import type { PanelParts } from './panelParts';
+import type { PanelProps } from './panelProps';
 
-/** The artifact itself: apps run in the sandbox, everything else stands still in a frame here. */
-export function CanvasPreview({ facts, session }: PanelParts) {
+/** Renders the artifact. Apps run in the sandbox, everything else is shown in a static frame. */
+export function CanvasPreview({ context, session }: PanelProps) {
   const { t } = useI18n();
-  const pictureFrame = useStore(session.view, (view) => view.pictureFrame);
+  const screenshotFrame = useStore(session.view, (view) => view.screenshotFrame);
   const isPickable = useStore(session.view, (view) => view.isPickable);
   const isPicking = useStore(session.view, (view) => view.isPicking);
-  const { artifact, title, drawing, hasDrawingFailed, stateKey } = facts;
+  const { artifact, title, diagramSvg, hasDiagramFailed, stateKey } = context;
   const { id, kind, code, version } = artifact;
-  const page = useMemo(() => buildCanvasSrcdoc(kind, code, drawing ?? ''), [kind, code, drawing]);
+  const page = useMemo(() => buildCanvasSrcdoc(kind, code, diagramSvg ?? ''), [kind, code, diagramSvg]);
   const isLive = useMemo(() => kind === 'html' && hasLiveScript(code), [kind, code]);
 
-  if (kind === 'mermaid' && !drawing) {
+  if (kind === 'mermaid' && !diagramSvg) {
     return (
       <p className="canvas-seq70__status" role="status">
-        {hasDrawingFailed ? t('Не получилось нарисовать — код на вкладке «Код»') : t('Рисую…')}
+        {hasDiagramFailed ? t('Не получилось нарисовать — код на вкладке «Код»') : t('Рисую…')}
       </p>
     );
   }
-  const still = (
-    <StillFrame
+  const staticFrame = (
+    <StaticFrame
       key={id}
       className="canvas-seq70__frame"
       data-canvas-frame-seq70=""
@@ -36,13 +36,14 @@ export function CanvasPreview({ facts, session }: PanelParts) {
       sandbox="allow-scripts"
     />
   );
-  const isPicked = kind === 'html' && isPickable && pictureFrame === 0;
-  if (!isLive && !isPicked && pictureFrame === 0) return still;
+  const isPickMode = kind === 'html' && isPickable && screenshotFrame === 0;
+  if (!isLive && !isPickMode && screenshotFrame === 0) return staticFrame;
   return (
     <SandboxFrame
-      key={`${id} ${pictureFrame}`}
-      // The sandbox has a policy of its own; the page's would keep out what takes the picture.
-      html={isLive || isPicked ? code : withoutPolicy(page)}
+      key={`${id} ${screenshotFrame}`}
+      // The sandbox sets its own content policy. The page's policy would block the script that
+      // takes the screenshot.
+      html={isLive || isPickMode ? code : removeContentPolicy(page)}
       title={title}
       fileName={artifactFileName(artifact)}
       version={version}
@@ -50,10 +51,10 @@ export function CanvasPreview({ facts, session }: PanelParts) {
       compactBar
       stateKey={stateKey}
       pickActive={isPicking}
-      onPicked={session.hearPicked}
-      onModeChange={session.hearMode}
-      onApi78={session.hearApp}
-      fallback={still}
+      onPicked={session.handlePicked}
+      onModeChange={session.handleModeChange}
+      onApi78={session.handleAppChange}
+      fallback={staticFrame}
     />
   );
 }

@@ -1,8 +1,8 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { handleTabListKey } from '../../../shell/kit/tabListKeys';
-import type { PanelParts } from './panelParts';
+import type { PanelProps } from './panelProps';
 
-export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelParts) {
+export function CanvasTabs({ state, context, isDiffShown, setDiffShown }: PanelProps) {
   const { t } = useI18n();
   const hasVersions = state.artifacts.length > 1;
   const tabProps = (isSelected: boolean) => ({
@@ -13,7 +13,7 @@ export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelPar
   });
   const show = (tab: 'preview' | 'code') => {
     setDiffShown(false);
-    facts.dispatch({ type: 'tab', tab });
+    context.dispatch({ type: 'tab', tab });
   };
   return (
     <div

@@ -4,18 +4,21 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { readCanvasPin, writeCanvasPin } from '../versions/canvasPins';
 import { VersionPicker } from '../versions/VersionPicker';
-import { tellRollback } from './chatActions';
-import type { PanelParts } from './panelParts';
+import { requestRollback } from './chatActions';
+import type { PanelProps } from './panelProps';
 
 interface CanvasVersionsProps {
-  parts: PanelParts;
+  panelProps: PanelProps;
   threadKey: string;
 }
 
-/** Steps through the versions. Mounted anew for each thread and kind, which have pins of their own. */
-export function CanvasVersions({ parts: { state, facts }, threadKey }: CanvasVersionsProps) {
+/**
+ * The buttons that switch between versions. Pinned versions are read on mount, so remount this
+ * for another thread or kind.
+ */
+export function CanvasVersions({ panelProps: { state, context }, threadKey }: CanvasVersionsProps) {
   const { t } = useI18n();
-  const { artifact, dispatch } = facts;
+  const { artifact, dispatch } = context;
   const [pinnedId, setPinnedId] = useState(() => readCanvasPin(threadKey, artifact.kind));
   const { artifacts, index } = state;
   const total = artifacts.length;
@@ -23,7 +26,7 @@ export function CanvasVersions({ parts: { state, facts }, threadKey }: CanvasVer
   function rollBack() {
     writeCanvasPin(threadKey, artifact.kind, artifact.id);
     setPinnedId(artifact.id);
-    tellRollback(facts);
+    requestRollback(context);
   }
 
   return (

@@ -5,7 +5,7 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { handleMenuKey } from '../../../shell/kit/menuKeys';
 import { useBack } from '../../../shell/kit/useBack';
 import '../../../shell/kit/MenuPanel.css';
-import type { ExportKind } from './panelFacts';
+import type { ExportKind } from './panelContext';
 
 interface ExportMenuProps {
   onExport: (kind: ExportKind) => void;
@@ -26,21 +26,21 @@ export function ExportMenu({ onExport, busy }: ExportMenuProps) {
     const closeOutside = ({ target }: PointerEvent) => {
       if (!block.current?.contains(target as Node)) close();
     };
-    const closeByKey = (event: globalThis.KeyboardEvent) => {
+    const closeOnEscape = (event: globalThis.KeyboardEvent) => {
       if (event.key !== 'Escape') return;
-      // The canvas stays open.
+      // Escape closes only the menu, not the canvas.
       event.preventDefault();
       event.stopPropagation();
       close();
       block.current?.querySelector('button')?.focus();
     };
     document.addEventListener('pointerdown', closeOutside);
-    window.addEventListener('keydown', closeByKey, true);
-    // A press into the preview shows here only as a lost focus.
+    window.addEventListener('keydown', closeOnEscape, true);
+    // A click inside the preview's iframe is only visible here as a `blur` event of the window.
     window.addEventListener('blur', close);
     return () => {
       document.removeEventListener('pointerdown', closeOutside);
-      window.removeEventListener('keydown', closeByKey, true);
+      window.removeEventListener('keydown', closeOnEscape, true);
       window.removeEventListener('blur', close);
     };
   }, [isOpen]);

@@ -6,17 +6,17 @@ import { findAppKey } from '../../sandbox/appKeys';
 import { accountStateKey } from '../../sandbox/stateStore';
 import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
 import type { CanvasPanelProps } from '../CanvasPanel';
-import { groupVersions, subjectOf } from '../versions/subjects';
+import { groupVersions, getSubject } from '../versions/groupVersions';
 import { CanvasActions } from './CanvasActions';
 import { CanvasBody } from './CanvasBody';
-import { CanvasNotes } from './CanvasNotes';
+import { CanvasNotices } from './CanvasNotices';
 import { CanvasTabs } from './CanvasTabs';
 import { CanvasVersions } from './CanvasVersions';
 import { PreviewWidthSwitch } from './PreviewWidthSwitch';
-import type { PanelFacts } from './panelFacts';
-import type { PanelParts } from './panelParts';
+import type { PanelContext } from './panelContext';
+import type { PanelProps } from './panelProps';
 import { ResizeHandle } from './ResizeHandle';
-import { SheetEdge } from './SheetEdge';
+import { FocusTrapEdge } from './FocusTrapEdge';
 import { useCanvasKeys } from './useCanvasKeys';
 import { useMermaidSvg } from './useMermaidSvg';
 
@@ -41,11 +41,11 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
     [threadKey, accountId, artifact, artifacts],
   );
 
-  const facts: PanelFacts = {
+  const context: PanelContext = {
     artifact,
     title: artifact.title || defaultArtifactTitle(artifact),
-    drawing: diagram.svg,
-    hasDrawingFailed: diagram.hasFailed,
+    diagramSvg: diagram.svg,
+    hasDiagramFailed: diagram.hasFailed,
     appKey,
     stateKey: accountStateKey(accountId, appKey),
     accountId,
@@ -57,8 +57,8 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
       dispatch({ type: 'tab', tab: 'preview' });
     },
   };
-  const session = usePanelSession(facts);
-  const parts: PanelParts = { state, facts, session, isDiffShown, setDiffShown };
+  const session = usePanelSession(context);
+  const panelProps: PanelProps = { state, context, session, isDiffShown, setDiffShown };
 
   const close = () => dispatch({ type: 'close' });
   useCanvasKeys(panel, close);
@@ -69,7 +69,7 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
 
   const hasVersions = artifacts.length > 1;
   const subject = useMemo(
-    () => (groupVersions(artifacts).length > 1 ? subjectOf(artifact) : ''),
+    () => (groupVersions(artifacts).length > 1 ? getSubject(artifact) : ''),
     [artifact, artifacts],
   );
   const isPreview = state.tab === 'preview' && !isDiffShown;
@@ -90,7 +90,7 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
       data-canvas-tab-seq70={state.tab}
       data-canvas-version-seq70={`${state.index + 1}/${state.artifacts.length}`}
     >
-      {mobile && <SheetEdge leadsTo="last" />}
+      {mobile && <FocusTrapEdge target="last" />}
       {!mobile && !state.expanded && (
         <ResizeHandle
           width={width}
@@ -102,36 +102,36 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
       <header className="canvas-seq70__head">
         <div className="canvas-seq70__names">
           <div className="canvas-seq70__what">
-            <h2 className="canvas-seq70__title" title={facts.title}>
-              {facts.title}
+            <h2 className="canvas-seq70__title" title={context.title}>
+              {context.title}
             </h2>
-            {subject && subject !== facts.title && <small title={subject}>{subject}</small>}
+            {subject && subject !== context.title && <small title={subject}>{subject}</small>}
           </div>
           {hasVersions && (
             <CanvasVersions
               key={`${threadKey}:${artifact.kind}`}
-              parts={parts}
+              panelProps={panelProps}
               threadKey={threadKey}
             />
           )}
         </div>
         <div className="canvas-seq70__tools">
-          <CanvasTabs {...parts} />
+          <CanvasTabs {...panelProps} />
           <div className="canvas-seq70__actions">
             {isPreview && <PreviewWidthSwitch value={previewWidth} onChange={setPreviewWidth} />}
             <span className="canvas-seq70__break" />
-            <CanvasActions parts={parts} closeButton={closeButton} />
+            <CanvasActions panelProps={panelProps} closeButton={closeButton} />
           </div>
         </div>
       </header>
-      <CanvasNotes parts={parts} notice={notice} />
+      <CanvasNotices panelProps={panelProps} notice={notice} />
       <div
         className={`canvas-seq70__body${isPhoneWide ? ' canvas-seq77__body--mobile' : ''}`}
         data-canvas-viewport-seq77={previewWidth}
       >
-        <CanvasBody {...parts} />
+        <CanvasBody {...panelProps} />
       </div>
-      {mobile && <SheetEdge leadsTo="first" />}
+      {mobile && <FocusTrapEdge target="first" />}
     </div>
   );
 }

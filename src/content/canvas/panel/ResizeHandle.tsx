@@ -3,31 +3,31 @@ import { useI18n } from '../../../i18n/I18nProvider';
 
 interface ResizeHandleProps {
   width: number;
-  onResize: (wanted: number) => void;
+  onResize: (newWidth: number) => void;
   onResizeEnd: (() => void) | undefined;
   onDragging: (isDragging: boolean) => void;
 }
 
-const steps: Partial<Record<string, number>> = { ArrowLeft: 32, ArrowRight: -32 };
+const keySteps: Partial<Record<string, number>> = { ArrowLeft: 32, ArrowRight: -32 };
 
-/** The edge between chat and panel. The panel grows to the left. */
+/** The handle between the chat and the panel. Dragging it to the left widens the panel. */
 export function ResizeHandle({ width, onResize, onResizeEnd, onDragging }: ResizeHandleProps) {
   const { t } = useI18n();
   const start = useRef<{ x: number; width: number } | null>(null);
 
-  function begin(event: PointerEvent<HTMLElement>) {
+  function startDrag(event: PointerEvent<HTMLElement>) {
     start.current = { x: event.clientX, width };
     event.currentTarget.setPointerCapture?.(event.pointerId);
     onDragging(true);
   }
-  function end() {
+  function endDrag() {
     if (!start.current) return;
     start.current = null;
     onDragging(false);
     onResizeEnd?.();
   }
   function resizeByKey(event: KeyboardEvent) {
-    const step = steps[event.key];
+    const step = keySteps[event.key];
     if (!step) return;
     event.preventDefault();
     onResize(width + step);
@@ -44,12 +44,12 @@ export function ResizeHandle({ width, onResize, onResizeEnd, onDragging }: Resiz
       aria-label={t('Изменить ширину панели')}
       aria-valuenow={Math.round(width)}
       tabIndex={0}
-      onPointerDown={begin}
+      onPointerDown={startDrag}
       onPointerMove={({ clientX }) =>
         start.current && onResize(start.current.width + start.current.x - clientX)
       }
-      onPointerUp={end}
-      onPointerCancel={end}
+      onPointerUp={endDrag}
+      onPointerCancel={endDrag}
       onKeyDown={resizeByKey}
     />
   );

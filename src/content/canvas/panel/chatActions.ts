@@ -3,24 +3,24 @@ import { currentLanguage, translate } from '../../../i18n/translate';
 import { saveToLibrary, toolTitleFromHtml } from '../../library/saveToLibrary';
 import { canvasEditPrompt } from '../artifacts';
 import { COMPOSER_INSERT_EVENT } from '../openCanvas';
-import { rollbackNote } from '../versions/rollbackNote';
-import type { PanelFacts } from './panelFacts';
+import { createRollbackNote } from '../versions/rollbackNote';
+import type { PanelContext } from './panelContext';
 
 const insertIntoComposer = (text: string) => emitPageEvent(COMPOSER_INSERT_EVENT, { text });
 
-/** Makes room for the message field, which the canvas may cover. */
-export function uncoverChat({ isSheet, dispatch }: PanelFacts): void {
+/** Closes or shrinks the canvas if it covers the composer. */
+export function revealComposer({ isSheet, dispatch }: PanelContext): void {
   dispatch(isSheet ? { type: 'close' } : { type: 'expand', value: false });
 }
 
-export function editInChat(facts: PanelFacts): void {
-  insertIntoComposer(canvasEditPrompt(facts.artifact, currentLanguage()));
-  uncoverChat(facts);
+export function editInChat(context: PanelContext): void {
+  insertIntoComposer(canvasEditPrompt(context.artifact, currentLanguage()));
+  revealComposer(context);
 }
 
-/** Tells the bot from which version to go on. */
-export function tellRollback({ artifact, notify }: PanelFacts): void {
-  insertIntoComposer(rollbackNote(artifact, currentLanguage()));
+/** Inserts a message into the composer that tells the bot which version to continue from. */
+export function requestRollback({ artifact, notify }: PanelContext): void {
+  insertIntoComposer(createRollbackNote(artifact, currentLanguage()));
   notify(
     translate('Откат к v{value0}: версия закреплена, текст для бота — в поле ввода', {
       value0: artifact.version,
@@ -28,7 +28,7 @@ export function tellRollback({ artifact, notify }: PanelFacts): void {
   );
 }
 
-export function saveAsTool({ artifact, title, appKey, accountId, notify }: PanelFacts): void {
+export function saveAsTool({ artifact, title, appKey, accountId, notify }: PanelContext): void {
   const { kind, code, version } = artifact;
   const draft = {
     title: kind === 'html' ? toolTitleFromHtml(code, title) : title,

@@ -3,57 +3,57 @@ import { emitPageEvent } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
 import { editInChat, saveAsTool } from './chatActions';
-import type { PanelParts } from './panelParts';
+import type { PanelProps } from './panelProps';
 
 export interface PanelAction {
-  mark: `data-canvas-${string}`;
+  dataAttribute: `data-canvas-${string}`;
   label: string;
-  hint?: string;
+  tooltip?: string;
   Icon: LucideIcon;
   onClick: () => void;
 }
 
 const openLibrary = () => emitPageEvent('tolva:canvas-library-seq78', {});
 
-/** What the panel offers before and after its export menu. */
-export function panelActions({ facts, session }: PanelParts): {
-  keep: PanelAction[];
-  take: PanelAction[];
+/** The buttons before and after the export menu. */
+export function getPanelActions({ context, session }: PanelProps): {
+  beforeExport: PanelAction[];
+  afterExport: PanelAction[];
 } {
   const saveTool: PanelAction = {
-    mark: 'data-canvas-save-tool-seq78',
+    dataAttribute: 'data-canvas-save-tool-seq78',
     label: translate('Сохранить в «Мои инструменты»'),
     Icon: BookmarkPlus,
-    onClick: () => saveAsTool(facts),
+    onClick: () => saveAsTool(context),
   };
   const share: PanelAction = {
-    mark: 'data-canvas-share-seq78',
+    dataAttribute: 'data-canvas-share-seq78',
     label: translate('Поделиться'),
     Icon: Share,
     onClick: () => session.view.set({ isSharing: true }),
   };
   const library: PanelAction = {
-    mark: 'data-canvas-library-seq78',
+    dataAttribute: 'data-canvas-library-seq78',
     label: translate('Мои инструменты'),
     Icon: Wrench,
     onClick: openLibrary,
   };
   const download = translate('Скачать файл');
   return {
-    keep: [saveTool, share, library],
-    take: [
+    beforeExport: [saveTool, share, library],
+    afterExport: [
       {
-        mark: 'data-canvas-download-seq70',
+        dataAttribute: 'data-canvas-download-seq70',
         label: download,
-        hint: `${download} · ${artifactFileName(facts.artifact)}`,
+        tooltip: `${download} · ${artifactFileName(context.artifact)}`,
         Icon: Download,
         onClick: session.download,
       },
       {
-        mark: 'data-canvas-edit-seq70',
+        dataAttribute: 'data-canvas-edit-seq70',
         label: translate('Править этот блок'),
         Icon: PencilLine,
-        onClick: () => editInChat(facts),
+        onClick: () => editInChat(context),
       },
     ],
   };

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ExportErrorSeq77 } from '../../sandbox/frameExports';
+import { ExportErrorSeq77 } from '../../sandbox/createFrameExports';
 import { setHydrateHandoff } from '../../sandbox/hydrateHandoff';
-import type { CanvasExports } from '../../sandbox/types';
+import type { CanvasExports } from '../../sandbox/sandboxTypes';
 import type { ArtifactKind } from '../artifacts';
-import type { PanelFacts } from './panelFacts';
+import type { PanelContext } from './panelContext';
 import { createPanelSession } from './panelSession';
 
 let saved: string[];
@@ -19,14 +19,14 @@ beforeEach(() => {
   });
 });
 
-/** A panel that shows one artifact, with everything that it says and asks for. */
-function show(kind: ArtifactKind, code: string, change: Partial<PanelFacts> = {}) {
+/** Creates a panel session for one artifact and records its notices. */
+function show(kind: ArtifactKind, code: string, change: Partial<PanelContext> = {}) {
   const notices: string[] = [];
-  const facts: PanelFacts = {
+  const context: PanelContext = {
     artifact: { id: `${kind}-1`, kind, code, version: 1, total: 1 },
     title: 'Plan',
-    drawing: null,
-    hasDrawingFailed: false,
+    diagramSvg: null,
+    hasDiagramFailed: false,
     appKey: 't:1',
     stateKey: 'anon:t:1',
     accountId: null,
@@ -36,7 +36,7 @@ function show(kind: ArtifactKind, code: string, change: Partial<PanelFacts> = {}
     notify: (text) => notices.push(text),
     ...change,
   };
-  return { session: createPanelSession(() => facts), notices, facts };
+  return { session: createPanelSession(() => context), notices, context };
 }
 
 const app = (change: Partial<CanvasExports> = {}): CanvasExports => ({
@@ -52,14 +52,14 @@ const app = (change: Partial<CanvasExports> = {}): CanvasExports => ({
 const table = '| a | b |\n|---|---|\n| 1 | 2 |';
 
 test('pictures a table as soon as it stands in the sandbox', async () => {
-  const { session, facts } = show('table', table);
+  const { session, context } = show('table', table);
   await session.runCanvasExport('png');
-  expect(session.view.get()).toMatchObject({ exporting: 'png', pictureFrame: 1 });
-  expect(facts.showPreview).toHaveBeenCalled();
-  session.hearMode('connecting');
-  session.hearMode('live');
+  expect(session.view.get()).toMatchObject({ exporting: 'png', screenshotFrame: 1 });
+  expect(context.showPreview).toHaveBeenCalled();
+  session.handleModeChange('connecting');
+  session.handleModeChange('live');
   expect(saved).toEqual([]);
-  session.hearApp(app());
+  session.handleAppChange(app());
   await expect.poll(() => session.view.get().exporting).toBeNull();
   expect(saved).toEqual(['tolva-canvas-table-v1.png']);
 });
@@ -68,10 +68,10 @@ test('says that a picture needs the sandbox, and tries it anew the next time', a
   const { session, notices } = show('table', table);
   for (const attempt of [1, 2]) {
     await session.runCanvasExport('png');
-    expect(session.view.get().pictureFrame).toBe(1);
-    session.hearMode('fallback');
+    expect(session.view.get().screenshotFrame).toBe(1);
+    session.handleModeChange('fallback');
     expect(notices).toHaveLength(attempt);
-    expect(session.view.get()).toMatchObject({ exporting: null, pictureFrame: 0 });
+    expect(session.view.get()).toMatchObject({ exporting: null, screenshotFrame: 0 });
   }
   expect(notices[0]).toContain('PNG');
   expect(saved).toEqual([]);
@@ -82,7 +82,7 @@ test.each([
   ['of the frame', new Error('timeout'), /PDF/],
 ])('tells the failure %s', async (_, error, expected) => {
   const { session, notices } = show('html', '<script>');
-  session.hearApp(app({ exportPng: () => Promise.reject(error) }));
+  session.handleAppChange(app({ exportPng: () => Promise.reject(error) }));
   await session.runCanvasExport('png');
   expect(notices).toEqual([expect.stringMatching(expected)]);
   expect(session.view.get().exporting).toBeNull();
@@ -106,33 +106,33 @@ test('runs one export at a time', async () => {
 });
 
 test('picks an element only when the user asks and the sandbox can', () => {
-  const { session, notices, facts } = show('html', '<p>');
+  const { session, notices, context } = show('html', '<p>');
   const isPicking = () => session.view.get().isPicking;
   session.togglePicking(false);
   expect(isPicking()).toBe(false);
   session.togglePicking(true);
   expect(isPicking()).toBe(true);
-  session.hearMode('fallback');
+  session.handleModeChange('fallback');
   expect([isPicking(), notices.length]).toEqual([false, 1]);
-  // The page leaves the sandbox then, and comes back for another attempt.
+  // The page leaves the sandbox after a failure and is loaded again for the next attempt.
   expect(session.view.get().isPickable).toBe(false);
   session.togglePicking(true);
   expect(isPicking()).toBe(true);
-  session.hearApp(app({ caps: [] }));
+  session.handleAppChange(app({ caps: [] }));
   expect([isPicking(), notices.length]).toEqual([false, 2]);
 
-  session.hearApp(app());
+  session.handleAppChange(app());
   session.togglePicking(true);
-  session.hearPicked();
+  session.handlePicked();
   expect([isPicking(), notices.length]).toEqual([false, 3]);
-  expect(facts.dispatch).not.toHaveBeenCalledWith({ type: 'close' });
+  expect(context.dispatch).not.toHaveBeenCalledWith({ type: 'close' });
 });
 
 test('gives an app the data that the library left for it', async () => {
   const { session, notices } = show('html', '<script>');
   const hydrate = vi.fn(() => true);
   setHydrateHandoff('anon:t:2', 'for another app');
-  session.hearApp(app({ hydrate }));
+  session.handleAppChange(app({ hydrate }));
   expect(hydrate).not.toHaveBeenCalled();
 
   const end = session.listen();

@@ -2,30 +2,30 @@ import { onPageEvent } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
 import { takeHydrateHandoff } from '../../sandbox/hydrateHandoff';
-import type { CanvasExports, SandboxMode } from '../../sandbox/types';
+import type { CanvasExports, SandboxMode } from '../../sandbox/sandboxTypes';
 import { createExports } from '../exports/createExports';
-import { createPicking } from './createPicking';
-import type { PanelFacts, PanelView } from './panelFacts';
+import { createElementPicker } from './createElementPicker';
+import type { PanelContext, PanelView } from './panelContext';
 
 export type PanelSession = ReturnType<typeof createPanelSession>;
 
-/** Everything that happens between the panel and one shown version. */
-export function createPanelSession(read: () => PanelFacts) {
+/** The state and the actions of the panel for one shown version. */
+export function createPanelSession(getContext: () => PanelContext) {
   const view = createStore<PanelView>({
     mode: 'connecting',
-    pictureFrame: 0,
+    screenshotFrame: 0,
     isPickable: false,
     isPicking: false,
     isSharing: false,
     exporting: null,
   });
   let app: CanvasExports | null = null;
-  const exports = createExports(view, read, () => app);
-  const picking = createPicking(view, read, () => app);
+  const exports = createExports(view, getContext, () => app);
+  const elementPicker = createElementPicker(view, getContext, () => app);
 
-  /** What the library left for this app. */
-  function takeFreshData(): void {
-    const { stateKey, notify } = read();
+  /** Sends the app the data that the library has stored for it. */
+  function applyHandoffData(): void {
+    const { stateKey, notify } = getContext();
     const data = app ? takeHydrateHandoff(stateKey) : undefined;
     if (data === undefined) return;
     notify(
@@ -39,27 +39,28 @@ export function createPanelSession(read: () => PanelFacts) {
     view,
     runCanvasExport: exports.runCanvasExport,
     download: exports.download,
-    togglePicking: picking.toggle,
-    endPicking: picking.end,
-    hearPicked: picking.hearPicked,
+    togglePicking: elementPicker.toggle,
+    endPicking: elementPicker.end,
+    handlePicked: elementPicker.handlePicked,
 
-    hearMode(mode: SandboxMode): void {
+    handleModeChange(mode: SandboxMode): void {
       view.set({ mode });
-      exports.settlePicture();
-      picking.check();
+      exports.finishPendingPng();
+      elementPicker.check();
     },
 
-    hearApp(api: CanvasExports | null): void {
+    handleAppChange(api: CanvasExports | null): void {
       app = api;
-      exports.settlePicture();
-      picking.check();
-      takeFreshData();
+      exports.finishPendingPng();
+      elementPicker.check();
+      applyHandoffData();
     },
 
-    /** Until the returned function is called. */
+    /** Listens for new data from the library. Returns a function that stops it. */
     listen(): () => void {
-      // The app may be open already, and the library opens it only after it has told of the data.
-      return onPageEvent('tolva:canvas-hydrate-seq78', () => window.setTimeout(takeFreshData));
+      // If the app is already open, the library sends this event before it opens the app. The
+      // timeout waits for that.
+      return onPageEvent('tolva:canvas-hydrate-seq78', () => window.setTimeout(applyHandoffData));
     },
   };
 }

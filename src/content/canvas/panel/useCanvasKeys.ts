@@ -4,13 +4,16 @@ import { restoreFocus } from '../../../shell/kit/restoreFocus';
 
 const textField = 'textarea, input:not([type="radio"]), [contenteditable="true"]';
 
-/** Whether a window stands above the panel. */
-const isCovered = (panel: HTMLElement | null): boolean =>
+/** Whether a modal dialog is open above the panel. */
+const isBelowDialog = (panel: HTMLElement | null): boolean =>
   [...document.querySelectorAll('[aria-modal="true"]')].some(
     (window) => !window.contains(panel) && window.checkVisibility?.() !== false,
   );
 
-/** Escape closes the panel when nothing else wants it, and the focus goes back to the opener. */
+/**
+ * Closes the panel on Escape unless another element handles the key, and then returns the focus
+ * to the element that opened the panel.
+ */
 export function useCanvasKeys(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
   const close = useRef(onClose);
   useLayoutEffect(() => {
@@ -23,7 +26,7 @@ export function useCanvasKeys(panel: RefObject<HTMLElement | null>, onClose: () 
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event)) return;
       const isTyping = event.target instanceof Element && event.target.closest(textField);
-      if (isTyping || isCovered(element)) return;
+      if (isTyping || isBelowDialog(element)) return;
       event.preventDefault();
       close.current();
     };

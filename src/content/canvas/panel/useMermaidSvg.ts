@@ -1,22 +1,22 @@
 import { useEffect, useState } from 'react';
 import { loadMermaidRenderer } from '../../rich/mermaid/loadMermaidRenderer';
 
-/** Every diagram that this page has drawn. */
-const drawn = new Map<string, string>();
+/** The rendered diagrams of this page, by source. */
+const svgCache = new Map<string, string>();
 
-/** A diagram as SVG, drawn when it is first shown. Without a code there is nothing to draw. */
+/** Renders a Mermaid diagram as SVG. Pass null if there is no diagram. */
 export function useMermaidSvg(code: string | null): { svg: string | null; hasFailed: boolean } {
   const [settled, setSettled] = useState<{ code: string; hasFailed: boolean } | null>(null);
   useEffect(() => {
-    if (code === null || drawn.has(code)) return;
+    if (code === null || svgCache.has(code)) return;
     let isCurrent = true;
     const settle = (hasFailed: boolean) => isCurrent && setSettled({ code, hasFailed });
-    const drawing = loadMermaidRenderer().then(({ renderMermaidSeq65 }) =>
+    const rendering = loadMermaidRenderer().then(({ renderMermaidSeq65 }) =>
       renderMermaidSeq65(code),
     );
-    drawing.then(
+    rendering.then(
       (svg) => {
-        drawn.set(code, svg);
+        svgCache.set(code, svg);
         settle(false);
       },
       () => settle(true),
@@ -25,6 +25,6 @@ export function useMermaidSvg(code: string | null): { svg: string | null; hasFai
       isCurrent = false;
     };
   }, [code]);
-  const svg = code === null ? null : (drawn.get(code) ?? null);
+  const svg = code === null ? null : (svgCache.get(code) ?? null);
   return { svg, hasFailed: svg === null && settled?.code === code && settled.hasFailed };
 }

@@ -1,14 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { PanelFacts } from './panelFacts';
+import type { PanelContext } from './panelContext';
 import { createPanelSession, type PanelSession } from './panelSession';
 
-/** The session of the shown version; another version gets a new one. */
-export function usePanelSession(facts: PanelFacts): PanelSession {
-  const latest = useRef(facts);
+/** Returns the session of the shown version. Another version gets a new session. */
+export function usePanelSession(context: PanelContext): PanelSession {
+  const latest = useRef(context);
   useLayoutEffect(() => {
-    latest.current = facts;
+    latest.current = context;
   });
-  const { id } = facts.artifact;
+  const { id } = context.artifact;
   const create = () => ({ id, session: createPanelSession(() => latest.current) });
   const [current, setCurrent] = useState(create);
   if (current.id !== id) setCurrent(create());

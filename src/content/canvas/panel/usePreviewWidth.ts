@@ -5,7 +5,7 @@ export type PreviewWidth = 'desktop' | 'mobile';
 
 const KEY = 'tolva.canvas.width.seq77';
 
-/** How wide the preview is drawn; the tab remembers it. */
+/** The width of the preview, stored for the browser tab. */
 export function usePreviewWidth(): [PreviewWidth, (width: PreviewWidth) => void] {
   const [width, setWidth] = useState<PreviewWidth>(() =>
     tabStorage.read(KEY) === 'mobile' ? 'mobile' : 'desktop',

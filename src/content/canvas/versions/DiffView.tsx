@@ -7,7 +7,7 @@ import './DiffView.css';
 
 const signs = { add: '+', del: '−', same: ' ' };
 
-function Line({ row }: { row: DiffRow }) {
+function DiffLine({ row }: { row: DiffRow }) {
   const { t } = useI18n();
   if (row.kind === 'gap') {
     return (
@@ -30,7 +30,7 @@ function Line({ row }: { row: DiffRow }) {
 
 interface DiffViewProps {
   artifacts: CanvasArtifact[];
-  /** Of the version that is shown. */
+  /** The index of the shown version. */
   index: number;
 }
 
@@ -79,7 +79,7 @@ function Comparison({ artifacts, index }: DiffViewProps) {
           <pre>
             {rows.map((row, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: the rows of one comparison never move
-              <Line key={at} row={row} />
+              <DiffLine key={at} row={row} />
             ))}
           </pre>
         </section>
@@ -98,6 +98,6 @@ export const DiffView = memo(function DiffView({ artifacts, index }: DiffViewPro
       </p>
     );
   }
-  // Another version begins again with the one before it.
+  // The key resets the comparison to the previous version when another version is shown.
   return <Comparison key={index} artifacts={artifacts} index={index} />;
 });

@@ -1,29 +1,32 @@
 import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
-import { groupVersions } from './subjects';
+import { groupVersions } from './groupVersions';
 
 interface VersionOptionsProps {
   artifacts: CanvasArtifact[];
-  /** Left out of the list. */
+  /** The index of a version to leave out. */
   except?: number;
-  /** What else there is to say of a version. */
-  note?: (artifact: CanvasArtifact, at: number) => (string | false)[];
+  /** Returns additional labels for a version. */
+  getNotes?: (artifact: CanvasArtifact, at: number) => (string | false)[];
 }
 
-/** The versions to choose from. What is no version of the same thing stands under a name of its own. */
-export function VersionOptions({ artifacts, except, note = () => [] }: VersionOptionsProps) {
+/**
+ * The `<option>` elements of the versions. If the versions have different subjects, each subject
+ * is an option group.
+ */
+export function VersionOptions({ artifacts, except, getNotes = () => [] }: VersionOptionsProps) {
   const [first] = artifacts;
-  const runs = groupVersions(artifacts).map(({ subject, versions }) => ({
+  const groups = groupVersions(artifacts).map(({ subject, versions }) => ({
     label: subject || (first && defaultArtifactTitle(first)),
     options: versions
       .filter(({ at }) => at !== except)
       .map(({ at, artifact }) => (
         <option key={artifact.id} value={at}>
-          {[`v${artifact.version}`, ...note(artifact, at)].filter(Boolean).join(' · ')}
+          {[`v${artifact.version}`, ...getNotes(artifact, at)].filter(Boolean).join(' · ')}
         </option>
       )),
   }));
-  if (runs.length === 1) return runs[0]?.options;
-  return runs.map(
+  if (groups.length === 1) return groups[0]?.options;
+  return groups.map(
     ({ label, options }) =>
       options.length > 0 && (
         <optgroup key={options[0]?.key} label={label}>

@@ -7,13 +7,13 @@ import { VersionOptions } from './VersionOptions';
 interface VersionPickerProps {
   artifacts: CanvasArtifact[];
   index: number;
-  /** The version that the user went back to. */
+  /** The id of the version that the user has rolled back to. */
   pinnedId: string | undefined;
   onGoTo: (index: number) => void;
   onRollback: () => void;
 }
 
-/** Chooses among the versions, and goes back to the chosen one. */
+/** Selects a version, and rolls back to the selected one. */
 export function VersionPicker(props: VersionPickerProps) {
   const { artifacts, index, pinnedId, onGoTo, onRollback } = props;
   const { t } = useI18n();
@@ -33,7 +33,7 @@ export function VersionPicker(props: VersionPickerProps) {
       >
         <VersionOptions
           artifacts={artifacts}
-          note={({ id }, at) => [
+          getNotes={({ id }, at) => [
             at === artifacts.length - 1 && t('новая'),
             id === pinnedId && t('текущая'),
           ]}

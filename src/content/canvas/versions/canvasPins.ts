@@ -8,7 +8,7 @@ function readPins(): Map<string, unknown> {
   return new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);
 }
 
-/** The version that the user went back to in this thread, among those of its kind. */
+/** Returns the id of the artifact that the user has rolled back to, for this thread and kind. */
 export function readCanvasPin(threadKey: string, kind: ArtifactKind): string | undefined {
   const pinned = readPins().get(`${threadKey}:${kind}`);
   return typeof pinned === 'string' ? pinned : undefined;

@@ -4,8 +4,8 @@ import { diffRows } from './diffRows';
 const lines = (count: number, changes: Record<number, string> = {}) =>
   Array.from({ length: count }, (_, at) => changes[at + 1] ?? `line ${at + 1}`).join('\n');
 
-/** Each row as a sign with its numbers, and each gap with its length. */
-const draw = (oldText: string, newText: string) =>
+/** Formats each row as its sign and line numbers, and each gap as its length. */
+const formatRows = (oldText: string, newText: string) =>
   diffRows(oldText, newText)
     .rows.map((row) =>
       row.kind === 'gap' ? `…${row.hidden}` : `${row.kind} ${row.oldNo ?? ''}/${row.newNo ?? ''}`,
@@ -24,7 +24,7 @@ test.each([
   ['nowhere but in the kind of line breaks', 'a\r\nb', 'a\nb', '…2'],
   ['in an empty line', 'a\nb', 'a\n\nb', 'same 1/1 add /2 same 2/3'],
 ])('shows a change %s', (_, oldText, newText, expected) => {
-  expect(draw(oldText, newText)).toBe(expected);
+  expect(formatRows(oldText, newText)).toBe(expected);
 });
 
 test('gives up on a search that would freeze the page, and shows all as new', () => {

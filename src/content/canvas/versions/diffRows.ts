@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 
-/** One line of a comparison, or the place of unchanged lines that are left out. */
+/** A line of a diff, or a gap that stands for unchanged lines. */
 export type DiffRow =
   | { kind: 'add' | 'del' | 'same'; text: string; oldNo?: number; newNo?: number }
   | { kind: 'gap'; hidden: number };
@@ -11,22 +11,25 @@ interface Diff {
   removed: number;
 }
 
-/** In milliseconds; two long texts without anything in common would take minutes. */
-const longestSearch = 400;
+/** Comparing two long texts without common lines would otherwise take minutes. */
+const diffTimeoutMs = 400;
 
-const unixLines = (text: string) => text.replaceAll('\r\n', '\n');
+const normalizeLineEndings = (text: string) => text.replaceAll('\r\n', '\n');
 
 function compareLines(oldText: string, newText: string) {
-  const [before, after] = [unixLines(oldText), unixLines(newText)];
+  const [before, after] = [normalizeLineEndings(oldText), normalizeLineEndings(newText)];
   return (
-    diffLines(before, after, { timeout: longestSearch }) ?? [
+    diffLines(before, after, { timeout: diffTimeoutMs }) ?? [
       { removed: true, added: false, value: before },
       { removed: false, added: true, value: after },
     ]
   );
 }
 
-/** What changed from the old text to the new one, with a few lines around each change. */
+/**
+ * Compares two texts by line. `context` is the number of unchanged lines to show around each
+ * change.
+ */
 export function diffRows(oldText: string, newText: string, context = 3): Diff {
   const lines: DiffRow[] = [];
   let [oldNo, newNo, added, removed] = [0, 0, 0, 0];

@@ -2,15 +2,15 @@
 import { expect, test } from 'vitest';
 import type { CanvasArtifact } from '../artifacts';
 import { readCanvasPin, writeCanvasPin } from './canvasPins';
-import { rollbackNote } from './rollbackNote';
+import { createRollbackNote } from './rollbackNote';
 
 const artifact: CanvasArtifact = { id: 'svg-1', kind: 'svg', code: '<svg/>', version: 2, total: 5 };
 
 test('tells the bot from which version to go on', () => {
-  expect(rollbackNote(artifact, 'en')).toBe(
+  expect(createRollbackNote(artifact, 'en')).toBe(
     '↩︎ Rolling Canvas back to v2 — further edits start from this version.\n```svg\n<svg/>\n```\n\n',
   );
-  expect(rollbackNote(artifact, 'ru')).toMatch(/^↩︎ Откатываемся к Canvas v2 — .*\n```svg\n/);
+  expect(createRollbackNote(artifact, 'ru')).toMatch(/^↩︎ Откатываемся к Canvas v2 — .*\n```svg\n/);
 });
 
 test('keeps one pinned version for each thread and kind', () => {

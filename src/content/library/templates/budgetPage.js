@@ -1,43 +1,43 @@
 import {
   bridge,
-  draw,
+  setContent,
   find,
-  money,
+  formatMoney,
   onItems,
-  readState,
-  safe,
+  loadState,
+  escapeText,
   sendChoice,
-  writeState,
+  saveState,
 } from './page.js';
 
 const colours = ['#c9a96e', '#86a892', '#c98b73', '#7f9fb5', '#a98aa8', '#a3a06a', '#b9786f'];
-const colourOf = (index) => colours[index % colours.length];
+const getColour = (index) => colours[index % colours.length];
 
-const readCategory = (item) => {
+const parseCategory = (item) => {
   const amount = Number(item.v ?? item.value ?? item.amount) || 0;
   const name = item.k ?? item.name ?? item.category;
   return { name: String(name ?? ''), amount, max: Number(item.max) || Math.max(1000, 3 * amount) };
 };
 
-let categories = sample.map(readCategory);
-let isTouched = false;
+let categories = sample.map(parseCategory);
+let isEdited = false;
 let chart = null;
 
-const total = () => categories.reduce((sum, { amount }) => sum + amount, 0);
+const sumAmounts = () => categories.reduce((sum, { amount }) => sum + amount, 0);
 
-function drawChart() {
+function renderChart() {
   const style = getComputedStyle(document.documentElement);
   const colour = (name) => style.getPropertyValue(name).trim();
   try {
     chart ??= echarts.init(find('#chart'));
   } catch {
-    // The list tells the same without the library.
+    // Without the chart library, the list still shows all amounts.
     return;
   }
   chart.setOption({
     tooltip: {
       trigger: 'item',
-      valueFormatter: money,
+      valueFormatter: formatMoney,
       backgroundColor: colour('--raised'),
       borderWidth: 0,
       textStyle: { color: colour('--text') },
@@ -48,7 +48,7 @@ function drawChart() {
         radius: ['45%', '72%'],
         itemStyle: { borderColor: colour('--card'), borderWidth: 3, borderRadius: 6 },
         label: {
-          // The list beside the chart names them too.
+          // Narrow charts have no labels. The list shows the same names.
           show: find('#chart').clientWidth > 420,
           color: colour('--text'),
           formatter: ({ name, percent }) => `${name}\n${Math.round(percent)} %`,
@@ -58,44 +58,44 @@ function drawChart() {
         data: categories.map(({ name, amount }, index) => ({
           name,
           value: amount,
-          itemStyle: { color: colourOf(index) },
+          itemStyle: { color: getColour(index) },
         })),
       },
     ],
   });
 }
 
-function showTotals() {
-  find('#total').textContent = money(total());
+function renderTotals() {
+  find('#total').textContent = formatMoney(sumAmounts());
   categories.forEach(({ amount }, index) => {
-    find(`#amount${index}`).textContent = money(amount);
+    find(`#amount${index}`).textContent = formatMoney(amount);
   });
-  drawChart();
+  renderChart();
 }
 
 function render() {
-  draw(
+  setContent(
     '#list',
     categories
       .map(
         ({ name, amount, max }, index) => `<label class="category">
-          <span class="row"><span><i class="dot" style="background:${colourOf(index)}"></i>${safe(name)}</span><b id="amount${index}"></b></span>
+          <span class="row"><span><i class="dot" style="background:${getColour(index)}"></i>${escapeText(name)}</span><b id="amount${index}"></b></span>
           <input type="range" min="0" max="${max}" step="50" value="${amount}" data-key="${index}">
         </label>`,
       )
       .join(''),
   );
-  showTotals();
+  renderTotals();
 }
 
 find('#list').addEventListener('input', ({ target }) => {
-  isTouched = true;
+  isEdited = true;
   categories[target.dataset.key].amount = Number(target.value);
-  writeState(
+  saveState(
     'budget',
     categories.map(({ amount }) => amount),
   );
-  showTotals();
+  renderTotals();
 });
 find('#approve').addEventListener('click', () =>
   sendChoice(
@@ -104,23 +104,23 @@ find('#approve').addEventListener('click', () =>
   ),
 );
 onItems(['budget', 'categories'], (items) => {
-  isTouched = true;
-  categories = items.map(readCategory);
+  isEdited = true;
+  categories = items.map(parseCategory);
   render();
 });
 bridge?.onTheme?.(() => {
   chart?.dispose();
   chart = null;
-  drawChart();
+  renderChart();
 });
 window.addEventListener('resize', () => {
   chart?.resize();
-  drawChart();
+  renderChart();
 });
 
 render();
-readState('budget').then((amounts) => {
-  if (isTouched || !Array.isArray(amounts)) return;
+loadState('budget').then((amounts) => {
+  if (isEdited || !Array.isArray(amounts)) return;
   categories.forEach((category, index) => {
     category.amount = amounts[index] ?? category.amount;
   });

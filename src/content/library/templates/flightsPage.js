@@ -1,23 +1,23 @@
 import {
   button,
-  draw,
+  setContent,
   find,
-  money,
+  formatMoney,
   onItems,
-  onPress,
+  onButtonClick,
   options,
-  readState,
-  safe,
+  loadState,
+  escapeText,
   sendChoice,
   tag,
-  writeState,
+  saveState,
 } from './page.js';
 
 let flights = sample;
 let chosen = {};
 let filters = { dep: 6, stops: '', cls: '' };
 
-const clock = (hour) => `${String(hour).padStart(2, '0')}:00`;
+const formatHour = (hour) => `${String(hour).padStart(2, '0')}:00`;
 
 const isShown = ({ dep, stops, cls }) =>
   Number.parseInt(dep, 10) >= filters.dep &&
@@ -27,11 +27,11 @@ const isShown = ({ dep, stops, cls }) =>
 const isChosen = ({ carrier, dep }) =>
   carrier === chosen.carrier && (!chosen.dep || dep === chosen.dep);
 
-const stopsOf = ({ stops }) => texts.stops[Math.min(Number(stops) || 0, texts.stops.length - 1)];
+const formatStops = ({ stops }) => texts.stops[Math.min(Number(stops) || 0, texts.stops.length - 1)];
 
 function render() {
   find('#dep').value = filters.dep;
-  find('#depValue').textContent = clock(filters.dep);
+  find('#depValue').textContent = formatHour(filters.dep);
   find('#stops').value = filters.stops;
   find('#cls').innerHTML = options(
     [['', texts.anyClass], ...valuesOf(flights, 'cls')],
@@ -40,19 +40,19 @@ function render() {
   const cards = flights.map((flight, index) =>
     isShown(flight)
       ? `<article class="card${isChosen(flight) ? ' sel' : ''}">
-          <div class="row"><h2>${safe(flight.carrier)}</h2><span class="big">${money(flight.price)}</span></div>
+          <div class="row"><h2>${escapeText(flight.carrier)}</h2><span class="big">${formatMoney(flight.price)}</span></div>
           <div class="leg">
-            <b class="big">${safe(flight.dep)}</b>
+            <b class="big">${escapeText(flight.dep)}</b>
             <span class="line"><i data-lucide="plane"></i></span>
-            <b class="big">${safe(flight.arr)}</b>
+            <b class="big">${escapeText(flight.arr)}</b>
           </div>
-          <p class="muted center">${stopsOf(flight)}</p>
+          <p class="muted center">${formatStops(flight)}</p>
           <div class="tags">${tag('luggage', flight.bag)}${tag('armchair', flight.cls)}</div>
           ${button(index, isChosen(flight), texts.choose, texts.chosen)}
         </article>`
       : '',
   );
-  draw('#list', cards.join('') || `<p class="muted">${texts.none}</p>`);
+  setContent('#list', cards.join('') || `<p class="muted">${texts.none}</p>`);
 }
 
 find('#filters').addEventListener('input', () => {
@@ -61,15 +61,15 @@ find('#filters').addEventListener('input', () => {
     stops: find('#stops').value,
     cls: find('#cls').value,
   };
-  writeState('filters', filters);
+  saveState('filters', filters);
   render();
 });
-onPress('#list', (index) => {
+onButtonClick('#list', (index) => {
   const { carrier, dep } = flights[index];
   chosen = { carrier, dep };
-  writeState('flight', carrier);
-  // One carrier may fly several times a day.
-  writeState('departure', dep);
+  saveState('flight', carrier);
+  // The departure identifies the flight, because a carrier may have several flights a day.
+  saveState('departure', dep);
   render();
   sendChoice(texts.choose, { flight: carrier, departure: dep });
 });
@@ -79,7 +79,7 @@ onItems(['flights', 'items'], (items) => {
 });
 
 render();
-Promise.all(['filters', 'flight', 'departure'].map(readState)).then(([stored, carrier, dep]) => {
+Promise.all(['filters', 'flight', 'departure'].map(loadState)).then(([stored, carrier, dep]) => {
   filters = { ...filters, ...stored };
   if (!chosen.carrier) chosen = { carrier, dep };
   render();

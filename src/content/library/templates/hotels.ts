@@ -1,5 +1,5 @@
 import script from './hotelsPage.js?raw';
-import { cardList, choices } from './markup';
+import { cardList, renderOptions } from './markup';
 import scene from './scene.js?raw';
 import type { TemplateSource } from './types';
 
@@ -70,7 +70,7 @@ export const hotels: TemplateSource<(typeof texts)['ru']> = {
   scripts: [scene, script],
   markup: (t) => `<div class="ctl">
   <label><span>${t.nights}: <b id="nightsValue"></b></span><input id="nights" type="range" min="1" max="21" value="7"></label>
-  <label>${t.sort}<select id="sort">${choices(t.sorts)}</select></label>
+  <label>${t.sort}<select id="sort">${renderOptions(t.sorts)}</select></label>
 </div>
 ${cardList}`,
 };

@@ -1,46 +1,46 @@
 import {
   button,
-  draw,
-  figure,
+  setContent,
+  formatNumber,
   find,
-  money,
+  formatMoney,
   onItems,
-  onPress,
-  readState,
-  safe,
+  onButtonClick,
+  loadState,
+  escapeText,
   sendChoice,
   tag,
-  writeState,
+  saveState,
 } from './page.js';
-import { scene } from './scene.js';
+import { coastScene } from './scene.js';
 
 let hotels = sample;
 let chosen = null;
 let nights = 7;
 
-const orders = {
+const comparators = {
   price: (one, other) => one.price - other.price,
   rating: (one, other) => other.rating - one.rating,
   beach: (one, other) => one.beach - other.beach,
 };
 
-const distance = ({ beach }) =>
-  Number(beach) === 0 ? texts.onBeach : `${safe(figure(beach))} ${texts.toBeach}`;
+const formatDistance = ({ beach }) =>
+  Number(beach) === 0 ? texts.onBeach : `${escapeText(formatNumber(beach))} ${texts.toBeach}`;
 
 function render() {
   find('#nightsValue').textContent = nights;
-  hotels = [...hotels].sort(orders[find('#sort').value]);
-  draw(
+  hotels = [...hotels].sort(comparators[find('#sort').value]);
+  setContent(
     '#list',
     hotels
       .map((hotel, index) => {
         const isChosen = hotel.name === chosen;
         return `<article class="card${isChosen ? ' sel' : ''}">
-          ${scene('hotel', sceneOf(hotel))}
-          <div class="row"><h2>${safe(hotel.name)}</h2>${tag('star', figure(hotel.rating))}</div>
-          <p class="muted">${safe(hotel.area)}<br>${distance(hotel)}</p>
-          <p><span class="big">${money(hotel.price)}</span> <span class="muted">${texts.perNight}</span><br>
-            <span class="muted">${texts.total} ${money(hotel.price * nights)}</span></p>
+          ${coastScene('hotel', getPictureIndex(hotel))}
+          <div class="row"><h2>${escapeText(hotel.name)}</h2>${tag('star', formatNumber(hotel.rating))}</div>
+          <p class="muted">${escapeText(hotel.area)}<br>${formatDistance(hotel)}</p>
+          <p><span class="big">${formatMoney(hotel.price)}</span> <span class="muted">${texts.perNight}</span><br>
+            <span class="muted">${texts.total} ${formatMoney(hotel.price * nights)}</span></p>
           ${button(index, isChosen, texts.choose, texts.chosen)}
         </article>`;
       })
@@ -48,23 +48,23 @@ function render() {
   );
 }
 
-/** A hotel keeps its picture wherever it stands in the list. */
-const pictures = new Map();
-function sceneOf({ name }) {
-  if (!pictures.has(name)) pictures.set(name, pictures.size);
-  return pictures.get(name);
+/** Each hotel keeps its picture when the list is sorted. */
+const pictureIndexes = new Map();
+function getPictureIndex({ name }) {
+  if (!pictureIndexes.has(name)) pictureIndexes.set(name, pictureIndexes.size);
+  return pictureIndexes.get(name);
 }
 
 find('#sort').addEventListener('change', render);
 find('#nights').addEventListener('input', (event) => {
   nights = Number(event.target.value);
-  writeState('nights', nights);
+  saveState('nights', nights);
   render();
 });
-onPress('#list', (index) => {
+onButtonClick('#list', (index) => {
   const hotel = hotels[index];
   chosen = hotel.name;
-  writeState('hotel', chosen);
+  saveState('hotel', chosen);
   render();
   const total = hotel.price * nights;
   sendChoice(texts.choose, {
@@ -79,7 +79,7 @@ onItems(['hotels', 'items'], (items) => {
 });
 
 render();
-Promise.all([readState('hotel'), readState('nights')]).then(([hotel, count]) => {
+Promise.all([loadState('hotel'), loadState('nights')]).then(([hotel, count]) => {
   chosen ??= hotel;
   nights = Number(count) || nights;
   find('#nights').value = nights;

@@ -1,20 +1,20 @@
-import { draw, find, onItems, readState, safe, writeState } from './page.js';
+import { setContent, find, onItems, loadState, escapeText, saveState } from './page.js';
 
 let days = sample;
 let checklist = {};
-/** The texts behind the ticks: a new plan must not open with the ticks of another one. */
-let ticked = {};
+/** The texts of the checked items. A new plan must not show the check marks of the old one. */
+let checkedTexts = {};
 
-const itemsOf = ({ items }) => (Array.isArray(items) ? items : []);
-const isDone = (key, item) => checklist[key] === true && (ticked[key] ?? item) === item;
+const getItems = ({ items }) => (Array.isArray(items) ? items : []);
+const isDone = (key, item) => checklist[key] === true && (checkedTexts[key] ?? item) === item;
 
-/** The time at the beginning of an item stands in a column of its own. */
-function describe(item) {
+/** Renders the time at the start of an item as a separate column. */
+function renderItem(item) {
   const [, time = '', text = item] = /^(\d{1,2}:\d{2})\s+(.*)$/s.exec(item) ?? [];
-  return `<time>${time}</time><span>${safe(text)}</span>`;
+  return `<time>${time}</time><span>${escapeText(text)}</span>`;
 }
 
-function showProgress() {
+function renderProgress() {
   const boxes = [...document.querySelectorAll('#list input')];
   const done = boxes.filter((box) => box.checked).length;
   find('#done').textContent = texts.progress.replace('#', done).replace('#', boxes.length);
@@ -22,34 +22,34 @@ function showProgress() {
 }
 
 function render() {
-  draw(
+  setContent(
     '#list',
     days
       .map(
         (day, index) => `<article class="card">
-          <div><p class="day">${safe(day.day)}</p><h2>${safe(day.title)}</h2></div>
-          ${itemsOf(day)
+          <div><p class="day">${escapeText(day.day)}</p><h2>${escapeText(day.title)}</h2></div>
+          ${getItems(day)
             .map((item, at) => {
               const key = `${index}:${at}`;
               const mark = isDone(key, item) ? ' checked' : '';
-              return `<label class="item"><input type="checkbox" data-key="${key}"${mark}>${describe(item)}</label>`;
+              return `<label class="item"><input type="checkbox" data-key="${key}"${mark}>${renderItem(item)}</label>`;
             })
             .join('')}
         </article>`,
       )
       .join(''),
   );
-  showProgress();
+  renderProgress();
 }
 
 find('#list').addEventListener('change', ({ target }) => {
   const { key } = target.dataset;
   const [index, at] = key.split(':');
   checklist = { ...checklist, [key]: target.checked };
-  ticked = { ...ticked, [key]: days[index].items[at] };
-  writeState('checklist', checklist);
-  writeState('ticked', ticked);
-  showProgress();
+  checkedTexts = { ...checkedTexts, [key]: days[index].items[at] };
+  saveState('checklist', checklist);
+  saveState('ticked', checkedTexts);
+  renderProgress();
 });
 onItems(['days', 'itinerary'], (items) => {
   days = items;
@@ -57,8 +57,8 @@ onItems(['days', 'itinerary'], (items) => {
 });
 
 render();
-Promise.all([readState('checklist'), readState('ticked')]).then(([stored, storedTexts]) => {
+Promise.all([loadState('checklist'), loadState('ticked')]).then(([stored, storedTexts]) => {
   checklist = { ...stored, ...checklist };
-  ticked = { ...storedTexts, ...ticked };
+  checkedTexts = { ...storedTexts, ...checkedTexts };
   render();
 });

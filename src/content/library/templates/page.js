@@ -1,19 +1,19 @@
-// What every page of this kind needs: the host's bridge, and drawing without surprises.
+// The script that all template pages share: the bridge to the canvas, stored state and rendering.
 export const bridge = window.tolvaCanvas;
-const remembered = new Map();
+const memoryState = new Map();
 export const find = (selector) => document.querySelector(selector);
 
-export async function readState(key) {
+export async function loadState(key) {
   try {
     if (bridge?.state) return await bridge.state.get(key);
   } catch {
-    // What this page remembers itself has to do.
+    // Falls back to the state in memory.
   }
-  return remembered.get(key) ?? null;
+  return memoryState.get(key) ?? null;
 }
 
-export function writeState(key, value) {
-  remembered.set(key, value);
+export function saveState(key, value) {
+  memoryState.set(key, value);
   bridge?.state?.set(key, value).catch(() => {});
 }
 
@@ -31,7 +31,10 @@ export function sendChoice(label, value) {
   showToast(isSent ? texts.sent : texts.notSent);
 }
 
-/** Hears of real items, under one of these names or as a bare list. */
+/**
+ * Calls `show` when the page receives new data. The data is a list, or an object with the list
+ * under one of these names.
+ */
 export function onItems(names, show) {
   bridge?.onData?.((data) => {
     const items = names.map((name) => data?.[name]).find(Boolean) ?? data;
@@ -44,18 +47,18 @@ export function onItems(names, show) {
 
 const locale = document.documentElement.lang === 'ru' ? 'ru-RU' : 'en-GB';
 
-/** A number as people write it; anything else as it is. */
-export const figure = (value) => {
+/** Formats numbers for the page's language. Returns other values unchanged. */
+export const formatNumber = (value) => {
   const number = Number(value);
   return Number.isFinite(number) ? number.toLocaleString(locale) : value;
 };
 
-export const safe = (value) =>
+export const escapeText = (value) =>
   String(value ?? '').replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-export function money(value) {
+export function formatMoney(value) {
   const amount = Number(value);
-  if (!Number.isFinite(amount)) return safe(value);
+  if (!Number.isFinite(amount)) return escapeText(value);
   try {
     return amount.toLocaleString(locale, {
       style: 'currency',
@@ -67,25 +70,25 @@ export function money(value) {
   }
 }
 
-function drawIcons() {
+function renderIcons() {
   try {
     lucide.createIcons();
   } catch {
-    // The page reads well without them.
+    // The page also works without icons.
   }
 }
 
-/** Fills a place, and leaves the focus where it was. */
-export function draw(selector, markup) {
-  const place = find(selector);
-  const key = place.contains(document.activeElement) && document.activeElement.dataset.key;
-  place.innerHTML = markup;
-  drawIcons();
-  if (key) place.querySelector(`[data-key="${CSS.escape(key)}"]`)?.focus();
+/** Replaces the content of an element and keeps the focus. */
+export function setContent(selector, markup) {
+  const element = find(selector);
+  const key = element.contains(document.activeElement) && document.activeElement.dataset.key;
+  element.innerHTML = markup;
+  renderIcons();
+  if (key) element.querySelector(`[data-key="${CSS.escape(key)}"]`)?.focus();
 }
 
-/** Calls back with the place of the card or chip whose button was pressed. */
-export function onPress(selector, handle) {
+/** Passes the indexes in the clicked button's `data-key` to `handle`. */
+export function onButtonClick(selector, handle) {
   find(selector).addEventListener('click', (event) => {
     const button = event.target.closest('[data-key]');
     if (button) handle(...button.dataset.key.split(':').map(Number));
@@ -97,16 +100,16 @@ export const button = (key, isChosen, label, chosenLabel) =>
   `${isChosen ? `<i data-lucide="check"></i>${chosenLabel}` : label}</button>`;
 
 export const tag = (icon, text) =>
-  `<span class="tag"><i data-lucide="${icon}"></i>${safe(text)}</span>`;
+  `<span class="tag"><i data-lucide="${icon}"></i>${escapeText(text)}</span>`;
 
 export const options = (values, chosen) =>
   values
     .map(([value, label = value]) => {
       const mark = String(value) === String(chosen) ? ' selected' : '';
-      return `<option value="${safe(value)}"${mark}>${safe(label)}</option>`;
+      return `<option value="${escapeText(value)}"${mark}>${escapeText(label)}</option>`;
     })
     .join('');
 
-/** Every value that items have in a field, once. */
+/** Returns the distinct values of a field, as the `options` function expects them. */
 export const valuesOf = (items, field) =>
   [...new Set(items.map((item) => item[field]).filter(Boolean))].map((value) => [value]);

@@ -1,4 +1,4 @@
-import { cardList, choices } from './markup';
+import { cardList, renderOptions } from './markup';
 import script from './restaurantsPage.js?raw';
 import scene from './scene.js?raw';
 import type { TemplateSource } from './types';
@@ -90,7 +90,7 @@ export const restaurants: TemplateSource<(typeof texts)['ru']> = {
   markup: (t) => `<div class="ctl" id="filters">
   <label>${t.cuisine}<select id="cuisine"></select></label>
   <label><span>${t.budget}: <b id="budgetValue"></b></span><input id="budget" type="range" min="1" max="4" value="4"></label>
-  <label>${t.guests}<select id="guests">${choices({ 2: '2', 3: '3', 4: '4', 6: '6' })}</select></label>
+  <label>${t.guests}<select id="guests">${renderOptions({ 2: '2', 3: '3', 4: '4', 6: '6' })}</select></label>
 </div>
 ${cardList}`,
 };

@@ -1,17 +1,17 @@
 import {
   button,
-  draw,
+  setContent,
   find,
   onItems,
-  onPress,
+  onButtonClick,
   options,
-  readState,
-  safe,
+  loadState,
+  escapeText,
   sendChoice,
   tag,
-  writeState,
+  saveState,
 } from './page.js';
-import { table } from './scene.js';
+import { tableScene } from './scene.js';
 
 let restaurants = sample;
 let booked = {};
@@ -21,7 +21,7 @@ const isShown = ({ cuisine, budget }) => {
   return (wanted === '' || cuisine === wanted) && budget <= Number(find('#budget').value);
 };
 
-const euros = (count) => {
+const renderPriceLevel = (count) => {
   const level = Math.min(4, Math.max(1, Number(count) || 1));
   return `<span class="euros" role="img" aria-label="${texts.budget} ${level} / 4"><b>${'€'.repeat(level)}</b>${'€'.repeat(4 - level)}</span>`;
 };
@@ -32,15 +32,15 @@ function render() {
     const isBooked = booked[place.name] === true;
     return isShown(place)
       ? `<article class="card${isBooked ? ' sel' : ''}">
-          ${table(index)}
-          <div><div class="row"><h2>${safe(place.name)}</h2>${euros(place.budget)}</div>
-            <p class="muted">${safe(place.cuisine)}</p></div>
+          ${tableScene(index)}
+          <div><div class="row"><h2>${escapeText(place.name)}</h2>${renderPriceLevel(place.budget)}</div>
+            <p class="muted">${escapeText(place.cuisine)}</p></div>
           <div class="tags">${tag('clock', place.slot)}${tag('shirt', place.dress)}</div>
           ${button(index, isBooked, texts.choose, texts.chosen)}
         </article>`
       : '';
   });
-  draw('#list', cards.join('') || `<p class="muted">${texts.none}</p>`);
+  setContent('#list', cards.join('') || `<p class="muted">${texts.none}</p>`);
 }
 
 const fillCuisines = () => {
@@ -49,10 +49,10 @@ const fillCuisines = () => {
 };
 
 find('#filters').addEventListener('input', render);
-onPress('#list', (index) => {
+onButtonClick('#list', (index) => {
   const { name, slot } = restaurants[index];
   booked = { ...booked, [name]: true };
-  writeState('booked', booked);
+  saveState('booked', booked);
   render();
   sendChoice(texts.choose, { restaurant: name, time: slot, guests: Number(find('#guests').value) });
 });
@@ -64,7 +64,7 @@ onItems(['restaurants', 'items'], (items) => {
 
 fillCuisines();
 render();
-readState('booked').then((stored) => {
+loadState('booked').then((stored) => {
   booked = { ...stored, ...booked };
   render();
 });

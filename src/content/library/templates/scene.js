@@ -1,4 +1,4 @@
-// Small drawn pictures: nothing has to be loaded from anywhere.
+// Small SVG illustrations, so that the pages load no images.
 const palettes = [
   {
     high: '#f3d9b1',
@@ -33,9 +33,9 @@ const palettes = [
     dark: '#6b6a4a',
   },
 ];
-const paletteOf = (index) => palettes[index % palettes.length];
+const getPalette = (index) => palettes[index % palettes.length];
 
-const picture = (content) =>
+const createSvg = (content) =>
   `<svg class="scene" viewBox="0 0 320 132" preserveAspectRatio="xMidYMid slice" aria-hidden="true">${content}</svg>`;
 
 const windows = (floors) =>
@@ -46,7 +46,6 @@ const windows = (floors) =>
     )
     .join('');
 
-/** Hotels have one to three floors. */
 function hotel(index, dark) {
   const floors = [79, 60, 41].slice(0, 1 + ((index + 1) % 3));
   const top = floors.at(-1) - 10;
@@ -76,14 +75,14 @@ const yacht = (_, dark) => `
 const subjects = { hotel, villa, yacht };
 const beach = '<path d="M120 132q24-30 74-29h206v29z" fill="#e7d0a8"/>';
 
-/** A coast with a house or a boat; neighbours in a list get different light. */
-export function scene(subject, index) {
-  const { high, low, sun, sea, deep, dark } = paletteOf(index);
+/** Draws a coast with a hotel, villa or yacht. The index varies the colours. */
+export function coastScene(subject, index) {
+  const { high, low, sun, sea, deep, dark } = getPalette(index);
   const [x, y] = [70 + (index % 3) * 20, 46 - (index % 2) * 10];
   const light = `light-${subject}${index}`;
-  // Every other one is turned round.
+  // Every second picture is mirrored.
   const turn = index % 2 === 1 ? ' transform="matrix(-1 0 0 1 320 0)"' : '';
-  return picture(`<g${turn}>
+  return createSvg(`<g${turn}>
     <linearGradient id="${light}" x2="0" y2="1"><stop stop-color="${high}"/><stop offset=".75" stop-color="${low}"/></linearGradient>
     <path d="M-80-40h480v180H-80z" fill="url(#${light})"/>
     <circle cx="${x}" cy="${y}" r="30" fill="${sun}" fill-opacity=".3"/>
@@ -96,11 +95,11 @@ export function scene(subject, index) {
   </g>`);
 }
 
-/** A laid table, seen from above. */
-export function table(index) {
-  const { high, low, sea, deep, dark } = paletteOf(index);
+/** Draws a laid table from above. */
+export function tableScene(index) {
+  const { high, low, sea, deep, dark } = getPalette(index);
   const wine = ['#8c3b46', '#e9d48f', '#b8606b'][index % 3];
-  return picture(`
+  return createSvg(`
     <path d="M-80-40h480v220H-80z" fill="${low}"/>
     <path d="M-80 20h480M-80 112h480M60-40v220M260-40v220" stroke="${high}" stroke-width="10" stroke-opacity=".35"/>
     <circle cx="160" cy="70" r="49" fill="${dark}" fill-opacity=".22"/>

@@ -5,8 +5,11 @@ import { type ToolTemplate, toolTemplates } from './index';
 
 type Listener = (data: unknown) => void;
 
-/** Runs a page as the canvas does, with a host that keeps state and hears choices. */
-async function run(template: ToolTemplate, state: Record<string, unknown> = {}, hasHost = true) {
+/**
+ * Runs a template page like the canvas does, with a simulated bridge that stores state and
+ * records actions.
+ */
+async function runTemplate(template: ToolTemplate, state: Record<string, unknown> = {}, hasHost = true) {
   const frame = document.createElement('iframe');
   document.body.append(frame);
   const page = frame.contentWindow as Window & typeof globalThis & { eval: typeof eval };
@@ -37,7 +40,7 @@ async function run(template: ToolTemplate, state: Record<string, unknown> = {}, 
   return { find, state, sendAction, hydrate: (data: unknown) => hydrate(data) };
 }
 
-const named = (id: string) => toolTemplates.find((one) => one.id === `vtc-${id}`) as ToolTemplate;
+const findTemplate = (id: string) => toolTemplates.find((one) => one.id === `vtc-${id}`) as ToolTemplate;
 
 const realItems: Record<string, object> = {
   hotels: { name: '<b>Fjord', price: 100, rating: 9, beach: 5, area: 'Oslo' },
@@ -57,7 +60,7 @@ const realItems: Record<string, object> = {
 };
 
 test.each(toolTemplates)('$id shows real data in place of the sample', async (template) => {
-  const { find, hydrate } = await run(template);
+  const { find, hydrate } = await runTemplate(template);
   const sample = find('#list').innerHTML;
   for (const data of [null, 5, [], { [template.dataKey]: [], items: [{}] }, { x: [1] }])
     hydrate(data);
@@ -82,18 +85,18 @@ test('names the libraries and the title of each page', () => {
 });
 
 test('a chosen hotel is sent with its total, and still chosen next time', async () => {
-  const { find, state, sendAction } = await run(named('hotels'), { nights: 3 });
+  const { find, state, sendAction } = await runTemplate(findTemplate('hotels'), { nights: 3 });
   find('[data-key="0"]').click();
   expect(sendAction).toHaveBeenCalledWith({
     label: 'Choose this hotel',
     value: { hotel: 'Hotel Brisa', nights: 3, total: 396 },
   });
-  const again = await run(named('hotels'), state);
+  const again = await runTemplate(findTemplate('hotels'), state);
   expect(again.find('.card.sel h2').textContent).toBe('Hotel Brisa');
 });
 
 test('a page without a host sends nothing and says so', async () => {
-  const { find, sendAction } = await run(named('villas'), {}, false);
+  const { find, sendAction } = await runTemplate(findTemplate('villas'), {}, false);
   find('[data-key="0"]').click();
   expect(sendAction).not.toHaveBeenCalled();
   expect(find('#toast').textContent).toBe('Open this page in Tolva to send your choice');
@@ -101,20 +104,20 @@ test('a page without a host sends nothing and says so', async () => {
 
 test('ticks stay with what was ticked', async () => {
   const days = [{ day: 1, title: 'Oslo', items: ['Boat', 'Museum'] }];
-  const { find, hydrate, state } = await run(named('itinerary'));
+  const { find, hydrate, state } = await runTemplate(findTemplate('itinerary'));
   find('[data-key="0:0"]').click();
   expect(find('#done').textContent).toBe('1 of 15 done');
   hydrate({ days });
   expect(find('#done').textContent).toBe('0 of 2 done');
   find('[data-key="0:1"]').click();
 
-  const again = await run(named('itinerary'), state);
+  const again = await runTemplate(findTemplate('itinerary'), state);
   again.hydrate({ days });
   expect(again.find('#done').textContent).toBe('1 of 2 done');
 });
 
 test('stored flight filters are put back before the list is drawn', async () => {
-  const { find } = await run(named('flights'), {
+  const { find } = await runTemplate(findTemplate('flights'), {
     filters: { dep: 12, stops: '0', cls: 'Business' },
   });
   expect(find<HTMLSelectElement>('#cls').value).toBe('Business');
@@ -123,7 +126,7 @@ test('stored flight filters are put back before the list is drawn', async () => 
 });
 
 test('a budget has room for three times each amount', async () => {
-  const { find, hydrate } = await run(named('budget'), { budget: [100] });
+  const { find, hydrate } = await runTemplate(findTemplate('budget'), { budget: [100] });
   expect(find('#amount0').textContent).toBe('€100');
   hydrate([{ category: 'Hotel', amount: 800 }, { k: 'Taxi' }]);
   expect(find<HTMLInputElement>('[data-key="0"]').max).toBe('2400');

@@ -16,14 +16,17 @@ const commonTexts = {
   },
 };
 
-/** The page holds all its scripts in one, so their imports and exports have nothing to do there. */
-const asPlainScript = (source: string): string =>
+/** All scripts of a page are joined into one, so their imports and exports are removed. */
+const removeModuleSyntax = (source: string): string =>
   source.replace(/^import [^;]*;\n+/gm, '').replace(/^export /gm, '');
 
-const constant = (name: string, value: unknown): string =>
+const declareConstant = (name: string, value: unknown): string =>
   `const ${name} = ${JSON.stringify(value, null, 2)};\n`;
 
-/** A page that is complete in itself, as the canvas runs it and the user takes it along. */
+/**
+ * Builds the self-contained HTML page of a template. The user can also download and open it
+ * outside the canvas.
+ */
 export function toolTemplatePage<Texts extends { intro: string }>(
   source: TemplateSource<Texts>,
   language: Language,
@@ -31,7 +34,7 @@ export function toolTemplatePage<Texts extends { intro: string }>(
   const title = language === 'ru' ? source.title : source.titleEn;
   const { sample, ...others } = commonTexts[language];
   const texts = source.texts[language];
-  const scripts = [common, ...source.scripts].map(asPlainScript);
+  const scripts = [common, ...source.scripts].map(removeModuleSyntax);
   return `<!doctype html>
 <html lang="${language}">
 <head>
@@ -57,8 +60,8 @@ ${source.markup(texts)}
 </main>
 <div id="toast" class="toast" role="status"></div>
 <script>
-${constant('texts', { ...others, ...texts })}
-${constant('sample', source.sample[language])}
+${declareConstant('texts', { ...others, ...texts })}
+${declareConstant('sample', source.sample[language])}
 ${scripts.join('\n')}</script>
 </body>
 </html>

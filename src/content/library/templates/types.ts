@@ -1,31 +1,31 @@
 import type { Language } from '../../../i18n/translate';
 import type { ToolCategory } from '../types';
 
-interface Entry {
+interface TemplateInfo {
   id: string;
   title: string;
   titleEn: string;
   category: ToolCategory;
   description: string;
   descriptionEn: string;
-  /** The member of the data that the page reads first. */
+  /** The property of the passed data that holds the page's items. */
   dataKey: string;
 }
 
-/** What a page of its own is made of. */
-export interface TemplateSource<Texts extends { intro: string } = { intro: string }> extends Entry {
-  /** Names of libraries besides the icons, as the canvas knows them. */
+/** The parts from which the page of a template is built. */
+export interface TemplateSource<Texts extends { intro: string } = { intro: string }> extends TemplateInfo {
+  /** The id of a sandbox library that the page needs in addition to the icons. */
   library?: string;
   texts: Record<Language, Texts>;
-  /** What the page shows until it gets data of the user's own. */
+  /** The example data that the page shows until it receives the user's data. */
   sample: Record<Language, object[]>;
-  /** What stands below the heading. */
+  /** Returns the HTML below the heading. */
   markup: (texts: Texts) => string;
   style?: string;
   scripts: string[];
 }
 
-export interface ToolTemplate extends Entry {
-  /** The complete page. */
+export interface ToolTemplate extends TemplateInfo {
+  /** Returns the complete HTML page. */
   html: (language: Language) => string;
 }

@@ -1,4 +1,4 @@
-import { cardList, choices } from './markup';
+import { cardList, renderOptions } from './markup';
 import scene from './scene.js?raw';
 import type { TemplateSource } from './types';
 import script from './villasPage.js?raw';
@@ -118,7 +118,7 @@ export const villas: TemplateSource<(typeof texts)['ru']> = {
   scripts: [scene, script],
   style,
   markup: (t) => `<div class="ctl">
-  <label>${t.type}<select id="type">${choices(t.types)}</select></label>
+  <label>${t.type}<select id="type">${renderOptions(t.types)}</select></label>
 </div>
 ${cardList}`,
 };

@@ -1,55 +1,55 @@
 import {
   button,
-  draw,
+  setContent,
   find,
   onItems,
-  onPress,
-  readState,
-  safe,
+  onButtonClick,
+  loadState,
+  escapeText,
   sendChoice,
-  writeState,
+  saveState,
 } from './page.js';
-import { scene } from './scene.js';
+import { coastScene } from './scene.js';
 
 let offers = sample;
 let chosen = {};
 
-const optionsOf = ({ options: all }) => (Array.isArray(all) ? all : []);
-const chosenOf = ({ name }) => chosen[name] ?? [];
+const getOptions = ({ options: all }) => (Array.isArray(all) ? all : []);
+const getChosenOptions = ({ name }) => chosen[name] ?? [];
 
 function render() {
   const type = find('#type').value;
   const cards = offers.map((offer, index) =>
     type === '' || offer.type === type
       ? `<article class="card">
-          ${scene(offer.type === 'yacht' ? 'yacht' : 'villa', index)}
-          <div><h2>${safe(offer.name)}</h2><p class="muted">${safe(offer.specs)}</p></div>
-          <div class="tags">${optionsOf(offer)
+          ${coastScene(offer.type === 'yacht' ? 'yacht' : 'villa', index)}
+          <div><h2>${escapeText(offer.name)}</h2><p class="muted">${escapeText(offer.specs)}</p></div>
+          <div class="tags">${getOptions(offer)
             .map((option, at) => {
-              const isOn = chosenOf(offer).includes(option);
-              return `<button type="button" class="chip" data-key="${index}:${at}" aria-pressed="${isOn}">${safe(option)}</button>`;
+              const isOn = getChosenOptions(offer).includes(option);
+              return `<button type="button" class="chip" data-key="${index}:${at}" aria-pressed="${isOn}">${escapeText(option)}</button>`;
             })
             .join('')}</div>
-          <p class="price">${safe(offer.price)}</p>
+          <p class="price">${escapeText(offer.price)}</p>
           ${button(index, false, texts.choose)}
         </article>`
       : '',
   );
-  draw('#list', cards.join(''));
+  setContent('#list', cards.join(''));
 }
 
 find('#type').addEventListener('change', render);
-onPress('#list', (index, at) => {
+onButtonClick('#list', (index, at) => {
   const offer = offers[index];
   if (at === undefined) {
-    sendChoice(texts.choose, { item: offer.name, options: chosenOf(offer) });
+    sendChoice(texts.choose, { item: offer.name, options: getChosenOptions(offer) });
     return;
   }
   const option = offer.options[at];
-  const others = chosenOf(offer).filter((one) => one !== option);
-  const isOn = others.length < chosenOf(offer).length;
+  const others = getChosenOptions(offer).filter((one) => one !== option);
+  const isOn = others.length < getChosenOptions(offer).length;
   chosen = { ...chosen, [offer.name]: isOn ? others : [...others, option] };
-  writeState('options', chosen);
+  saveState('options', chosen);
   render();
 });
 onItems(['offers', 'villas', 'yachts', 'items'], (items) => {
@@ -58,7 +58,7 @@ onItems(['offers', 'villas', 'yachts', 'items'], (items) => {
 });
 
 render();
-readState('options').then((stored) => {
+loadState('options').then((stored) => {
   chosen = { ...stored, ...chosen };
   render();
 });

@@ -1,9 +1,9 @@
-import { marksAfterAddress } from '../links/addressEnd';
+import { punctuationAfterUrl } from '../links/urlEnds';
 import { hostMonogram, linkHost } from '../links/hosts';
 import { safeLinkUrl } from '../links/safeLinkUrl';
-import { addressInBrackets, relayParenLinksSeq59, withoutCode } from '../text/outsideCode';
+import { urlInParentheses, relayParenLinksSeq59, removeCode } from '../text/outsideCode';
 
-/** A web page that an answer refers to. */
+/** A web page that an answer links to. */
 export interface LinkSource {
   url: string;
   host: string;
@@ -12,22 +12,22 @@ export interface LinkSource {
   hue: number;
 }
 
-interface Candidate {
+interface LinkCandidate {
   at: number;
   address: string;
   label: string;
 }
 
 const markdownLink = new RegExp(
-  `\\[([^\\]\\n]{1,300})\\]\\(\\s{0,9}<?(${addressInBrackets})>?(?:\\s{1,9}"[^"\\n]*")?\\s{0,9}\\)`,
+  `\\[([^\\]\\n]{1,300})\\]\\(\\s{0,9}<?(${urlInParentheses})>?(?:\\s{1,9}"[^"\\n]*")?\\s{0,9}\\)`,
   'gi',
 );
-const bareAddress = new RegExp(
-  `(?<![a-z\\d/@.+:=(\\]-])https?://[^\\s<>"\`${marksAfterAddress}]+`,
+const bareUrl = new RegExp(
+  `(?<![a-z\\d/@.+:=(\\]-])https?://[^\\s<>"\`${punctuationAfterUrl}]+`,
   'gi',
 );
 
-/** Takes off what belongs to the sentence and not to the address. */
+/** Removes trailing punctuation that belongs to the sentence, not to the URL. */
 function trimUrlTail(address: string): string {
   let end = address.length;
   const count = (mark: string) => address.slice(0, end).split(mark).length;
@@ -41,38 +41,38 @@ function trimUrlTail(address: string): string {
   return address.slice(0, end);
 }
 
-/** Equal for addresses of the same page. */
+/** Returns the same key for URLs of the same page. */
 function linkIdentity(address: string): string {
   if (!URL.canParse(address)) return address;
   const { pathname, search } = new URL(address);
   return linkHost(address) + pathname.replace(/\/+$/, '') + search;
 }
 
-function findCandidates(markdown: string): Candidate[] {
-  const text = withoutCode(relayParenLinksSeq59(markdown));
-  const found: Candidate[] = [];
+function findCandidates(markdown: string): LinkCandidate[] {
+  const text = removeCode(relayParenLinksSeq59(markdown));
+  const found: LinkCandidate[] = [];
   const bare = text.replace(markdownLink, (link, label: string, address: string, at: number) => {
     found.push({ at, address, label: label.replace(/[*_`~]/g, '').trim() });
     return ' '.repeat(link.length);
   });
-  for (const { 0: address, index: at } of bare.matchAll(bareAddress)) {
+  for (const { 0: address, index: at } of bare.matchAll(bareUrl)) {
     found.push({ at, address: trimUrlTail(address), label: '' });
   }
   return found.sort((a, b) => a.at - b.at);
 }
 
-/** The web pages of an answer in their order, each once; links inside code are none. */
+/** Returns the distinct web pages that an answer links to, in order. Links in code are ignored. */
 export function linkSources(text: string, maximum = 24): LinkSource[] {
   const sources = new Map<string, LinkSource>();
   for (const { address, label } of findCandidates(text)) {
     const url = safeLinkUrl(address);
     const host = url && linkHost(url);
     if (!url || !host) continue;
-    const ownLabel = label === url || label === address ? '' : label;
-    const known = sources.get(linkIdentity(url));
-    if (known) known.label ||= ownLabel;
+    const customLabel = label === url || label === address ? '' : label;
+    const existing = sources.get(linkIdentity(url));
+    if (existing) existing.label ||= customLabel;
     else if (sources.size < maximum) {
-      sources.set(linkIdentity(url), { url, host, label: ownLabel, ...hostMonogram(host) });
+      sources.set(linkIdentity(url), { url, host, label: customLabel, ...hostMonogram(host) });
     }
   }
   return [...sources.values()];

@@ -1,38 +1,38 @@
-import { putFormulasBack, takeFormulas } from '../../rich/formulas';
+import { restoreFormulas, extractFormulas } from '../../rich/extractFormulas';
 import { fileMarker } from '../links/fileLinks';
-import { isTooHeavy } from '../parse/limits';
+import { isTooComplex } from '../parse/parserLimits';
 import { parseMarkdown } from '../parse/parseMarkdown';
 import { relayParenLinksSeq59 } from '../text/outsideCode';
-import { noteMarker, resolveReferences } from '../text/references';
+import { footnoteMarker, resolveReferences } from '../text/references';
 import { splitStreamingBlocks } from '../text/splitStreamingBlocks';
 import { escapeHtml } from './escapeHtml';
 import type { ClipboardContent } from './writeRichClipboard';
-import { writeHtml, writePlain } from './writeTree';
+import { treeToHtml, treeToText } from './serializeTree';
 
-/** A message as formatted text for word processors and as plain text for everything else. */
+/** Converts a message to HTML for word processors and to plain text for all other programs. */
 export function markdownToClipboardSeq59(markdown: string): ClipboardContent {
   const text = relayParenLinksSeq59(markdown.replace(fileMarker, ''));
-  const asWritten = () => ({
+  const createPlainContent = () => ({
     html: `<p>${escapeHtml(text).replace(/\r?\n/g, '<br>')}</p>`,
     plain: text,
   });
   const { blocks, notes } = resolveReferences(splitStreamingBlocks(text));
   const texts = blocks.map((block) => block.text);
   const noteTexts = notes.map((note) => note.text);
-  if ([...texts, ...noteTexts].some(isTooHeavy)) return asWritten();
-  const numbered = noteTexts.map((note, position) => `\\[${position + 1}] ${note}`);
-  const marked = takeFormulas([...texts, ...numbered].join('\n\n'));
-  const escaped = marked.formulas.map((formula) => ({
+  if ([...texts, ...noteTexts].some(isTooComplex)) return createPlainContent();
+  const numberedNotes = noteTexts.map((note, position) => `\\[${position + 1}] ${note}`);
+  const extracted = extractFormulas([...texts, ...numberedNotes].join('\n\n'));
+  const escapedFormulas = extracted.formulas.map((formula) => ({
     ...formula,
     source: escapeHtml(formula.source),
   }));
   try {
-    const tree = parseMarkdown(marked.text.replace(noteMarker, '\\[$1]'));
-    const plain = putFormulasBack(writePlain(tree), marked.formulas)
+    const tree = parseMarkdown(extracted.text.replace(footnoteMarker, '\\[$1]'));
+    const plain = restoreFormulas(treeToText(tree), extracted.formulas)
       .replace(/\n{3,}/g, '\n\n')
       .trim();
-    return { html: putFormulasBack(writeHtml(tree), escaped), plain };
+    return { html: restoreFormulas(treeToHtml(tree), escapedFormulas), plain };
   } catch {
-    return asWritten();
+    return createPlainContent();
   }
 }

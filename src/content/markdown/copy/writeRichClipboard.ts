@@ -5,11 +5,12 @@ export interface ClipboardContent {
 
 type PlainWriter = (text: string) => Promise<boolean>;
 
-async function writeItem(content: Promise<ClipboardContent>): Promise<boolean> {
+async function writeClipboardItem(content: Promise<ClipboardContent>): Promise<boolean> {
   if (typeof ClipboardItem !== 'function' || !navigator.clipboard?.write) return false;
   const html = content.then((made) => new Blob([made.html], { type: 'text/html' }));
   const plain = content.then((made) => new Blob([made.plain], { type: 'text/plain' }));
-  // A browser that refuses the item does not look at its parts.
+  // If the browser rejects the item, these promises are never awaited and would cause unhandled
+  // rejections.
   for (const part of [html, plain]) part.catch(() => undefined);
   try {
     await navigator.clipboard.write([
@@ -21,26 +22,29 @@ async function writeItem(content: Promise<ClipboardContent>): Promise<boolean> {
   }
 }
 
-/** Copies formatted text with its plain twin, or only the plain text where more is not possible. */
+/**
+ * Copies HTML together with plain text, or only the plain text if the browser does not support
+ * HTML.
+ */
 export async function writeRichClipboardSeq59(
   content: ClipboardContent,
   writePlain: PlainWriter,
 ): Promise<boolean> {
-  return (await writeItem(Promise.resolve(content))) || writePlain(content.plain);
+  return (await writeClipboardItem(Promise.resolve(content))) || writePlain(content.plain);
 }
 
 /**
- * The same for content that is still being made. Browsers allow a copy only as an answer to a
- * click, so the writing begins at once and waits for its content.
+ * Like `writeRichClipboardSeq59`, for content that is created asynchronously. Browsers only allow
+ * clipboard access right after a click, so the write starts at once with a promise.
  */
 export async function writeRichClipboardLazy(
-  produce: () => Promise<ClipboardContent>,
+  createContent: () => Promise<ClipboardContent>,
   writePlain: PlainWriter,
   fallback: string,
 ): Promise<boolean> {
-  const content = produce().catch(() => null);
-  const made = content.then((ready) => ready ?? Promise.reject(new Error('Nothing to copy.')));
-  made.catch(() => undefined);
-  if (await writeItem(made)) return true;
+  const content = createContent().catch(() => null);
+  const requiredContent = content.then((ready) => ready ?? Promise.reject(new Error('Nothing to copy.')));
+  requiredContent.catch(() => undefined);
+  if (await writeClipboardItem(requiredContent)) return true;
   return writePlain((await content)?.plain || fallback);
 }

@@ -9,7 +9,7 @@ import { HostMonogram } from './HostMonogram';
 import { linkHost, urlDisplayPath } from './hosts';
 import './LinkCard.css';
 
-const copiedTime = 1400;
+const copiedDurationMs = 1400;
 
 interface LinkCardProps {
   href: string;
@@ -23,7 +23,7 @@ export function LinkCard({ href, link, onEnter, onLeave, onClose }: LinkCardProp
   const { t } = useI18n();
   const card = useRef<HTMLDivElement>(null);
   const [position, setPosition] = useState<CardPosition | null>(null);
-  const [isCopied, showCopied] = useTransientValue<boolean>(copiedTime);
+  const [isCopied, showCopied] = useTransientValue<boolean>(copiedDurationMs);
   const host = linkHost(href) || href;
 
   useLayoutEffect(() => {
@@ -36,7 +36,7 @@ export function LinkCard({ href, link, onEnter, onLeave, onClose }: LinkCardProp
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
-      // Only the topmost thing closes.
+      // Escape closes only this card, not the dialogs below it.
       event.stopPropagation();
       onClose();
     };

@@ -7,7 +7,7 @@ const wait = (time: number) => act(() => vi.advanceTimersByTimeAsync(time));
 const card = () => screen.queryByRole('dialog', { name: 'a.example' });
 const touch = { pointerType: 'touch', clientX: 10, clientY: 10 };
 
-// Only the first card has to load.
+// The card loads lazily. Loading it here keeps the tests synchronous.
 beforeAll(() => import('./LinkCard'));
 beforeEach(() => {
   vi.useFakeTimers();

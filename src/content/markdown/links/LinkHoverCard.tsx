@@ -13,26 +13,26 @@ const LinkCard = lazyNamed(() => import('./LinkCard'), 'LinkCard');
 
 const openDelay = 300;
 const closeDelay = 150;
-const pressDelay = 500;
+const longPressDelay = 500;
 const pressTolerance = 10;
 
-interface Touch {
+interface TouchState {
   x: number;
   y: number;
   hasOpened: boolean;
 }
 
 interface LinkHoverCardProps {
-  /** An address that `safeLinkUrl` let through. */
+  /** A URL that `safeLinkUrl` has returned. */
   href: string;
   className: string;
   children?: ReactNode;
 }
 
-/** A link that shows where it leads when the mouse rests on it or a finger stays on it. */
+/** A link that shows a card with its URL on hover or on a long press. */
 export function LinkHoverCard({ href, className, children }: LinkHoverCardProps) {
   const link = useRef<HTMLAnchorElement>(null);
-  const touch = useRef<Touch | null>(null);
+  const touch = useRef<TouchState | null>(null);
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const pressTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [isOpen, setOpen] = useState(false);
@@ -45,18 +45,18 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
     [],
   );
 
-  // Opening and closing take each other's place: only the last movement of the mouse counts.
-  const openOrCloseLater = (isWanted: boolean, delay: number) => {
+  // Opening and closing share one timer, so that the last pointer movement decides.
+  const scheduleOpen = (isWanted: boolean, delay: number) => {
     clearTimeout(hoverTimer.current);
     hoverTimer.current = setTimeout(() => setOpen(isWanted), delay);
   };
-  const closeLater = () => openOrCloseLater(false, closeDelay);
+  const scheduleClose = () => scheduleOpen(false, closeDelay);
   const close = () => {
     clearTimeout(hoverTimer.current);
     setOpen(false);
   };
 
-  const openByPress = () => {
+  const openByLongPress = () => {
     clearTimeout(pressTimer.current);
     if (!touch.current || touch.current.hasOpened) return;
     touch.current.hasOpened = true;
@@ -68,7 +68,7 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
     touch.current = null;
     if (event.pointerType !== 'touch') return;
     touch.current = { x: event.clientX, y: event.clientY, hasOpened: false };
-    pressTimer.current = setTimeout(openByPress, pressDelay);
+    pressTimer.current = setTimeout(openByLongPress, longPressDelay);
   };
   const movePress = ({ clientX, clientY }: PointerEvent) => {
     const started = touch.current;
@@ -78,7 +78,7 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
   };
   const endPress = () => clearTimeout(pressTimer.current);
 
-  const follow = (event: MouseEvent) => {
+  const handleClick = (event: MouseEvent) => {
     const hasOpened = touch.current?.hasOpened;
     touch.current = null;
     if (hasOpened) event.preventDefault();
@@ -96,21 +96,21 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
         data-message-link-seq58
         data-link-hover-seq59
         onPointerEnter={(event) => {
-          if (event.pointerType === 'mouse') openOrCloseLater(true, openDelay);
+          if (event.pointerType === 'mouse') scheduleOpen(true, openDelay);
         }}
         onPointerLeave={(event) => {
-          if (event.pointerType === 'mouse') closeLater();
+          if (event.pointerType === 'mouse') scheduleClose();
         }}
         onPointerDown={startPress}
         onPointerMove={movePress}
         onPointerUp={endPress}
         onPointerCancel={endPress}
-        onClick={follow}
+        onClick={handleClick}
         onContextMenu={(event) => {
           if (!touch.current) return;
-          // Android asks for its own menu a moment before the time of a long press is over.
+          // Android opens its context menu slightly before the long press delay has passed.
           event.preventDefault();
-          openByPress();
+          openByLongPress();
         }}
       >
         {children}
@@ -121,7 +121,7 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
             href={href}
             link={link}
             onEnter={() => clearTimeout(hoverTimer.current)}
-            onLeave={closeLater}
+            onLeave={scheduleClose}
             onClose={close}
           />
         </Suspense>

@@ -11,7 +11,10 @@ export interface CardPosition {
 
 const gap = 8;
 
-/** Above what the card belongs to, else below it, and always inside the window. */
+/**
+ * Places a card above its anchor, or below it if there is not enough space, and keeps it inside
+ * the viewport.
+ */
 export function floatingCardPosition(
   anchor: { left: number; top: number; bottom: number; width: number },
   card: Size,

@@ -1,24 +1,27 @@
 import { hashText } from '../../../engine/hashText';
 
-const withoutWww = (host: string) => host.replace(/^www\./i, '');
+const removeWww = (host: string) => host.replace(/^www\./i, '');
 
-/** The host of an address without "www.", or the empty text when it cannot be read. */
+/** Returns the host of a URL without "www.", or an empty text for an invalid URL. */
 export const linkHost = (address: string): string =>
-  URL.canParse(address) ? withoutWww(new URL(address).hostname).toLowerCase() : '';
+  URL.canParse(address) ? removeWww(new URL(address).hostname).toLowerCase() : '';
 
 export interface Monogram {
   letter: string;
   hue: number;
 }
 
-/** A letter and a colour by which a site is recognised without asking it for its icon. */
+/**
+ * Returns a letter and a colour for a website. They replace its icon, because loading that would
+ * contact the site.
+ */
 export function hostMonogram(host: string): Monogram {
-  const name = withoutWww(host);
+  const name = removeWww(host);
   const letter = /[\p{L}\p{N}]/u.exec(name)?.[0].toUpperCase() ?? '•';
   return { letter, hue: hashText(name) % 360 };
 }
 
-/** Path and query as people read them; empty for a site's first page. */
+/** Returns the decoded path and query of a URL, or an empty text for a site's home page. */
 export function urlDisplayPath(address: string): string {
   if (!URL.canParse(address)) return '';
   const { pathname, search } = new URL(address);

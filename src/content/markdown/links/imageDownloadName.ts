@@ -1,4 +1,4 @@
-const imageEnding = /\.(?:png|jpe?g|gif|webp|avif|svg|bmp)$/i;
+const imageExtension = /\.(?:png|jpe?g|gif|webp|avif|svg|bmp)$/i;
 
 function lastSegment(address: string): string {
   try {
@@ -9,13 +9,13 @@ function lastSegment(address: string): string {
   }
 }
 
-/** The name under which an image of a message is saved. */
+/** Returns the file name for downloading an image of a message. */
 export function imageDownloadName(alt: string, address: string): string {
-  const wanted = alt || lastSegment(address) || 'image';
+  const baseName = alt || lastSegment(address) || 'image';
   const name =
-    wanted
+    baseName
       .replace(/[\\/:*?"<>|\n\r]+/g, '_')
       .trim()
       .slice(0, 120) || 'image';
-  return imageEnding.test(name) ? name : `${name}.png`;
+  return imageExtension.test(name) ? name : `${name}.png`;
 }

@@ -1,12 +1,15 @@
-const longest = 2048;
+const maxLength = 2048;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: an address with these is a trick
 const unsafeCharacter = /[\u0000-\u0020\u007f"<>`\\]/;
 const mailAddress = /^mailto:[^@\s]+@[^@\s]+$/i;
 
-/** The address, as written but for apostrophes, when a click on it can do no harm: web pages and mail only. */
+/**
+ * Returns the URL if it is safe to open, else undefined. Only web pages and mail addresses are
+ * allowed. Apostrophes are encoded.
+ */
 export function safeLinkUrl(text: string): string | undefined {
   const address = text.trim().replaceAll("'", '%27');
-  if (!address || address.length > longest || unsafeCharacter.test(address)) return undefined;
+  if (!address || address.length > maxLength || unsafeCharacter.test(address)) return undefined;
   if (!/^(?:https?:\/\/|mailto:)/i.test(address) || !URL.canParse(address)) return undefined;
   const { protocol, host } = new URL(address);
   if (protocol === 'mailto:') {

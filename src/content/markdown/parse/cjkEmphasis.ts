@@ -2,33 +2,33 @@ import type { gfmTable } from 'micromark-extension-gfm-table';
 import { useEffect, useReducer } from 'react';
 import { loadOnce } from '../../../engine/loading/loadOnce';
 
-const letter = '[\\p{sc=Han}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Hang}\\u3000-\\u303f\\uff00-\\uffef]';
-const besideMark = new RegExp(`${letter}[*_]|[*_]${letter}`, 'u');
+const cjkCharacter = '[\\p{sc=Han}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Hang}\\u3000-\\u303f\\uff00-\\uffef]';
+const cjkBesideMarker = new RegExp(`${cjkCharacter}[*_]|[*_]${cjkCharacter}`, 'u');
 
-/** Few texts need it, so it is no part of the first screen. */
-const syntax = loadOnce(async () => {
+/** Loaded on demand, because few texts need it. */
+const cjkSyntax = loadOnce(async () => {
   const { cjkFriendlyExtension } = await import('micromark-extension-cjk-friendly');
   return cjkFriendlyExtension() as ReturnType<typeof gfmTable>;
 });
 
-export const loadCjkEmphasis = syntax.load;
+export const loadCjkEmphasis = cjkSyntax.load;
 
 /**
- * Emphasis beside Chinese, Japanese and Korean writing, which puts no blanks around words: without
- * it the parser takes stars beside a bracket for plain ones.
+ * A parser extension for emphasis in Chinese, Japanese and Korean texts, which have no spaces
+ * between words. Without it the parser shows some of the asterisks as text.
  */
-export const cjkEmphasisIfLoaded = syntax.ifLoaded;
+export const cjkEmphasisIfLoaded = cjkSyntax.ifLoaded;
 
-/** Draws a block again once the emphasis that it needs can be read. */
+/** Renders the block again once the parser extension that it needs has loaded. */
 export function useCjkEmphasis(text: string): void {
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
-  const isMissing = !syntax.ifLoaded() && besideMark.test(text);
+  const [, rerender] = useReducer((count: number) => count + 1, 0);
+  const isMissing = !cjkSyntax.ifLoaded() && cjkBesideMarker.test(text);
   useEffect(() => {
     if (!isMissing) return;
     let isMounted = true;
-    // Without it the stars stay, and the next block tries to load it again.
-    syntax.load().then(
-      () => isMounted && drawAgain(),
+    // If loading fails, the asterisks stay visible. The next block tries again.
+    cjkSyntax.load().then(
+      () => isMounted && rerender(),
       () => undefined,
     );
     return () => {

@@ -14,8 +14,8 @@ const treeOf = (value: string): Root => ({
   ],
 });
 
-/** A name becomes a link, its full stop goes behind it, and "@@" begins none. */
-const name = (_: string, found: string, stop: string) => {
+/** Replaces a name with a link and keeps the full stop after it. Returns false for "no". */
+const replaceName = (_: string, found: string, stop: string) => {
   if (found === 'no') return false;
   return stop ? [link(found), text(stop)] : link(found);
 };
@@ -29,7 +29,7 @@ it.each(['nothing', '@ann', 'to @ann, @bob. and 12', '@ann.@bob.', '@no @no7 7@a
     findAndReplace(
       own,
       [
-        [/@([a-z]+)(\.?)/g, name],
+        [/@([a-z]+)(\.?)/g, replaceName],
         [/\d+/g, number],
       ],
       options,
@@ -37,7 +37,7 @@ it.each(['nothing', '@ann', 'to @ann, @bob. and 12', '@ann.@bob.', '@no @no7 7@a
     original(
       expected,
       [
-        [/@([a-z]+)(\.?)/g, name],
+        [/@([a-z]+)(\.?)/g, replaceName],
         [/\d+/g, number],
       ],
       options,

@@ -1,6 +1,6 @@
 import type { Nodes, PhrasingContent, Text } from 'mdast';
 
-/** What stands in the place of a match; false leaves it as it is. */
+/** The nodes that replace a match. False keeps the text. */
 type Replacement = PhrasingContent | PhrasingContent[] | false;
 type Pair = [find: RegExp, replace: (...match: never[]) => Replacement];
 
@@ -29,16 +29,16 @@ function replaceInText(node: Text, [find, replace]: Pair): PhrasingContent[] {
   return parts;
 }
 
-function replaceIn(node: Nodes, pair: Pair, ignore: string[]): void {
+function replaceInNode(node: Nodes, pair: Pair, ignore: string[]): void {
   if (!('children' in node) || ignore.includes(node.type)) return;
   node.children = node.children.flatMap((child): Nodes[] => {
     if (child.type === 'text') return replaceInText(child, pair);
-    replaceIn(child, pair, ignore);
+    replaceInNode(child, pair, ignore);
     return [child];
   }) as typeof node.children;
 }
 
-/** Puts nodes in the place of what the texts of a tree hold, one pattern after the other. */
+/** Replaces all matches in the text nodes of a Markdown tree, one pattern after the other. */
 export function findAndReplace(tree: Nodes, pairs: Pair[], options: { ignore: string[] }): void {
-  for (const pair of pairs) replaceIn(tree, pair, options.ignore);
+  for (const pair of pairs) replaceInNode(tree, pair, options.ignore);
 }

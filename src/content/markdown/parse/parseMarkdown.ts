@@ -8,62 +8,63 @@ import { gfmAutolinkLiteral } from 'micromark-extension-gfm-autolink-literal';
 import { gfmStrikethrough } from 'micromark-extension-gfm-strikethrough';
 import { gfmTable } from 'micromark-extension-gfm-table';
 import { gfmTaskListItem } from 'micromark-extension-gfm-task-list-item';
-import { endAddresses, withoutAddressEnds } from '../links/addressEnd';
+import { markUrlEnds, removeUrlEndMarkers } from '../links/urlEnds';
 import { cjkEmphasisIfLoaded } from './cjkEmphasis';
-import { hasEndlessAddress, limitMarks, withoutAddresses, withoutMail } from './limits';
+import { hasTooManyUrls, limitMarkers, disableUrlLinks, disableMailLinks } from './parserLimits';
 
-// "2~3 days, 4~5 hours" strikes nothing out.
-const syntax = [
+// A single tilde does not strike text through, because it is common in ranges such as "2~3 days,
+// 4~5 hours".
+const syntaxExtensions = [
   gfmAutolinkLiteral(),
   gfmStrikethrough({ singleTilde: false }),
   gfmTable(),
   gfmTaskListItem(),
-  limitMarks,
-  withoutMail,
+  limitMarkers,
+  disableMailLinks,
 ];
-const tree = [
+const treeExtensions = [
   gfmAutolinkLiteralFromMarkdown(),
   gfmStrikethroughFromMarkdown(),
   gfmTableFromMarkdown(),
   gfmTaskListItemFromMarkdown(),
 ];
 
-/** The links that a text defines by name, also those in its lists and quotes. */
+/** Finds all link definitions, also those in lists and quotes. */
 export function findDefinitions(node: Nodes): Definition[] {
   if (node.type === 'definition') return [node];
   return 'children' in node ? node.children.flatMap(findDefinitions) : [];
 }
 
-function tidy(node: Nodes, addresses: Map<string, string>): Nodes {
+function normalizeNode(node: Nodes, urls: Map<string, string>): Nodes {
   if ('children' in node) {
-    node.children = node.children.map((child) => tidy(child, addresses)) as typeof node.children;
+    node.children = node.children.map((child) => normalizeNode(child, urls)) as typeof node.children;
   }
-  if ('value' in node) node.value = withoutAddressEnds(node.value);
-  if ('url' in node) node.url = withoutAddressEnds(node.url);
+  if ('value' in node) node.value = removeUrlEndMarkers(node.value);
+  if ('url' in node) node.url = removeUrlEndMarkers(node.url);
   if (node.type === 'linkReference') {
-    return { type: 'link', url: addresses.get(node.identifier) ?? '', children: node.children };
+    return { type: 'link', url: urls.get(node.identifier) ?? '', children: node.children };
   }
   if (node.type === 'imageReference') {
-    return { type: 'image', url: addresses.get(node.identifier) ?? '', alt: node.alt };
+    return { type: 'image', url: urls.get(node.identifier) ?? '', alt: node.alt };
   }
   return node;
 }
 
-/** The tree of a text, in which links by name are links. */
+/** Parses Markdown into a tree, in which reference links are replaced with normal links. */
 export function parseMarkdown(text: string): Root {
   const emphasis = cjkEmphasisIfLoaded();
-  const root = fromMarkdown(endAddresses(text), {
+  const root = fromMarkdown(markUrlEnds(text), {
     extensions: [
       ...(emphasis ? [emphasis] : []),
-      ...syntax,
-      ...(hasEndlessAddress(text) ? [withoutAddresses] : []),
+      ...syntaxExtensions,
+      ...(hasTooManyUrls(text) ? [disableUrlLinks] : []),
     ],
-    mdastExtensions: tree,
+    mdastExtensions: treeExtensions,
   });
-  const addresses = new Map(
+  const urls = new Map(
     findDefinitions(root)
       .toReversed()
-      .map(({ identifier, url }) => [identifier, withoutAddressEnds(url)]),
+      .map(({ identifier, url }) => [identifier, removeUrlEndMarkers(url)]),
   );
-  return tidy(root, addresses) as Root;
+  return normalizeNode(root, urls) as Root;
 }

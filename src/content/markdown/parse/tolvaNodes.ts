@@ -1,19 +1,19 @@
 import type { Break, Html, Nodes, Paragraph, PhrasingContent, Root, RootContent } from 'mdast';
-import { type FoundFormula, putFormulasBack } from '../../rich/formulas';
+import { type FoundFormula, restoreFormulas } from '../../rich/extractFormulas';
 
-/** A link to a local file, by its number among the links of the block. */
+/** A link to a local file. The index refers to the file links of the block. */
 export interface TolvaFile {
   type: 'tolvaFile';
   index: number;
 }
 
-/** The name of a file that the engine attached. */
+/** The name of an attached file. */
 export interface TolvaAttach {
   type: 'tolvaAttach';
   name: string;
 }
 
-/** The number of a note at the end of the message. */
+/** A reference to a footnote by its number. */
 export interface TolvaNote {
   type: 'tolvaNote';
   number: number;
@@ -45,96 +45,99 @@ const lineBreakTag = /^<br\s*\/?>$/i;
 
 export const isLineBreakTag = (node: Html): boolean => lineBreakTag.test(node.value.trim());
 
-function readFormula({ tex, display }: FoundFormula, isInTable: boolean): TolvaFormula {
-  // A cell ends at a bare line, so there one in a formula is escaped.
+function createFormulaNode({ tex, display }: FoundFormula, isInTable: boolean): TolvaFormula {
+  // Vertical bars are escaped in table cells.
   const value = isInTable ? tex.replaceAll('\\|', '|') : tex;
   return { type: 'tolvaFormula', value, display };
 }
 
-const isBlock = (node: Nodes): boolean => node.type === 'tolvaFormula' && node.display;
+const isDisplayFormula = (node: Nodes): boolean => node.type === 'tolvaFormula' && node.display;
 
-/** Gives the formulas that stand between the words of a paragraph blocks of their own. */
+/** Splits a paragraph at its display formulas, which become blocks of their own. */
 function splitParagraph(paragraph: Paragraph): RootContent[] {
-  if (!paragraph.children.some(isBlock)) return [paragraph];
+  if (!paragraph.children.some(isDisplayFormula)) return [paragraph];
   const blocks: RootContent[] = [];
-  let words: PhrasingContent[] = [];
-  const endWords = () => {
-    const [first, last] = [words[0], words.at(-1)];
+  let inlineNodes: PhrasingContent[] = [];
+  const endParagraph = () => {
+    const [first, last] = [inlineNodes[0], inlineNodes.at(-1)];
     if (first?.type === 'text') first.value = first.value.trimStart();
     if (last?.type === 'text') last.value = last.value.trimEnd();
-    const children = words.filter((word) => word.type !== 'text' || word.value);
+    const children = inlineNodes.filter((word) => word.type !== 'text' || word.value);
     if (children.length > 0) blocks.push({ type: 'paragraph', children });
-    words = [];
+    inlineNodes = [];
   };
   for (const child of paragraph.children) {
-    if (isBlock(child)) {
-      endWords();
+    if (isDisplayFormula(child)) {
+      endParagraph();
       blocks.push(child);
-    } else words.push(child);
+    } else inlineNodes.push(child);
   }
-  endWords();
+  endParagraph();
   return blocks;
 }
 
-class Reader {
+class MarkerReplacer {
   constructor(private readonly formulas: readonly FoundFormula[]) {}
 
-  readChildren(node: Extract<Nodes, { children: unknown[] }>, isInTable: boolean): void {
+  replaceInChildren(node: Extract<Nodes, { children: unknown[] }>, isInTable: boolean): void {
     const children = node.children as Nodes[];
     node.children = children.flatMap((child) =>
-      this.read(child, isInTable),
+      this.replaceInNode(child, isInTable),
     ) as typeof node.children;
   }
 
-  private read(node: Nodes, isInTable: boolean): Nodes[] {
-    if (node.type === 'text') return this.split(node.value, isInTable);
+  private replaceInNode(node: Nodes, isInTable: boolean): Nodes[] {
+    if (node.type === 'text') return this.splitAtMarkers(node.value, isInTable);
     if (node.type === 'html') {
       if (isLineBreakTag(node)) return [{ type: 'break' } satisfies Break];
-      return this.split(this.putBack(node.value), isInTable);
+      return this.splitAtMarkers(this.restoreSource(node.value), isInTable);
     }
-    if ('url' in node) node.url = this.putBack(node.url);
-    if ('alt' in node && node.alt) node.alt = this.putBack(node.alt);
-    if ('value' in node) node.value = this.putBack(node.value);
-    if ('children' in node) this.readChildren(node, isInTable || node.type === 'table');
+    if ('url' in node) node.url = this.restoreSource(node.url);
+    if ('alt' in node && node.alt) node.alt = this.restoreSource(node.alt);
+    if ('value' in node) node.value = this.restoreSource(node.value);
+    if ('children' in node) this.replaceInChildren(node, isInTable || node.type === 'table');
     return node.type === 'paragraph' ? splitParagraph(node) : [node];
   }
 
-  private putBack(text: string): string {
-    return putFormulasBack(text, this.formulas);
+  private restoreSource(text: string): string {
+    return restoreFormulas(text, this.formulas);
   }
 
-  private split(text: string, isInTable: boolean): PhrasingContent[] {
+  private splitAtMarkers(text: string, isInTable: boolean): PhrasingContent[] {
     if (!marker.test(text)) return [{ type: 'text', value: text }];
     return text
       .split(marker)
       .filter(Boolean)
-      .map((piece) => this.readPiece(piece, isInTable));
+      .map((piece) => this.createNode(piece, isInTable));
   }
 
-  private readPiece(piece: string, isInTable: boolean): PhrasingContent {
+  private createNode(piece: string, isInTable: boolean): PhrasingContent {
     const inner = piece.slice(1, -1);
     if (piece.startsWith('\ue055')) return { type: 'tolvaFile', index: Number(inner) };
     if (piece.startsWith('\ue057')) return { type: 'tolvaNote', number: Number(inner) };
     const formula = piece.startsWith('\ue059') && this.formulas[Number(inner)];
-    if (formula) return readFormula(formula, isInTable);
+    if (formula) return createFormulaNode(formula, isInTable);
     if (marker.test(piece)) return { type: 'tolvaAttach', name: inner };
     return { type: 'text', value: piece };
   }
 }
 
-const inline = new Set<string>(['text', 'break', 'tolvaFile', 'tolvaAttach', 'tolvaNote']);
+const inlineTypes = new Set<string>(['text', 'break', 'tolvaFile', 'tolvaAttach', 'tolvaNote']);
 
-/** Turns markers into nodes of their own and HTML into the text that it is, never into elements. */
+/**
+ * Replaces markers with custom nodes and HTML with plain text, so that raw HTML is never
+ * rendered.
+ */
 export function remarkTolvaSeq59(
   root: Root,
   formulas: readonly FoundFormula[] = [],
   isInTable = false,
 ): Root {
-  new Reader(formulas).readChildren(root, isInTable);
+  new MarkerReplacer(formulas).replaceInChildren(root, isInTable);
   const children: RootContent[] = [];
   let paragraph: PhrasingContent[] | null = null;
   for (const child of root.children) {
-    if (!inline.has(child.type)) {
+    if (!inlineTypes.has(child.type)) {
       paragraph = null;
       children.push(child);
     } else if (paragraph) {

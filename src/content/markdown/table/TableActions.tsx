@@ -9,8 +9,8 @@ import { downloadText } from '../../code/downloadText';
 import { writeRichClipboardSeq59 } from '../copy/writeRichClipboard';
 import { csvExportFileName, tableExportCsv, tableExportHtml, tableExportTsv } from './tableExport';
 
-const statusTime = 1600;
-const copyNames = {
+const statusDurationMs = 1600;
+const copyLabels = {
   idle: 'Скопировать таблицу',
   done: 'Скопировано',
   fail: 'Не удалось скопировать',
@@ -22,7 +22,7 @@ const copyTable = (table: MarkdownTable) =>
     writeClipboardText,
   );
 
-/** Spreadsheets take a file without this mark for one in the old encoding of the system. */
+/** Without a byte order mark, spreadsheets assume the system's legacy encoding. */
 const byteOrderMark = '\ufeff';
 
 const saveTable = (table: MarkdownTable) =>
@@ -32,10 +32,10 @@ const saveTable = (table: MarkdownTable) =>
     'text/csv;charset=utf-8',
   );
 
-/** Takes a table along in the order in which it is shown. */
+/** The buttons that copy and export a table. `table` returns its rows in the current sort order. */
 export function TableActions({ table }: { table: () => MarkdownTable }) {
   const { t } = useI18n();
-  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusTime);
+  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusDurationMs);
   const status = outcome ?? 'idle';
   return (
     <div className="md-table-seq59__actions">
@@ -47,8 +47,8 @@ export function TableActions({ table }: { table: () => MarkdownTable }) {
         onClick={async () => showOutcome((await copyTable(table())) ? 'done' : 'fail')}
       >
         {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
-        <StableLabel labels={[t(copyNames.idle), t(copyNames.done)]}>
-          {t(copyNames[status])}
+        <StableLabel labels={[t(copyLabels.idle), t(copyLabels.done)]}>
+          {t(copyLabels[status])}
         </StableLabel>
       </button>
       <button

@@ -1,14 +1,14 @@
 import type { SortState } from './sortState';
 
 const currency = '[€$£¥₽₹]|eur|usd|gbp';
-const sortNumber = new RegExp(
+const numberPattern = new RegExp(
   `^([-+−]?) *(?:${currency})? *([-+−]?) *(\\d[\\d .,']*?) *([kmbкмб]?) *(?:%|${currency}|руб\\.?)?$`,
   'i',
 );
 const magnitudes: Record<string, number> = { k: 1e3, к: 1e3, m: 1e6, м: 1e6, b: 1e9, б: 1e9 };
 
-/** Reads digits with English or Russian grouping. */
-function readDigits(text: string): number {
+/** Parses digits with English or Russian separators. */
+function parseDigits(text: string): number {
   const digits = text.replace(/[ ']/g, '');
   const comma = digits.lastIndexOf(',');
   const dot = digits.lastIndexOf('.');
@@ -24,25 +24,25 @@ function readDigits(text: string): number {
   return Number(dot === digits.indexOf('.') ? digits : digits.replaceAll('.', ''));
 }
 
-/** The number that a cell shows: an amount of money, a percentage, "1.5k" … */
+/** Parses the number in a cell, such as an amount of money, a percentage or "1.5k". */
 export function parseSortNumber(cell: string): number | undefined {
   const text = cell
-    // Also keeps a cell of many spaces from being tried in every division.
+    // Long runs of spaces would make the number pattern very slow.
     .replace(/[ \u00a0\u202f\u2009]+/g, ' ')
     .trim()
     .replace(/^\(/, '-')
     .replace(/\)$/, '');
   const [found, sign = '', secondSign = '', digits = '', magnitude = ''] =
-    sortNumber.exec(text) ?? [];
+    numberPattern.exec(text) ?? [];
   if (!found) return undefined;
-  const value = readDigits(digits) * (magnitudes[magnitude.toLowerCase()] ?? 1);
+  const value = parseDigits(digits) * (magnitudes[magnitude.toLowerCase()] ?? 1);
   if (!Number.isFinite(value)) return undefined;
   return /[-−]/.test(sign + secondSign) ? -value : value;
 }
 
 const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-/** Numbers before words, words by the alphabet. */
+/** Sorts numbers before text, and text alphabetically. */
 export function compareSortCells(a: string, b: string): number {
   const first = parseSortNumber(a);
   const second = parseSortNumber(b);
@@ -55,7 +55,7 @@ export function compareSortCells(a: string, b: string): number {
 
 const isEmptyLike = (cell: string) => /^(?:[—–-]*|n\/a)$/i.test(cell.trim());
 
-/** The rows in the order in which they are shown; empty cells come last in both directions. */
+/** Returns the row indexes in sorted order. Empty cells come last in both directions. */
 export function sortRowOrder(
   cells: readonly string[][],
   col: number,
@@ -63,10 +63,10 @@ export function sortRowOrder(
 ): number[] {
   const order = cells.map((_, row) => row);
   if (!dir || col < 0) return order;
-  const cellOf = (row: number) => cells[row]?.[col] ?? '';
+  const getCell = (row: number) => cells[row]?.[col] ?? '';
   return order.sort((a, b) => {
-    const first = cellOf(a);
-    const second = cellOf(b);
+    const first = getCell(a);
+    const second = getCell(b);
     const emptiness = Number(isEmptyLike(first)) - Number(isEmptyLike(second));
     if (emptiness) return emptiness;
     const difference = compareSortCells(first, second);

@@ -1,12 +1,12 @@
 export interface SortState {
-  /** The sorted column, or -1 for the order of the message. */
+  /** The index of the sorted column, or -1 for the original order. */
   col: number;
   dir?: 'asc' | 'desc';
 }
 
 export const unsorted: SortState = { col: -1 };
 
-/** A click on a column: ascending, then descending, then the order of the message again. */
+/** Each click on a column changes the order from ascending to descending to the original one. */
 export function nextSortState({ col, dir }: SortState, clicked: number): SortState {
   if (col !== clicked || !dir) return { col: clicked, dir: 'asc' };
   return dir === 'asc' ? { col, dir: 'desc' } : unsorted;

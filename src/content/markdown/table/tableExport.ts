@@ -1,23 +1,23 @@
 import type { MarkdownTable } from '../../canvas/artifacts';
 import { escapeHtml } from '../copy/escapeHtml';
 
-const linesOf = ({ head, rows }: MarkdownTable) => [head, ...rows];
+const getAllRows = ({ head, rows }: MarkdownTable) => [head, ...rows];
 
 export const tableExportTsv = (table: MarkdownTable): string =>
-  linesOf(table)
+  getAllRows(table)
     .map((cells) => cells.map((cell) => cell.replace(/\t|\r?\n/g, ' ')).join('\t'))
     .join('\n');
 
-function csvCell(cell: string): string {
-  // A spreadsheet would run such a cell as a formula.
+function formatCsvCell(cell: string): string {
+  // Spreadsheets would run the cell as a formula.
   const isFormula = /^[=+\-@]/.test(cell);
   if (!isFormula && !/[",;\r\n]/.test(cell)) return cell;
   return `"${isFormula ? "'" : ''}${cell.replaceAll('"', '""')}"`;
 }
 
 export const tableExportCsv = (table: MarkdownTable): string =>
-  linesOf(table)
-    .map((cells) => cells.map(csvCell).join(','))
+  getAllRows(table)
+    .map((cells) => cells.map(formatCsvCell).join(','))
     .join('\r\n');
 
 export function tableExportHtml({ head, rows }: MarkdownTable): string {
@@ -30,7 +30,7 @@ export function tableExportHtml({ head, rows }: MarkdownTable): string {
 }
 
 export function csvExportFileName(time = new Date()): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`;
-  return `tolva-table-${day}-${two(time.getHours())}${two(time.getMinutes())}.csv`;
+  const padNumber = (value: number) => String(value).padStart(2, '0');
+  const day = `${time.getFullYear()}${padNumber(time.getMonth() + 1)}${padNumber(time.getDate())}`;
+  return `tolva-table-${day}-${padNumber(time.getHours())}${padNumber(time.getMinutes())}.csv`;
 }

@@ -76,5 +76,7 @@ x \in \R \cap \Z \cup \N \setminus \Complex
 f(x) = a_0 + \sum_{n=1}^{\infty} ( a_n \cos\tfrac{n\pi x}{L} + b_n \sin\tfrac{n\pi x}{L} )
 `;
 
-/** What the documentation of KaTeX shows: every kind of its commands and environments. */
+/**
+ * The formulas from the KaTeX documentation, which cover all kinds of commands and environments.
+ */
 export const documentedFormulas = formulas.trim().split('\n');

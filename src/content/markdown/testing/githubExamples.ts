@@ -1,4 +1,7 @@
-/** Tables, task lists, struck words and bare addresses, as GitHub's specification shows them. */
+/**
+ * Examples from the specification of GitHub Flavored Markdown: tables, task lists, strikethrough
+ * and bare URLs.
+ */
 export const githubExamples: [markdown: string, html: string][] = [
   [
     '| foo | bar |\n| --- | --- |\n| baz | bim |',
@@ -36,8 +39,8 @@ export const githubExamples: [markdown: string, html: string][] = [
   ['This will ~~~not~~~ strike.', '<p>This will ~~~not~~~ strike.</p>'],
 ];
 
-/** What each bare address leads to. */
-export const githubAddresses: [markdown: string, addresses: string[]][] = [
+/** The expected link targets of bare URLs. */
+export const githubUrls: [markdown: string, addresses: string[]][] = [
   ['www.commonmark.org', ['http://www.commonmark.org']],
   ['Visit www.commonmark.org/help for more.', ['http://www.commonmark.org/help']],
   ['Visit www.commonmark.org.', ['http://www.commonmark.org']],

@@ -1,16 +1,16 @@
-interface OpenMark {
-  mark: string;
+interface OpenMarker {
+  marker: string;
   count: number;
 }
 
 const isSpace = (character: string | undefined) => !character || /\s/.test(character);
-const isWord = (character: string | undefined) => !!character && /[\p{L}\p{N}]/u.test(character);
+const isWordCharacter = (character: string | undefined) => !!character && /[\p{L}\p{N}]/u.test(character);
 
 /**
- * The end of a link's address in parentheses, or -1 while it is being written. Where the words in
- * the parentheses are no address, that is their beginning.
+ * Returns the index of the parenthesis that closes a link's URL, or -1 if the URL is incomplete.
+ * If the parentheses contain normal text, it returns `from`.
  */
-function endOfAddress(text: string, from: number): number {
+function findUrlEnd(text: string, from: number): number {
   let depth = 0;
   for (let at = from; at < text.length; at++) {
     if (text[at] === '(') depth++;
@@ -20,8 +20,10 @@ function endOfAddress(text: string, from: number): number {
   return -1;
 }
 
-/** The end of inline code, behind its closing backticks, or -1 while it is being written. */
-function endOfCode(text: string, from: number, ticks: string): number {
+/**
+ * Returns the index after the closing backticks of inline code, or -1 if the code is incomplete.
+ */
+function findCodeEnd(text: string, from: number, ticks: string): number {
   const runs = /`+/g;
   runs.lastIndex = from + ticks.length;
   for (let run = runs.exec(text); run; run = runs.exec(text)) {
@@ -30,27 +32,27 @@ function endOfCode(text: string, from: number, ticks: string): number {
   return -1;
 }
 
-/** Takes closing marks off the open ones; gives back how many were left over. */
-function closeMarks(open: OpenMark[], mark: string, count: number): number {
-  let left = count;
-  while (left > 0) {
-    const at = open.findLastIndex((entry) => entry.mark === mark);
+/** Closes open markers and returns how many closing ones had no match. */
+function closeMarkers(open: OpenMarker[], marker: string, count: number): number {
+  let remaining = count;
+  while (remaining > 0) {
+    const at = open.findLastIndex((entry) => entry.marker === marker);
     const entry = open[at];
     if (!entry) break;
-    const closed = Math.min(entry.count, left);
+    const closed = Math.min(entry.count, remaining);
     entry.count -= closed;
-    left -= closed;
+    remaining -= closed;
     open.length = entry.count ? at + 1 : at;
   }
-  return left;
+  return remaining;
 }
 
-/** Nobody nests so many; a text made of marks is left alone. */
-const mostOpenMarks = 30;
+/** Text with more open markers is not real formatting and stays unchanged. */
+const maxOpenMarkers = 30;
 
-/** Closes or takes back what is unfinished at the end of one growing paragraph. */
+/** Closes or removes the incomplete formatting at the end of a streamed paragraph. */
 export function completeInline(text: string): string {
-  const open: OpenMark[] = [];
+  const open: OpenMarker[] = [];
   let label = -1;
   let end = text;
 
@@ -60,7 +62,7 @@ export function completeInline(text: string): string {
       at++;
     } else if (character === '`') {
       const ticks = /^`+/.exec(text.slice(at, at + 40))?.[0] ?? '`';
-      const codeEnd = endOfCode(text, at, ticks);
+      const codeEnd = findCodeEnd(text, at, ticks);
       if (codeEnd < 0) {
         const code = text.slice(at + ticks.length).replace(/`+$/, '');
         end = text.slice(0, at) + (code.trim() ? ticks + code + ticks : '');
@@ -71,18 +73,18 @@ export function completeInline(text: string): string {
       label = at;
     } else if (character === ']' && label >= 0) {
       const content = text.slice(label + 1, at);
-      let addressEnd = at;
-      if (text[at + 1] === '(') addressEnd = endOfAddress(text, at + 1);
-      // The name of an address that stands elsewhere.
-      else if (text[at + 1] === '[') addressEnd = text.indexOf(']', at + 2);
-      // A number in brackets is a reference to a source and no link.
-      const isUnfinished = addressEnd < 0 || (at === text.length - 1 && !/^\^?\d*$/.test(content));
+      let urlEnd = at;
+      if (text[at + 1] === '(') urlEnd = findUrlEnd(text, at + 1);
+      // A reference link, such as `[text][name]`.
+      else if (text[at + 1] === '[') urlEnd = text.indexOf(']', at + 2);
+      // A number in brackets is a source reference, not a link.
+      const isUnfinished = urlEnd < 0 || (at === text.length - 1 && !/^\^?\d*$/.test(content));
       if (isUnfinished) {
         end = text.slice(0, label).replace(/!$/, '') + content;
         label = -1;
         break;
       }
-      at = addressEnd;
+      at = urlEnd;
       label = -1;
     } else if ('*_~'.includes(character)) {
       let runEnd = at + 1;
@@ -91,18 +93,18 @@ export function completeInline(text: string): string {
       const after = text[runEnd];
       let count = runEnd - at;
       if (character === '~' && count === 1 && after) continue;
-      if (!isSpace(before) && !(character === '_' && isWord(after))) {
-        count = closeMarks(open, character, count);
+      if (!isSpace(before) && !(character === '_' && isWordCharacter(after))) {
+        count = closeMarkers(open, character, count);
       }
       if (!after) end = text.slice(0, text.length - count);
-      else if (count && !isSpace(after) && !isWord(before)) open.push({ mark: character, count });
-      if (open.length > mostOpenMarks) return text;
+      else if (count && !isSpace(after) && !isWordCharacter(before)) open.push({ marker: character, count });
+      if (open.length > maxOpenMarkers) return text;
       at = runEnd - 1;
     }
   }
   if (label >= 0) {
     end = end.slice(0, label).replace(/!$/, '') + end.slice(label + 1);
   }
-  const closing = open.toReversed().map(({ mark, count }) => mark.repeat(count));
+  const closing = open.toReversed().map(({ marker, count }) => marker.repeat(count));
   return open.length ? end.trimEnd() + closing.join('') : end;
 }

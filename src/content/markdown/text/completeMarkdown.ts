@@ -1,27 +1,30 @@
-import { putFormulasBack, takeFormulas } from '../../rich/formulas';
-import { cutOpenFormula } from '../../rich/openFormula';
+import { restoreFormulas, extractFormulas } from '../../rich/extractFormulas';
+import { splitOpenFormula } from '../../rich/splitOpenFormula';
 import { completeInline } from './completeInline';
-import { fenceOpening } from './fences';
+import { openingFence } from './fences';
 
-/** A last line that may yet become a list item, a heading, an underline or a rule. */
-const unfinishedMarker =
+/** A last line that may become a list item, a heading, a heading underline or a horizontal rule. */
+const incompleteMarker =
   /(?:^|\n)[ \t>]*(?:#{1,6}|[-+*=_~]{1,3}|\d{1,2}[.)]?|[-+*] \[[ xX]?\]?)?[ \t]*$/;
-const unfinishedBreak = /<(?:b(?:r ?\/?)?)?$/i;
+const incompleteBreak = /<(?:b(?:r ?\/?)?)?$/i;
 const lineMarker = /^[ \t>]*(?:(?:[-+*]|\d{1,9}[.)]|#{1,6})[ \t]+)*(?:\[[ xX]\] )?/;
 const cellBorder = /(?<!\\)\|/g;
 
-/** While a closing fence is being written, its first marks are no code. */
+/** Removes the first characters of an incomplete closing fence, which would be shown as code. */
 function completeFence(block: string, marker: string): string {
   const tail = new RegExp(`\\n {0,3}\\${marker[0]}{1,${marker.length - 1}}$`);
   return block.replace(tail, '');
 }
 
-/** Shows the head of a table as a table before the line below it has arrived. */
+/**
+ * Adds the separator row below a table header that has not arrived yet, so that the header is
+ * already shown as a table.
+ */
 function completeTableHead(lines: string[]): string[] | null {
   const isRow = (line: string | undefined) => !!line && /^ {0,3}\|/.test(line);
   const last = lines.at(-1);
-  const isRule = lines.length > 1 && isRow(lines.at(-2)) && /^[ |:-]*$/.test(last ?? '');
-  const rows = isRule ? lines.slice(0, -1) : lines;
+  const hasSeparator = lines.length > 1 && isRow(lines.at(-2)) && /^[ |:-]*$/.test(last ?? '');
+  const rows = hasSeparator ? lines.slice(0, -1) : lines;
   const head = rows.at(-1);
   if (!head || !isRow(head) || isRow(rows.at(-2))) return null;
   const row = head.replace(/(?<!\\)\|?\s*$/, '|');
@@ -30,8 +33,8 @@ function completeTableHead(lines: string[]): string[] | null {
   return [...rows.slice(0, -1), row, `|${'---|'.repeat(cells)}`];
 }
 
-/** Where the text begins whose marks may still be open: emphasis never leaves its paragraph. */
-function startOfParagraph(block: string): number {
+/** Returns the start of the last paragraph. Formatting never extends beyond a paragraph. */
+function findParagraphStart(block: string): number {
   let start = block.length;
   while (start > 0) {
     const lineStart = block.lastIndexOf('\n', start - 1) + 1;
@@ -48,21 +51,24 @@ function startOfParagraph(block: string): number {
   return start;
 }
 
-function completeWords(block: string): string {
-  const written = block.replace(unfinishedMarker, '').replace(unfinishedBreak, '');
-  const lines = written.split('\n');
-  const start = startOfParagraph(written);
+function completeText(block: string): string {
+  const trimmed = block.replace(incompleteMarker, '').replace(incompleteBreak, '');
+  const lines = trimmed.split('\n');
+  const start = findParagraphStart(trimmed);
   const completed =
     completeTableHead(lines)?.join('\n') ??
-    written.slice(0, start) + completeInline(written.slice(start));
+    trimmed.slice(0, start) + completeInline(trimmed.slice(start));
   return completed.trimEnd();
 }
 
-/** Finishes what the last block of a growing text has begun, so that no bare marks flash up. */
+/**
+ * Completes the syntax at the end of a streamed text, so that no raw Markdown appears for a
+ * moment.
+ */
 export function completeMarkdown(block: string): string {
-  const fence = fenceOpening.exec(block)?.[2];
+  const fence = openingFence.exec(block)?.[2];
   if (fence) return completeFence(block, fence);
-  const { text, formulas } = takeFormulas(block);
-  const { words, formula } = cutOpenFormula(text);
-  return putFormulasBack(formula ? words + formula : completeWords(words), formulas);
+  const { text, formulas } = extractFormulas(block);
+  const { words, formula } = splitOpenFormula(text);
+  return restoreFormulas(formula ? words + formula : completeText(words), formulas);
 }

@@ -1,11 +1,11 @@
-// Neither part reads on past a second open bracket: looking for the end of every link that is never
-// closed would take minutes.
+// Both patterns stop at a second nested bracket. Searching for the end of every unclosed link
+// would take minutes in some texts.
 const label = String.raw`\[([^[\]]*(?:\[[^[\]]*\][^[\]]*)*)\]`;
 const address = String.raw`\([^()]*(?:\([^()]*\)[^()]*)*\)`;
 const image = new RegExp(`!${label}${address}`, 'g');
 const link = new RegExp(`!?${label}${address}`, 'g');
 
-export const withoutImages = (text: string): string => text.replace(image, ' ');
+export const removeImages = (text: string): string => text.replace(image, ' ');
 
-/** Leaves of each link and image the words that stand for it. */
-export const linksToLabels = (text: string): string => text.replace(link, '$1');
+/** Replaces each link and image with its label. */
+export const replaceLinksWithLabels = (text: string): string => text.replace(link, '$1');

@@ -1,112 +1,124 @@
-import { isTooHeavy } from '../parse/limits';
+import { isTooComplex } from '../parse/parserLimits';
 import { findDefinitions, parseMarkdown } from '../parse/parseMarkdown';
-import { fenceOpening } from './fences';
+import { openingFence } from './fences';
 import { outsideCodeSeq59 } from './outsideCode';
 
-/** In the place of a reference to a note stands the note's number between two private characters. */
-export const noteMarker = /\ue057(\d+)\ue058/g;
+/**
+ * The marker that replaces a footnote reference in the text: the footnote's number between two
+ * private-use characters.
+ */
+export const footnoteMarker = /\ue057(\d+)\ue058/g;
 
-const noteDefinition = /^ {0,3}\[\^([^\]\s]{1,100})\]:[ \t]*/;
-const noteReference = /\[\^([^\]\s]{1,100})\]/g;
-/** Whether a block may define a link: the parser has the last word. */
-const mayDefine = /^[ \t>*+\d.)-]*\[(?!\^)/m;
+const footnoteDefinition = /^ {0,3}\[\^([^\]\s]{1,100})\]:[ \t]*/;
+const footnoteReference = /\[\^([^\]\s]{1,100})\]/g;
+/** A fast check for blocks that may contain a link definition. The parser decides. */
+const mayContainDefinition = /^[ \t>*+\d.)-]*\[(?!\^)/m;
 
-/** As the parser compares the names of links. */
-const nameOf = (label: string) =>
+/** Normalizes a label in the same way as the Markdown parser. */
+const normalizeLabel = (label: string) =>
   label.trim().replace(/\s+/g, ' ').toLowerCase().toUpperCase().toLowerCase();
 
-/** One top-level block of a message, with what it needs of the others. */
+/** A top-level block of a message. */
 export interface Block {
   text: string;
-  /** The addresses of the links that it names, as Markdown. */
+  /** The definitions of the reference links in this block, as Markdown. */
   definitions: string;
 }
 
 type Definitions = [name: string, source: string][];
 
-const mostKept = 200;
-const known = new Map<string, Definitions>();
+const maxCachedBlocks = 200;
+const definitionCache = new Map<string, Definitions>();
 
-/** A growing text asks about the same blocks again and again. */
-function definitionsIn(block: string): Definitions {
-  const found = known.get(block);
+/** Cached, because a streamed message asks for the same blocks again with each change. */
+function parseDefinitions(block: string): Definitions {
+  const found = definitionCache.get(block);
   if (found) return found;
-  if (known.size >= mostKept) known.clear();
+  if (definitionCache.size >= maxCachedBlocks) definitionCache.clear();
   const definitions = findDefinitions(parseMarkdown(block)).map(
     ({ identifier, url }): Definitions[number] => {
       const address = url.replace(/[<>\\&]/g, '\\$&').replace(/\s/g, '%20');
       return [identifier, `[${identifier}]: <${address}>`];
     },
   );
-  known.set(block, definitions);
+  definitionCache.set(block, definitions);
   return definitions;
 }
 
 function collectDefinitions(blocks: string[]): Map<string, string> {
   const found = blocks
-    .filter((block) => block.includes(']:') && mayDefine.test(block) && !isTooHeavy(block))
-    .flatMap(definitionsIn);
-  // The first one counts.
+    .filter((block) => block.includes(']:') && mayContainDefinition.test(block) && !isTooComplex(block))
+    .flatMap(parseDefinitions);
+  // If a label is defined twice, the first definition applies.
   return new Map(found.toReversed());
 }
 
-/** Answers give their sources at the end; until then "[the words][1]" are words without an address. */
-const expectedIn = (text: string, definitions: Map<string, string>): string[] =>
+/**
+ * Answers list their sources at the end. Until those have arrived, references such as "[text][1]"
+ * get an empty URL, so that they appear as plain text.
+ */
+const createPendingDefinitions = (text: string, definitions: Map<string, string>): string[] =>
   [...new Set(text.match(/\]\[\d{1,3}\]/g))]
     .map((found) => found.slice(2, -1))
     .filter((name) => !definitions.has(name))
     .map((name) => `[${name}]: <>`);
 
-/** Of all definitions those that a block uses, so that a new one draws no other block again. */
-function withDefinitions(
+/**
+ * Adds only the definitions that the block uses, so that a new definition does not render other
+ * blocks again.
+ */
+function addDefinitions(
   text: string,
   definitions: Map<string, string>,
   isStreaming: boolean,
 ): Block {
   const sources: string[] = [];
-  if (text.includes('[') && !fenceOpening.test(text)) {
-    const words = definitions.size > 0 ? nameOf(text).replace(/ \]/g, ']') : '';
+  if (text.includes('[') && !openingFence.test(text)) {
+    const words = definitions.size > 0 ? normalizeLabel(text).replace(/ \]/g, ']') : '';
     for (const [name, source] of definitions) if (words.includes(`${name}]`)) sources.push(source);
-    if (isStreaming) sources.push(...expectedIn(text, definitions));
+    if (isStreaming) sources.push(...createPendingDefinitions(text, definitions));
   }
   return { text, definitions: sources.join('\n') };
 }
 
-/** Definitions of links and notes reach across blocks: gives each block those that it uses. */
+/**
+ * Resolves link definitions and footnotes, which apply to the whole message, so that each block
+ * can be parsed independently.
+ */
 export function resolveReferences(
   texts: string[],
   isStreaming = false,
 ): { blocks: Block[]; notes: Block[] } {
-  const definedNotes = new Map<string, string>();
-  const running = texts.filter((text) => {
-    const [start = '', name] = noteDefinition.exec(text) ?? [];
+  const footnotes = new Map<string, string>();
+  const contentBlocks = texts.filter((text) => {
+    const [start = '', name] = footnoteDefinition.exec(text) ?? [];
     if (!name) return true;
     const words = text.slice(start.length).replace(/\n(?: {4}|\t)/g, '\n');
-    definedNotes.set(nameOf(name), words);
+    footnotes.set(normalizeLabel(name), words);
     return false;
   });
 
   const numbers = new Map<string, number>();
-  const numberOf = (name: string) => {
+  const getNumber = (name: string) => {
     if (!numbers.has(name)) numbers.set(name, numbers.size + 1);
     return numbers.get(name);
   };
-  const definitions = collectDefinitions(running);
+  const definitions = collectDefinitions(contentBlocks);
   const resolve = (text: string): Block => {
     const numbered =
-      definedNotes.size > 0 && text.includes('[^')
+      footnotes.size > 0 && text.includes('[^')
         ? outsideCodeSeq59(text, (words) =>
-            words.replace(noteReference, (found, label: string) =>
-              definedNotes.has(nameOf(label)) ? `\ue057${numberOf(nameOf(label))}\ue058` : found,
+            words.replace(footnoteReference, (found, label: string) =>
+              footnotes.has(normalizeLabel(label)) ? `\ue057${getNumber(normalizeLabel(label))}\ue058` : found,
             ),
           )
         : text;
-    return withDefinitions(numbered, definitions, isStreaming);
+    return addDefinitions(numbered, definitions, isStreaming);
   };
 
-  const blocks = running.map(resolve);
-  // Notes that nothing refers to still belong to the answer.
-  for (const name of definedNotes.keys()) numberOf(name);
-  const notes = [...numbers.keys()].map((name) => resolve(definedNotes.get(name) ?? ''));
+  const blocks = contentBlocks.map(resolve);
+  // Footnotes without a reference are shown too.
+  for (const name of footnotes.keys()) getNumber(name);
+  const notes = [...numbers.keys()].map((name) => resolve(footnotes.get(name) ?? ''));
   return { blocks, notes };
 }

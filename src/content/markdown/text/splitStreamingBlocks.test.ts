@@ -21,7 +21,7 @@ it.each([
   expect(splitStreamingBlocks(text)).toEqual(blocks);
 });
 
-/** Pieces as models write them, put together by a fixed sequence of draws. */
+/** Typical parts of answers. The tests combine them in a reproducible pseudo-random order. */
 const pieces = [
   'A paragraph with **bold** and `code`.',
   'Two lines\nof one paragraph.',

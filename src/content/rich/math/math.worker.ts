@@ -1,4 +1,4 @@
-import { answerQueue } from '../createWorkerQueue';
-import { formulaHtml } from './formulaHtml';
+import { serveWorkerQueue } from '../createWorkerQueue';
+import { renderFormulaHtml } from './renderFormulaHtml';
 
-answerQueue(formulaHtml);
+serveWorkerQueue(renderFormulaHtml);

@@ -1,44 +1,50 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 import { loadOnce } from '../../../engine/loading/loadOnce';
 
-const typesetter = loadOnce(() => import('./renderMath'));
+const mathRenderer = loadOnce(() => import('./renderMath'));
 
-const mostKept = 500;
-/** Formulas as HTML; an empty text for a source that cannot be shown as one. */
-const formulas = new Map<string, string>();
+const maxCachedFormulas = 500;
+/** The rendered HTML by formula. An empty text means that the formula cannot be rendered. */
+const formulaCache = new Map<string, string>();
 
-const inTheMaking = new Map<string, Promise<void>>();
+const pendingFormulas = new Map<string, Promise<void>>();
 
-async function typeset(key: string, tex: string, display: boolean): Promise<void> {
-  const { renderMathSeq65, WorkerLoadError } = await typesetter.load();
+async function renderToCache(key: string, tex: string, display: boolean): Promise<void> {
+  const { renderMathSeq65, WorkerLoadError } = await mathRenderer.load();
   const html = await renderMathSeq65(tex, display).catch((error) => {
     if (error instanceof WorkerLoadError) throw error;
     return '';
   });
-  const oldest = formulas.keys().next().value;
-  if (formulas.size >= mostKept && oldest !== undefined) formulas.delete(oldest);
-  formulas.set(key, html);
+  const oldest = formulaCache.keys().next().value;
+  if (formulaCache.size >= maxCachedFormulas && oldest !== undefined) formulaCache.delete(oldest);
+  formulaCache.set(key, html);
 }
 
-function makeFormula(key: string, tex: string, display: boolean): Promise<void> {
-  const begun = inTheMaking.get(key);
-  if (begun) return begun;
-  const making = typeset(key, tex, display).finally(() => inTheMaking.delete(key));
-  inTheMaking.set(key, making);
-  return making;
+function requestFormula(key: string, tex: string, display: boolean): Promise<void> {
+  const pending = pendingFormulas.get(key);
+  if (pending) return pending;
+  const request = renderToCache(key, tex, display).finally(() => pendingFormulas.delete(key));
+  pendingFormulas.set(key, request);
+  return request;
 }
 
-/** So much HTML of formulas in one message the page lays out without a pause that people notice. */
-const longestShown = 2_000_000;
-const leastLength = 1000;
-const shownLengths = new WeakMap<Element, number>();
+/**
+ * The maximum length of all formula HTML in one message. More would cause a noticeable layout
+ * delay.
+ */
+const maxHtmlPerMessage = 2_000_000;
+const minHtmlLength = 1000;
+const htmlLengths = new WeakMap<Element, number>();
 
-/** Half a formula has errors, but the next piece of a growing one may mend them. */
-const patience = 400;
+/**
+ * A streamed formula is often invalid until its next part arrives. The last valid version stays
+ * visible for this time.
+ */
+const errorDelayMs = 400;
 
-/** The HTML of a formula for the given place, or null while only its source can be shown. */
+/** Returns the HTML of a formula, or null if its source has to be shown. */
 export function useFormula(
-  place: RefObject<Element | null>,
+  element: RefObject<Element | null>,
   tex: string,
   display: boolean,
 ): string | null {
@@ -49,29 +55,29 @@ export function useFormula(
     let isCurrent = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let length = 0;
-    const message = place.current?.closest('.message-md-seq58') ?? document.body;
-    /** Whether the message has room for it. */
-    const take = (wanted: number) => {
-      const others = (shownLengths.get(message) ?? 0) - length;
-      length = others + wanted <= longestShown ? wanted : 0;
-      shownLengths.set(message, others + length);
+    const message = element.current?.closest('.message-md-seq58') ?? document.body;
+    /** Reserves part of the message's HTML limit. Returns false if it is used up. */
+    const reserveLength = (requested: number) => {
+      const others = (htmlLengths.get(message) ?? 0) - length;
+      length = others + requested <= maxHtmlPerMessage ? requested : 0;
+      htmlLengths.set(message, others + length);
       return length > 0;
     };
     const show = () => {
-      const made = formulas.get(key);
-      if (!isCurrent || made === undefined) return;
-      if (made && take(Math.max(leastLength, made.length))) setHtml(made);
-      else timer = setTimeout(() => setHtml(null), patience);
+      const cachedHtml = formulaCache.get(key);
+      if (!isCurrent || cachedHtml === undefined) return;
+      if (cachedHtml && reserveLength(Math.max(minHtmlLength, cachedHtml.length))) setHtml(cachedHtml);
+      else timer = setTimeout(() => setHtml(null), errorDelayMs);
     };
-    if (formulas.has(key)) show();
-    // Without a typesetter the source stays, and the next formula tries to load it again.
-    else if (take(leastLength)) makeFormula(key, tex, display).then(show, () => undefined);
+    if (formulaCache.has(key)) show();
+    // If the renderer fails to load, the source stays visible. The next formula tries again.
+    else if (reserveLength(minHtmlLength)) requestFormula(key, tex, display).then(show, () => undefined);
     return () => {
       isCurrent = false;
-      take(0);
+      reserveLength(0);
       clearTimeout(timer);
     };
-  }, [place, tex, display]);
+  }, [element, tex, display]);
 
   return html;
 }

@@ -2,21 +2,21 @@ import DOMPurify from 'dompurify';
 
 const purify = DOMPurify(window);
 
-const ownPart = /^#/;
+const localReference = /^#/;
 const rasterImage = /^data:image\/(?:png|jpeg|gif|webp)[;,]/i;
-const foreignReference = /url\(\s*["']?(?!["']?#)/i;
+const externalReference = /url\(\s*["']?(?!["']?#)/i;
 
 purify.addHook('uponSanitizeAttribute', (_element, attribute) => {
   const { attrName, attrValue } = attribute;
   const isAddress = attrName === 'href' || attrName === 'xlink:href';
   attribute.keepAttr = isAddress
-    ? ownPart.test(attrValue) || rasterImage.test(attrValue)
-    : !foreignReference.test(attrValue);
+    ? localReference.test(attrValue) || rasterImage.test(attrValue)
+    : !externalReference.test(attrValue);
 });
 
 /**
- * A drawing without scripts, styles, links and everything that a browser would fetch from
- * elsewhere: a diagram may name pictures on other hosts, and is measured inside the page.
+ * Removes scripts, styles, links and all external references from an SVG. A diagram may refer to
+ * images on other servers, which would load when it is measured in the page.
  */
 export function cleanSvg(svg: string): string {
   const clean = purify.sanitize(svg, {

@@ -1,4 +1,4 @@
 import { loadOnce } from '../../../engine/loading/loadOnce';
 
-/** The renderer of diagrams; it loads with the first one. */
+/** Loads the Mermaid renderer on first use. */
 export const loadMermaidRenderer = loadOnce(() => import('./renderMermaid')).load;

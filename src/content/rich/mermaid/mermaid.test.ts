@@ -1,19 +1,19 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { cleanSvg } from './cleanSvg';
-import { drawSource } from './drawSource';
+import { renderDiagram } from './renderDiagram';
 import { mermaidFileName } from './mermaidFileName';
 import { fitViewBoxSeq65, sizeSvgSeq65 } from './viewBox';
 
 const inSvg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 
-// Without a canvas the renderer measures text with its own tables.
+// Without a canvas, the renderer uses its built-in font metrics.
 vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
 
 it('draws a diagram whose cleaning takes away nothing but what reaches out', async () => {
   const source =
     'flowchart LR\n A@{ img: "https://evil.example/a.png", label: "Anna\u00a0&" } --> B';
-  const svg = await drawSource({ id: 'tolva-mermaid-seq65-1', code: source });
+  const svg = await renderDiagram({ id: 'tolva-mermaid-seq65-1', code: source });
   const countParts = (text: string) => text.match(/<(?:path|rect|text)\b/g)?.length;
   expect(svg).toContain('evil.example');
   const clean = cleanSvg(svg);
@@ -22,9 +22,9 @@ it('draws a diagram whose cleaning takes away nothing but what reaches out', asy
   const parsed = new DOMParser().parseFromString(clean, 'image/svg+xml');
   expect(parsed.querySelector('parsererror')).toBeNull();
   expect(parsed.documentElement.textContent).toContain('Anna\u00a0&');
-  // Few programs know these.
+  // Many other programs do not support CSS variables.
   expect(clean).not.toContain('var(');
-  await expect(drawSource({ id: 'a', code: 'flowchart LR\n A -->' })).rejects.toThrow();
+  await expect(renderDiagram({ id: 'a', code: 'flowchart LR\n A -->' })).rejects.toThrow();
 });
 
 it.each([

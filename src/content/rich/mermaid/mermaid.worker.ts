@@ -1,5 +1,6 @@
-import { answerQueue } from '../createWorkerQueue';
+import { serveWorkerQueue } from '../createWorkerQueue';
 
-// The parts that mermaid loads later import what they share from the file that holds mermaid. Were it
-// this one, Safari would run it a second time, and each drawing would come twice.
-import('./drawSource').then(({ drawSource }) => answerQueue(drawSource), reportError);
+// Mermaid's lazy chunks import shared code from the chunk that contains Mermaid. If that chunk
+// were the worker's entry file, Safari would run it twice and return each diagram twice. The
+// dynamic import keeps them separate.
+import('./renderDiagram').then(({ renderDiagram }) => serveWorkerQueue(renderDiagram), reportError);

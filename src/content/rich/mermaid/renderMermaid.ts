@@ -1,22 +1,22 @@
 import { createWorkerQueue } from '../createWorkerQueue';
 import { cleanSvg } from './cleanSvg';
-import type { DiagramSource } from './drawSource';
+import type { DiagramSource } from './renderDiagram';
 import { fitViewBoxSeq65, sizeSvgSeq65 } from './viewBox';
 
 export { fitViewBoxSeq65, sizeSvgSeq65 };
 
-const longestTime = 15_000;
+const timeoutMs = 15_000;
 
-const draw = createWorkerQueue<DiagramSource, string>(
+const renderInWorker = createWorkerQueue<DiagramSource, string>(
   () => new Worker(new URL('./mermaid.worker.ts', import.meta.url), { type: 'module' }),
-  longestTime,
+  timeoutMs,
 );
 
 let count = 0;
 
-/** A diagram as a tightly framed drawing that asks nobody for anything. */
+/** Renders a diagram as a cropped SVG without external references. */
 export async function renderMermaidSeq65(code: string): Promise<string> {
-  const svg = cleanSvg(await draw({ id: `tolva-mermaid-seq65-${++count}`, code }));
+  const svg = cleanSvg(await renderInWorker({ id: `tolva-mermaid-seq65-${++count}`, code }));
   if (!/^\s*<svg[\s>]/.test(svg)) throw new Error('mermaid: no svg');
   return sizeSvgSeq65(fitViewBoxSeq65(svg));
 }

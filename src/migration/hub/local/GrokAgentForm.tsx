@@ -11,12 +11,12 @@ interface GrokAgentFormProps {
   source: string;
   action: LocalAction;
   onClose: () => void;
-  /** Hears the id of the new bot, where the engine tells it. */
-  onMade: (id: string) => void;
+  /** Called with the id of the new bot if the engine returns it. */
+  onCreated: (id: string) => void;
 }
 
-/** Makes the bot that continues an agent of Grok Bot. */
-export function GrokAgentForm({ source, action, onClose, onMade }: GrokAgentFormProps) {
+/** Creates the bot that continues a Grok Bot agent. */
+export function GrokAgentForm({ source, action, onClose, onCreated }: GrokAgentFormProps) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const [name, setName] = useState(source);
@@ -28,12 +28,12 @@ export function GrokAgentForm({ source, action, onClose, onMade }: GrokAgentForm
     ),
   );
   const create = () =>
-    action.act('agent', async () => {
+    action.runWithNotice('agent', async () => {
       const value0 = name.trim();
       const fields = { name: value0, title: title.trim(), description: description.trim() };
       const { id } = await settingsStore.createBot(fields);
       onClose();
-      if (id) onMade(id);
+      if (id) onCreated(id);
       return id
         ? t('Агент «{value0}» создан и выбран для отдельного переноса.', { value0 })
         : t('Агент «{value0}» создан. Выберите его в списке перед переносом.', { value0 });

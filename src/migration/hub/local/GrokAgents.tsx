@@ -1,5 +1,5 @@
 import type { GrokLook } from '../../../engine/endpoints/setupImport';
-import { formatMoment } from '../../../i18n/formatTime';
+import { formatDateAndTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { Pill } from '../../../shell/kit/Pill';
@@ -9,7 +9,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { GrokChoices } from './GrokChoices';
 import type { LocalAction } from './useLocalAction';
 
-/** The agents of Grok Bot on the computer, each of which can be continued by a bot. */
+/** Lists the Grok Bot agents that were found on this computer. */
 export function GrokAgents({ action }: { action: LocalAction }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -38,7 +38,7 @@ export function GrokAgents({ action }: { action: LocalAction }) {
         />
       ) : (
         <>
-          <FoundExports files={grok?.files ?? []} />
+          <DetectedExports files={grok?.files ?? []} />
           {names.length > 0 ? (
             <GrokChoices names={names} action={action} />
           ) : (
@@ -54,7 +54,7 @@ export function GrokAgents({ action }: { action: LocalAction }) {
   );
 }
 
-function FoundExports({ files }: Pick<GrokLook, 'files'>) {
+function DetectedExports({ files }: Pick<GrokLook, 'files'>) {
   const { t } = useI18n();
   if (files.length === 0) return <p>{t('Локальных файлов экспорта не найдено.')}</p>;
   return (
@@ -63,7 +63,7 @@ function FoundExports({ files }: Pick<GrokLook, 'files'>) {
       <ul>
         {files.map(({ name, modifiedAt }) => (
           <li key={name}>
-            {name} <small>{formatMoment(modifiedAt)}</small>
+            {name} <small>{formatDateAndTime(modifiedAt)}</small>
           </li>
         ))}
       </ul>

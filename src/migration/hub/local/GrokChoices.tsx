@@ -9,12 +9,12 @@ import { type GrokPart, GrokTransfer } from './GrokTransfer';
 import type { LocalAction } from './useLocalAction';
 
 interface GrokChoicesProps {
-  /** The agents that were found, by their names. */
+  /** The names of the agents that were found. */
   names: string[];
   action: LocalAction;
 }
 
-/** Which agent goes on as which bot, and what of it comes along. */
+/** Selects a Grok Bot agent, the bot that continues it, and what to transfer. */
 export function GrokChoices({ names, action }: GrokChoicesProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -22,7 +22,7 @@ export function GrokChoices({ names, action }: GrokChoicesProps) {
   const bots = useStore(engine, (state) => state.bots);
   const [chosen, setChosen] = useState('');
   const [targetId, setTargetId] = useState('');
-  const [isMaking, setMaking] = useState(false);
+  const [isCreating, setCreating] = useState(false);
   const [part, setPart] = useState<GrokPart | null>(null);
   const source = names.includes(chosen) ? chosen : (names[0] ?? '');
   const isBusy = action.running !== null;
@@ -37,7 +37,7 @@ export function GrokChoices({ names, action }: GrokChoicesProps) {
           options={names.map((name) => [name, name])}
           onChange={(name) => {
             setChosen(name);
-            setMaking(false);
+            setCreating(false);
             setPart(null);
           }}
         />
@@ -53,7 +53,7 @@ export function GrokChoices({ names, action }: GrokChoicesProps) {
         />
       </div>
       <div className="settings-card__actions">
-        <Button disabled={isBusy || !source} onClick={() => setMaking(true)}>
+        <Button disabled={isBusy || !source} onClick={() => setCreating(true)}>
           {t('Подготовить агента Tolva')}
         </Button>
         <Button disabled={cannotMove} onClick={() => setPart('history')}>
@@ -66,13 +66,13 @@ export function GrokChoices({ names, action }: GrokChoicesProps) {
           {t('Перенести материалы')}
         </Button>
       </div>
-      {isMaking && (
+      {isCreating && (
         <GrokAgentForm
           key={source}
           source={source}
           action={action}
-          onClose={() => setMaking(false)}
-          onMade={setTargetId}
+          onClose={() => setCreating(false)}
+          onCreated={setTargetId}
         />
       )}
       {part && (

@@ -6,14 +6,14 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { LocalAction } from './useLocalAction';
 
-/** The lasting link through which Grok Bot hands over what is new. */
+/** Manages the permanent link through which Grok Bot sends new messages and files. */
 export function GrokLink({ action }: { action: LocalAction }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const { connector, grokError } = useStore(settingsStore, (all) => all);
   const link = connector?.link;
   const connect = () =>
-    action.act('connector', async () => {
+    action.runWithNotice('connector', async () => {
       await settingsStore.connectGrok();
       return t('Связь с Grok Bot включена. Теперь можно отдельно подтвердить перенос.');
     });

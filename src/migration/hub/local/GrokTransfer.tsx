@@ -28,14 +28,14 @@ interface GrokTransferProps {
   onClose: () => void;
 }
 
-/** Asks once more before a bot gets what an agent of Grok Bot has. */
+/** Asks for confirmation before the data of a Grok Bot agent is copied to a bot. */
 export function GrokTransfer({ part, source, targetId, action, onClose }: GrokTransferProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const target = useStore(engine, (state) => state.bots.find(({ id }) => id === targetId));
   const { title, note, done } = parts[part];
   const transfer = () =>
-    action.act(part, async () => {
+    action.runWithNotice(part, async () => {
       await settingsStore.importGrokPart(part, targetId, source);
       onClose();
       return t(done);

@@ -70,7 +70,7 @@ it('hands an agent over to the bot that was made for it, after one more question
   );
   expect(button('Transfer assets').disabled).toBe(true);
   await press('Transfer history');
-  // Another agent is another question.
+  // Selecting another agent closes the confirmation.
   pick('Source', 'Rex');
   expect(screen.queryByRole('button', { name: 'Confirm transfer' })).toBeNull();
   await press('Transfer assets');

@@ -7,13 +7,13 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { UnavailableState } from '../../../shell/kit/UnavailableState';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { FoundSetup } from './FoundSetup';
+import { DetectedSetup } from './DetectedSetup';
 import { GrokAgents } from './GrokAgents';
 import { GrokLink } from './GrokLink';
 import { useLocalAction } from './useLocalAction';
 import './LocalSearch.css';
 
-/** Searches the computer of the engine, and brings over what the user chooses. */
+/** Searches the computer that runs the engine for agents, skills and MCP servers to import. */
 export function LocalSearch() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
@@ -83,7 +83,7 @@ export function LocalSearch() {
       </section>
       {detection && (
         <>
-          <FoundSetup key={`setup ${searches}`} detection={detection} action={action} />
+          <DetectedSetup key={`setup ${searches}`} detection={detection} action={action} />
           {(grok || grokError) && (
             <>
               <GrokAgents key={`agents ${searches}`} action={action} />

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useAction } from '../../../shell/kit/useAction';
 
-/** One change at a time; each begins by forgetting what the last one has said. */
+/** Runs one action at a time and holds its notice or error. */
 export function useLocalAction() {
   const { running, run, error, setError } = useAction();
   const [notice, setNotice] = useState<string | null>(null);
@@ -13,10 +13,10 @@ export function useLocalAction() {
       setError(null);
       setNotice(null);
     },
-    /** The work gives what is said after it. Resolves to whether it worked. */
-    act(name: string, work: () => Promise<string>): Promise<boolean> {
+    /** Runs a task that resolves to a notice. Resolves to false if the task fails. */
+    runWithNotice(name: string, task: () => Promise<string>): Promise<boolean> {
       setNotice(null);
-      return run(name, async () => setNotice(await work()));
+      return run(name, async () => setNotice(await task()));
     },
   };
 }

@@ -32,7 +32,7 @@ export const agent = (name: string, cards: PassportCard[] = [], more = {}): Revi
   ...more,
 });
 
-export const documentOf = (agents: ReviewAgent[]): ReviewDocument => ({
+export const createDocument = (agents: ReviewAgent[]): ReviewDocument => ({
   format: MIGRATION_FORMAT,
   schema_version: 1,
   migration_id: 'm1',
@@ -50,11 +50,11 @@ export const documentOf = (agents: ReviewAgent[]): ReviewDocument => ({
   agents,
 });
 
-/** An export that was read, whose calls the test answers. */
+/** Creates an import session whose calls can be replaced. */
 export function fakeSession(agents: ReviewAgent[], more: Partial<ImportSession> = {}) {
   const counts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const session: ImportSession = {
-    document: documentOf(agents),
+    document: createDocument(agents),
     via: 'server',
     commit: vi.fn(async (disabled: ReadonlySet<string>) => ({
       bots: agents.map(({ name }) => ({ id: `bot-${name}`, name })),

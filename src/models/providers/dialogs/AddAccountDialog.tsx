@@ -22,7 +22,7 @@ interface AddAccountDialogProps {
   onCreated: (account: ProviderInstance) => void;
 }
 
-/** Makes room for one more subscription; the sign-in to it follows. */
+/** Adds another account of a subscription. The user then signs in to it. */
 export function AddAccountDialog({ onClose, onCreated }: AddAccountDialogProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -6,7 +6,7 @@ import { ServerAddressField } from '../../../shell/kit/ServerAddressField';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { SecretField } from '../../fields';
+import { SecretField } from '../../formFields';
 import { isWebAddress } from '../keySections';
 import { FormDialog } from './FormDialog';
 

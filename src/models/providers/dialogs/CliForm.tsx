@@ -11,10 +11,10 @@ import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
-import type { WayProps } from './ways';
+import type { ConnectionMethodProps } from './connectionMethod';
 
-/** Where the program of a command-line agent lies. It is tried before it is saved. */
-export function CliForm({ instance, action, apply, onClose }: WayProps) {
+/** Sets the path of a command-line agent. The path is tested before it can be saved. */
+export function CliForm({ instance, action, apply, onClose }: ConnectionMethodProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;
@@ -24,21 +24,21 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
   const [path, setPath] = useState(instance.cli ?? '');
   const [candidates, setCandidates] = useState(instance.cliCandidates);
   const [tested, setTested] = useState<(CliCheck & { path: string }) | null>(null);
-  const program = path.trim();
-  const works = tested?.ok === true && tested.path === program;
+  const trimmedPath = path.trim();
+  const works = tested?.ok === true && tested.path === trimmedPath;
 
-  const takeCandidates = useEffectEvent((found: string[]) => {
+  const applyCandidates = useEffectEvent((found: string[]) => {
     setCandidates(found);
     if (instance.cli && found.includes(instance.cli)) setPath(instance.cli);
   });
   useEffect(() => {
-    let isOver = false;
+    let isCancelled = false;
     getCliCandidates(api, cliDefault ?? instanceId).then(
-      (found) => isOver || takeCandidates(found),
+      (found) => isCancelled || applyCandidates(found),
       () => {},
     );
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
   }, [api, instanceId, cliDefault]);
 
@@ -49,8 +49,8 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
   const test = () =>
     run('cliTest', async () => {
       setTested(null);
-      const check = await testCli(api, program, instance.driverKind);
-      setTested({ ...check, path: program });
+      const check = await testCli(api, trimmedPath, instance.driverKind);
+      setTested({ ...check, path: trimmedPath });
       if (check.ok) return;
       setError(check.message || t('Не удалось запустить этот CLI. Проверьте путь и установку.'));
     });
@@ -59,7 +59,7 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
     if (!works) return;
     let isReady = false;
     const isSaved = await run('cliSave', async () => {
-      await patchInstance(api, instanceId, { cli: program });
+      await patchInstance(api, instanceId, { cli: trimmedPath });
       const saved = (await engine.refreshInstances())?.find((one) => one.instanceId === instanceId);
       isReady = saved !== undefined && isInstanceReady(saved);
       if (isReady) return apply();
@@ -102,7 +102,7 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
         </p>
       )}
       <div className="provider-actions">
-        <Button disabled={isBusy || !program} onClick={test}>
+        <Button disabled={isBusy || !trimmedPath} onClick={test}>
           {t('Проверить CLI')}
         </Button>
         <Button variant="primary" type="submit" disabled={isBusy || !works}>

@@ -1,7 +1,7 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { DownloadLink } from '../DownloadLink';
 
-/** Takes the place of the program's path where no program can be started. */
+/** Replaces the form for the agent's path where no program can be started. */
 export function DesktopNotice() {
   const { t } = useI18n();
   return (

@@ -4,7 +4,7 @@ import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { ProviderModal } from './ProviderModal';
-import type { Action } from './ways';
+import type { Action } from './connectionMethod';
 
 interface FormDialogProps {
   eyebrow: string;
@@ -17,7 +17,7 @@ interface FormDialogProps {
   children: ReactNode;
 }
 
-/** A dialog that adds or saves one thing. */
+/** A dialog with a form, a submit button and a cancel button. */
 export function FormDialog({
   eyebrow,
   title,

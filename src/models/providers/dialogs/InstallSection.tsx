@@ -5,27 +5,27 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { CopyCommand } from './CopyCommand';
 import { useInstall } from './useInstall';
-import type { WayProps } from './ways';
+import type { ConnectionMethodProps } from './connectionMethod';
 
-/** The command for this computer; without one of its own the first there is. */
-function installCommand({ command = {} }: ProviderInstall): string | undefined {
+/** Returns the command for this operating system, or else the first one. */
+function getInstallCommand({ command = {} }: ProviderInstall): string | undefined {
   const system = navigator.userAgent.includes('Mac') ? 'darwin' : 'linux';
   return command[system] ?? Object.values(command)[0];
 }
 
-const megabytes = (bytes: number) => Math.round(bytes / 1_000_000);
+const toMegabytes = (bytes: number) => Math.round(bytes / 1_000_000);
 
 function useProgressText(step: ProviderInstallProgress['step']): string | null {
   const { t } = useI18n();
   if (!step) return null;
   if (step.phase === 'checking') return t('Проверяем установленные файлы…');
-  const value0 = megabytes(step.bytes);
+  const value0 = toMegabytes(step.bytes);
   return step.total === null
     ? t('Загружено {value0} МБ', { value0 })
-    : t('Загружено {value0} из {value1} МБ', { value0, value1: megabytes(step.total) });
+    : t('Загружено {value0} из {value1} МБ', { value0, value1: toMegabytes(step.total) });
 }
 
-interface InstallSectionProps extends Omit<WayProps, 'onClose'> {
+interface InstallSectionProps extends Omit<ConnectionMethodProps, 'onClose'> {
   install: ProviderInstall;
 }
 
@@ -33,7 +33,7 @@ export function InstallSection({ instance, install, action, apply }: InstallSect
   const { t } = useI18n();
   const { isInstalling, step, install: begin } = useInstall({ instance, action, apply });
   const progress = useProgressText(step);
-  const command = installCommand(install);
+  const command = getInstallCommand(install);
   return (
     <section className="provider-part" data-provider-install="">
       <h3>{install.managed?.label ?? t('Установка провайдера')}</h3>

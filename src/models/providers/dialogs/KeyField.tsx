@@ -6,12 +6,12 @@ interface KeyFieldProps {
   label: string;
   value: string;
   onChange: (value: string) => void;
-  /** The engine holds a key already. */
+  /** The engine already has a key. */
   isReplacing?: boolean;
   hint?: ReactNode;
 }
 
-/** Takes a key, which the browser neither offers nor remembers. */
+/** A field for an API key. The browser neither suggests nor saves the value. */
 export function KeyField({ label, value, onChange, isReplacing = false, hint }: KeyFieldProps) {
   const { t } = useI18n();
   return (

@@ -15,10 +15,10 @@ import {
   providerKeyPayload,
 } from '../keySections';
 import { KeyField } from './KeyField';
-import type { WayProps } from './ways';
+import type { ConnectionMethodProps } from './connectionMethod';
 
-/** Connects by a key, and a server of the user's own by its address too. */
-export function KeyForm({ instance, action, apply, onClose }: WayProps) {
+/** Connects a provider with an API key, and a custom server also with its address. */
+export function KeyForm({ instance, action, apply, onClose }: ConnectionMethodProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const { instanceId } = instance;
@@ -30,9 +30,9 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
   const [key, url] = [typedKey.trim(), typedUrl.trim()];
   const { running, run, setError } = action;
   const isBusy = running !== null;
-  const isOwnServer = instance.access === 'custom';
-  const keepsKey = isOwnServer && isInstanceReady(instance);
-  const needsUrl = isOwnServer || section === 'openaiCompat';
+  const isCustomServer = instance.access === 'custom';
+  const keepsKey = isCustomServer && isInstanceReady(instance);
+  const needsUrl = isCustomServer || section === 'openaiCompat';
   const isComplete = (!needsUrl || isWebAddress(url)) && (keepsKey || key !== '');
 
   const test = () =>
@@ -41,8 +41,8 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
       const fields = { provider: section, key, ...(url && { url }) };
       const { ok, check, reason } = await testProviderKey(engine.api, fields);
       if (ok) return setVerdict(check || t('Провайдер принял ключ. Теперь сохраните его.'));
-      const why = reason || t('провайдер отклонил ключ');
-      setError(t('Ключ не прошёл проверку: {value0}', { value0: why }));
+      const reasonText = reason || t('провайдер отклонил ключ');
+      setError(t('Ключ не прошёл проверку: {value0}', { value0: reasonText }));
     });
 
   const save = async (event: FormEvent) => {

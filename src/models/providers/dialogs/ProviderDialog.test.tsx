@@ -34,7 +34,10 @@ const flow = (values: Partial<ProviderAuthFlow> = {}): ProviderAuthFlow => ({
   ...values,
 });
 
-/** Opens the dialog of an account; `fresh` is how the engine lists it from then on. */
+/**
+ * Opens the dialog of an account. `fresh` is what the engine returns for the account from then
+ * on.
+ */
 function open(instance: ProviderInstance, answers: Answers) {
   const state = createStore({ instances: [instance], bots: [], selection: null });
   let fresh = instance;
@@ -286,7 +289,7 @@ it('shows how a provider stands after a check that failed', async () => {
 
 it('keeps the keyboard inside, and gives it back to where it came from', async () => {
   const opener = document.body.appendChild(document.createElement('button'));
-  // Nothing has a size in this page, so that every element would count as hidden.
+  // All elements have no size in the test DOM, and would count as hidden.
   vi.spyOn(opener, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 10, 10));
   opener.focus();
   const dialog = open(signedOut({ readOnly: true }), {});

@@ -2,14 +2,14 @@ import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useAction } from '../../../shell/kit/useAction';
 import { ProviderModal } from './ProviderModal';
-import { ProviderWays } from './ProviderWays';
+import { ProviderConnection } from './ProviderConnection';
 
 interface ProviderDialogProps {
   instance: ProviderInstance;
   onClose: () => void;
 }
 
-/** One provider, and what can be done with it. */
+/** The dialog that connects, checks or disconnects one provider. */
 export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
   const { t } = useI18n();
   const action = useAction();
@@ -20,7 +20,7 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
       isBusy={action.running !== null}
       onClose={onClose}
     >
-      <ProviderWays instance={instance} action={action} onClose={onClose} />
+      <ProviderConnection instance={instance} action={action} onClose={onClose} />
     </ProviderModal>
   );
 }

@@ -17,7 +17,7 @@ interface ProviderKeyDialogProps {
   onClose: () => void;
 }
 
-/** Saves the key of one group of the configuration. */
+/** Saves the API key of one provider. */
 export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialogProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -26,18 +26,18 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
   const action = useAction();
   const key = typedKey.trim();
 
-  /** The key is saved by now, whatever the provider says. */
-  const confirm = async ({ bots, instances }: Pick<EngineValues, 'bots' | 'instances'>) => {
-    const wanted = instanceIdOfKeySection(section);
-    const known =
-      instances.find(({ instanceId }) => instanceId === wanted) ??
+  /** The key is already saved, so a provider error is only a notice. */
+  const applyProvider = async ({ bots, instances }: Pick<EngineValues, 'bots' | 'instances'>) => {
+    const expectedId = instanceIdOfKeySection(section);
+    const instance =
+      instances.find(({ instanceId }) => instanceId === expectedId) ??
       instances.find(({ instanceId }) => instanceId.toLowerCase() === section.toLowerCase());
-    if (!known) {
+    if (!instance) {
       await engine.refreshInstances();
       return engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
     }
     try {
-      await applyConnectedProvider(engine, known.instanceId, label, !isInstanceReady(known), bots);
+      await applyConnectedProvider(engine, instance.instanceId, label, !isInstanceReady(instance), bots);
     } catch (failure) {
       const values = { value0: label, value1: engineErrorText(failure) };
       engine.setNotice(t('{value0}: ключ сохранён. {value1}', values));
@@ -50,7 +50,7 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
       setKey('');
       void settingsStore.loadVoices();
       void settingsStore.loadMediaModels();
-      await confirm(before);
+      await applyProvider(before);
     });
     setKey('');
     if (isSaved) onClose();

@@ -17,14 +17,18 @@ const findFirst = (dialog: HTMLElement) =>
   dialog.querySelector<HTMLElement>('[data-autofocus], [autofocus]') ??
   dialog.querySelector<HTMLElement>('button:enabled, input:enabled');
 
-/** A dialog over the settings, which are a window themselves. Nothing closes it while it is busy. */
+/**
+ * A dialog above the settings, which are a dialog themselves. It cannot be closed while it is
+ * busy.
+ */
 export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: ProviderModalProps) {
   const { t } = useI18n();
   const titleId = useId();
   const close = () => isBusy || onClose();
   const dialog = useLayer(close, findFirst);
   useFocusAfterBusy(isBusy, dialog);
-  // What is typed at once after the press belongs in here.
+  // Focuses the first field before the next paint, so that keys typed right after the click go
+  // there.
   useLayoutEffect(() => {
     if (dialog.current) findFirst(dialog.current)?.focus({ preventScroll: true });
   }, [dialog]);

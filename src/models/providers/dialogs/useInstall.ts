@@ -9,12 +9,15 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
-import type { WayProps } from './ways';
+import type { ConnectionMethodProps } from './connectionMethod';
 
-const LOOK_EVERY = 1000;
+const POLL_INTERVAL_MS = 1000;
 
-/** Lets the engine install a provider's program, also when somebody else has begun that. */
-export function useInstall({ instance, action, apply }: Omit<WayProps, 'onClose'>) {
+/**
+ * Installs a provider's program through the engine. It also shows an installation that was
+ * started elsewhere.
+ */
+export function useInstall({ instance, action, apply }: Omit<ConnectionMethodProps, 'onClose'>) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;
@@ -22,25 +25,25 @@ export function useInstall({ instance, action, apply }: Omit<WayProps, 'onClose'
   const isInstalling = action.running === 'install' || instance.installing;
   const [step, setStep] = useState<ProviderInstallProgress['step']>();
 
-  const tellsProgress = isInstalling && instance.driverKind === 'antigravityAgent';
+  const reportsProgress = isInstalling && instance.driverKind === 'antigravityAgent';
   useEffect(() => {
-    if (!tellsProgress) return;
+    if (!reportsProgress) return;
     let [isAsking, isOver] = [false, false];
-    const look = async () => {
+    const poll = async () => {
       if (isAsking) return;
       isAsking = true;
       const progress = await getProviderInstall(api, instanceId).catch(() => null);
       isAsking = false;
       if (progress && !isOver) setStep(progress.step);
     };
-    void look();
-    const timer = window.setInterval(look, LOOK_EVERY);
+    void poll();
+    const timer = window.setInterval(poll, POLL_INTERVAL_MS);
     return () => {
       isOver = true;
       window.clearInterval(timer);
       setStep(undefined);
     };
-  }, [tellsProgress, api, instanceId]);
+  }, [reportsProgress, api, instanceId]);
 
   const install = () =>
     action.run('install', async () => {

@@ -10,7 +10,7 @@ import { CLOUD_KEY_PREFIX, needsCloudKeyPrefixWarning } from './serverRules';
 
 const service = 'Boat';
 
-/** The key of the service whose computers bots can work on. */
+/** Saves the key of the cloud computer service. */
 export function CloudComputerKeyCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

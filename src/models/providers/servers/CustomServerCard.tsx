@@ -6,14 +6,14 @@ import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { Disconnect } from '../dialogs/Disconnect';
+import { DisconnectButton } from '../dialogs/DisconnectButton';
 import { isCloudSurface } from '../surface';
 import { HeadersForm } from './HeadersForm';
 import { SaveButton } from './SaveButton';
-import { isLocalModelUrl, readModelLines } from './serverRules';
+import { isLocalModelUrl, parseModelLines } from './serverRules';
 import { useServerAction } from './useServerAction';
 
-/** The details of one model server. What is typed here stays until it is saved. */
+/** The settings of one model server. Unsaved input stays when the server list reloads. */
 export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -23,8 +23,8 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const [typedName, setName] = useState(displayName);
   const [models, setModels] = useState(instance.models.options.map(({ id }) => id).join('\n'));
   const name = typedName.trim();
-  // An engine on this very computer reaches what runs beside it.
-  const isOutOfReach = isLocalModelUrl(url) && isCloudSurface() && !engine.loopbackEngine;
+  // An engine on this computer can use servers on `localhost`.
+  const isUnreachable = isLocalModelUrl(url) && isCloudSurface() && !engine.loopbackEngine;
 
   return (
     <details className="parity-server-656" data-r19j-server={instanceId}>
@@ -33,7 +33,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
         {url && ` · ${url}`}
       </summary>
       <div ref={fields} tabIndex={-1} className="provider-form">
-        {isOutOfReach && (
+        {isUnreachable && (
           <p role="note" data-r19j-loopback-note="">
             {t(
               'Этот адрес указывает на ваш компьютер. Облачный Tolva до него не дотянется — запустите Tolva Desktop на том компьютере или откройте сервер по публичному адресу.',
@@ -55,7 +55,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
           >
             {t('Проверить подключение')}
           </SaveButton>
-          <Disconnect instance={instance} action={server.action} />
+          <DisconnectButton instance={instance} action={server.action} />
         </div>
         <div className="provider-line">
           <TextField
@@ -90,7 +90,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
             disabled={!models.trim()}
             data-r19j-models-save=""
             onClick={() =>
-              server.save('models', { models: readModelLines(models) }, t('Модели сохранены.'))
+              server.save('models', { models: parseModelLines(models) }, t('Модели сохранены.'))
             }
           >
             {t('Сохранить модели')}

@@ -4,7 +4,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CustomServerCard } from './CustomServerCard';
 import { isCustomServer } from './serverRules';
 
-/** What can be set of each model server of the user's own. */
+/** The settings of the user's own model servers. */
 export function CustomServersList() {
   const { t } = useI18n();
   const instances = useStore(useWorkspace().engine, (state) => state.instances);

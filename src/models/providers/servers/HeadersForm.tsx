@@ -52,7 +52,7 @@ interface HeadersFormProps {
   server: ServerAction;
 }
 
-/** What is sent to the server with every request. A row without a name is left out. */
+/** The custom headers of all requests to the server. Rows without a name are not saved. */
 export function HeadersForm({ stored, server }: HeadersFormProps) {
   const { t } = useI18n();
   const [isOn, setOn] = useState(stored?.enabled ?? false);

@@ -13,7 +13,10 @@ import { normalizeOpenCodeKeyName, openCodeKeyPayload } from './serverRules';
 const gateway = 'OpenCode Go';
 const none: string[] = [];
 
-/** Keys of other providers that the OpenCode Go gateway uses, by the names of their variables. */
+/**
+ * The keys of other providers for the OpenCode Go gateway, identified by their environment
+ * variables.
+ */
 export function OpenCodeGoKeysCard() {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();

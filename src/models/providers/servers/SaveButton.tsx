@@ -8,7 +8,7 @@ interface SaveButtonProps extends ButtonProps {
   [mark: `data-${string}`]: string;
 }
 
-/** Turns while its own action runs, and waits for the others. */
+/** Shows a spinner while its own action runs, and is disabled while any action runs. */
 export function SaveButton({ kind, server, disabled, children, ...rest }: SaveButtonProps) {
   const { running } = server.action;
   return (

@@ -4,7 +4,7 @@ import { Pill } from '../../../shell/kit/Pill';
 
 const localServers = ['Ollama · 127.0.0.1:11434', 'LM Studio · 127.0.0.1:1234'];
 
-/** Says which servers can be added, and adds one. */
+/** Lists the supported model servers and adds one. */
 export function ServersSection({ onAdd }: { onAdd: () => void }) {
   const { t } = useI18n();
   return (

@@ -4,7 +4,7 @@ import {
   isLocalModelUrl,
   needsCloudKeyPrefixWarning,
   normalizeOpenCodeKeyName,
-  readModelLines,
+  parseModelLines,
 } from './serverRules';
 
 it('keeps the value of a saved secret header that is left empty, and drops nameless rows', () => {
@@ -42,7 +42,7 @@ it.each([
 });
 
 it('reads each model once, in the order of the lines', () => {
-  expect(readModelLines('a\n\nb\r\na\n  c ')).toEqual(['a', 'b', 'c']);
+  expect(parseModelLines('a\n\nb\r\na\n  c ')).toEqual(['a', 'b', 'c']);
 });
 
 it('warns of a key of another service, not of an empty field', () => {

@@ -1,18 +1,18 @@
 import type { CustomHeader, ProviderInstance } from '../../../engine/records/providerTypes';
 
-/** Whether an instance is a server of the user's own, whose details can be changed here. */
+/** Whether the instance is a model server of the user, with settings of its own. */
 export const isCustomServer = ({ driver656, customHeaders656, access, url }: ProviderInstance) =>
   driver656 === 'openai-compat' ||
   customHeaders656 !== undefined ||
   (access === 'custom' && Boolean(url));
 
-/** Whether an address is that of a model server on the computer that opens it. */
+/** Whether the address is a model server on `localhost`. */
 export const isLocalModelUrl = (url = ''): boolean =>
   /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?::(?:11434|1234))?(?:\/|$)/i.test(url);
 
 export type HeaderRow = Pick<CustomHeader, 'name' | 'value' | 'secret' | 'configured'>;
 
-/** A secret header that is left empty keeps the value that the engine has. */
+/** An empty secret header keeps its saved value. */
 export const customHeadersPayload = (enabled: boolean, rows: HeaderRow[]) => ({
   enabled,
   headers: rows
@@ -25,8 +25,8 @@ export const customHeadersPayload = (enabled: boolean, rows: HeaderRow[]) => ({
     ),
 });
 
-/** The models of a text, one a line, each once. */
-export const readModelLines = (text: string): string[] => [
+/** Parses one model id per line, without duplicates. */
+export const parseModelLines = (text: string): string[] => [
   ...new Set(
     text
       .split('\n')
@@ -37,7 +37,7 @@ export const readModelLines = (text: string): string[] => [
 
 const OPENCODE_KEY_NAME_RE = /^[A-Z][A-Z0-9_]{1,63}$/;
 
-/** The name of a variable as the gateway writes it; none when it cannot be one. */
+/** Returns the name of the environment variable, or null if the text is not a valid name. */
 export function normalizeOpenCodeKeyName(text: string): string | null {
   const name = text
     .trim()
@@ -51,7 +51,7 @@ export const openCodeKeyPayload = (name: string, value: string) => ({
   opencodeGo: { providerKeys: { [name]: value } },
 });
 
-/** How the cloud-computer service begins its keys. */
+/** The prefix of the cloud computer service's keys. */
 export const CLOUD_KEY_PREFIX = 'boat_';
 const cloudKeyPrefixes = [CLOUD_KEY_PREFIX, 'box_'];
 

@@ -16,7 +16,10 @@ import { OpenCodeGoKeysCard } from './OpenCodeGoKeysCard';
 
 afterEach(cleanup);
 
-/** Draws a card of an engine that keeps what is saved; the last argument is what it has. */
+/**
+ * Renders a card with an engine that stores changes. The last argument is the engine's initial
+ * state.
+ */
 function show(card: ReactElement, { loopbackEngine = true, patchInstance = vi.fn(), config = {} }) {
   const engine = {
     ...createStore({ instances: [makeInstance('opencodeGo')] }),

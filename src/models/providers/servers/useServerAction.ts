@@ -5,16 +5,16 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
-/** The engine keeps the model that others rely on. */
-const isAboutDefault = (error: unknown) =>
+/** The engine does not remove a model that is the default. */
+const isDefaultModelError = (error: unknown) =>
   error instanceof EngineError && (error.status === 409 || /default/i.test(error.message));
 
-/** Changes one server, one thing at a time, and says what came of the last of it. */
+/** Changes one model server. Runs one action at a time and keeps the result of the last one. */
 export function useServerAction(instanceId: string) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const action = useAction((error, kind) =>
-    kind === 'models' && isAboutDefault(error)
+    kind === 'models' && isDefaultModelError(error)
       ? t('Нельзя убрать модель по умолчанию. Сначала смените модель по умолчанию.')
       : engineErrorText(error),
   );

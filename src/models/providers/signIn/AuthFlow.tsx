@@ -6,10 +6,10 @@ import { reveal } from '../../../shell/kit/reveal';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { Disclosure } from '../dialogs/Disclosure';
-import { isAuthFlowActive, wantsAnswer } from './signInRules';
+import { isAuthFlowActive, needsInput } from './signInRules';
 import type { useProviderSignIn } from './useProviderSignIn';
 
-const ends = {
+const endTexts = {
   failed: 'Вход не завершён',
   expired: 'Время входа истекло',
   cancelled: 'Вход отменён',
@@ -28,7 +28,7 @@ function FlowState({ phase }: ProviderAuthFlow) {
   if (phase !== 'waiting' && phase !== 'verifying') {
     return (
       <>
-        <strong>{t(ends[phase])}</strong>
+        <strong>{t(endTexts[phase])}</strong>
         <p>{t('Можно закрыть окно или начать защищённый вход заново.')}</p>
       </>
     );
@@ -48,7 +48,7 @@ function FlowState({ phase }: ProviderAuthFlow) {
   );
 }
 
-function answerLabel({ kind }: ProviderAuthFlow): string {
+function getInputLabel({ kind }: ProviderAuthFlow): string {
   if (!kind) return 'Код или адрес возврата, если его просит провайдер';
   return kind === 'callback-url' ? 'Адрес возврата после входа' : 'Код подтверждения';
 }
@@ -60,7 +60,7 @@ interface AuthFlowProps {
   onCancel: () => void;
 }
 
-/** How far a sign-in is, and what the user brings back from the provider's page. */
+/** The progress of a sign-in, with the field for the code or address from the provider's page. */
 export function AuthFlow({ flow, signIn, isBusy, onCancel }: AuthFlowProps) {
   const { t } = useI18n();
   const { answer, setAnswer, isEmailCode, submit } = signIn;
@@ -91,7 +91,7 @@ export function AuthFlow({ flow, signIn, isBusy, onCancel }: AuthFlowProps) {
           <code>{flow.userCode}</code>
         </p>
       )}
-      {wantsAnswer(flow) && (
+      {needsInput(flow) && (
         <form
           className="provider-form"
           onSubmit={(event) => {
@@ -100,7 +100,7 @@ export function AuthFlow({ flow, signIn, isBusy, onCancel }: AuthFlowProps) {
           }}
         >
           <TextArea
-            label={t(answerLabel(flow))}
+            label={t(getInputLabel(flow))}
             placeholder={t('Вставляйте только после входа у провайдера')}
             autoComplete="off"
             spellCheck={false}

@@ -8,8 +8,8 @@ import {
   isPasteCodeFlow,
   isUnconfirmedCompletionError,
   looksLikeEmailCode,
-  takeOverState,
-  wantsAnswer,
+  mergePolledFlow,
+  needsInput,
 } from './signInRules';
 
 const flow = (values: Partial<ProviderAuthFlow> = {}): ProviderAuthFlow => ({
@@ -40,7 +40,7 @@ it.each([
   [{ kind: 'callback-url', phase: 'expired' }, false],
   [{ kind: 'callback-url', flowId: null }, false],
 ] as const)('asks with %j for an answer: %s', (values, isWanted) => {
-  expect(wantsAnswer(flow(values))).toBe(isWanted);
+  expect(needsInput(flow(values))).toBe(isWanted);
 });
 
 it('knows a pasted code by the flow, and without its word by the provider', () => {
@@ -54,7 +54,7 @@ it('knows a pasted code by the flow, and without its word by the provider', () =
 
 it('takes over from a pasted-code sign-in only its bad end and its news', () => {
   const stored = flow({ output: ['one'] });
-  const look = (values: Partial<ProviderAuthFlow>) => takeOverState(stored, flow(values));
+  const look = (values: Partial<ProviderAuthFlow>) => mergePolledFlow(stored, flow(values));
   expect(look({ phase: 'succeeded', output: ['one'] })).toBe(stored);
   expect(look({ flowId: 'other', phase: 'failed' })).toBe(stored);
   expect(look({ phase: 'expired' })).toEqual({ ...stored, phase: 'expired' });
@@ -64,7 +64,7 @@ it('takes over from a pasted-code sign-in only its bad end and its news', () => 
     output: ['one', 'two'],
   });
   const ended = flow({ phase: 'cancelled' });
-  expect(takeOverState(ended, flow({ phase: 'failed' }))).toBe(ended);
+  expect(mergePolledFlow(ended, flow({ phase: 'failed' }))).toBe(ended);
 });
 
 it.each<[Partial<ProviderInstance>, string | null]>([

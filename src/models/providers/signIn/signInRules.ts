@@ -8,53 +8,53 @@ type ActiveFlow = ProviderAuthFlow & { flowId: string };
 export const isAuthFlowActive = (flow: ProviderAuthFlow | null): flow is ActiveFlow =>
   Boolean(flow?.flowId) && (flow?.phase === 'waiting' || flow?.phase === 'verifying');
 
-const methodOf = ({ authentication }: ProviderInstance) => authentication?.method;
+const getMethod = ({ authentication }: ProviderInstance) => authentication?.method;
 
-/** Whether the user brings a code back from the provider's page. */
+/** Whether the user has to paste a code from the provider's page. */
 export function isPasteCodeFlow({ kind }: ProviderAuthFlow, instance: ProviderInstance): boolean {
   if (kind) return kind === 'paste-code' || kind === 'pasted-code';
-  return methodOf(instance) === 'paste-code';
+  return getMethod(instance) === 'paste-code';
 }
 
-/** Whether what the user brings back is the address at which the sign-in ended. */
+/** Whether the user has to paste the address of the page on which the sign-in ended. */
 export const isCallbackFlow = ({ kind }: ProviderAuthFlow, instance: ProviderInstance): boolean =>
-  kind === 'callback-url' || methodOf(instance) === 'callback-url';
+  kind === 'callback-url' || getMethod(instance) === 'callback-url';
 
-/** Whether there is a field for what the provider's page gives. */
-export function wantsAnswer(flow: ProviderAuthFlow): boolean {
+/** Whether the dialog shows a field for the code or address from the provider's page. */
+export function needsInput(flow: ProviderAuthFlow): boolean {
   if (!isAuthFlowActive(flow)) return false;
   if (!flow.kind) return flow.authorizationUrl !== null;
   return ['paste-code', 'pasted-code', 'callback-url'].includes(flow.kind);
 }
 
-/** The provider mails a short code for its own page; the one for Tolva is long. */
+/** The provider mails a short code for its own page. The code for Tolva is longer. */
 export function looksLikeEmailCode(answer: string): boolean {
   const code = answer.trim();
   return code !== '' && (code.length < 8 || /^\d{1,8}$/.test(code));
 }
 
-const sameLines = (one: string[] = [], other: string[] = []) =>
+const hasSameLines = (one: string[] = [], other: string[] = []) =>
   one.length === other.length && one.every((line, index) => line === other[index]);
 
 /**
- * What a look at a pasted-code sign-in changes in it. Only the sent code can end it well. The same
- * flow comes back when there is nothing new.
+ * Merges the polled status into a sign-in with a pasted code. Only the submitted code can
+ * complete it, so a polled success is ignored. Returns the same object if nothing has changed.
  */
-export function takeOverState(stored: ProviderAuthFlow, seen: ProviderAuthFlow): ProviderAuthFlow {
-  if (!isAuthFlowActive(stored) || (seen.flowId && seen.flowId !== stored.flowId)) return stored;
-  const hasEnded = ['failed', 'cancelled', 'expired'].includes(seen.phase);
+export function mergePolledFlow(stored: ProviderAuthFlow, polled: ProviderAuthFlow): ProviderAuthFlow {
+  if (!isAuthFlowActive(stored) || (polled.flowId && polled.flowId !== stored.flowId)) return stored;
+  const hasEnded = ['failed', 'cancelled', 'expired'].includes(polled.phase);
   const next: ProviderAuthFlow = {
     ...stored,
-    phase: hasEnded ? seen.phase : stored.phase,
-    expiresAt: seen.expiresAt ?? stored.expiresAt,
-    ...(seen.message && { message: seen.message }),
-    ...(seen.output && !sameLines(seen.output, stored.output) && { output: seen.output }),
+    phase: hasEnded ? polled.phase : stored.phase,
+    expiresAt: polled.expiresAt ?? stored.expiresAt,
+    ...(polled.message && { message: polled.message }),
+    ...(polled.output && !hasSameLines(polled.output, stored.output) && { output: polled.output }),
   };
   const names = ['phase', 'expiresAt', 'message', 'output'] as const;
   return names.every((name) => next[name] === stored[name]) ? stored : next;
 }
 
-/** The command that signs a program in where it runs. */
+/** The command that signs in a command-line agent on the engine's computer. */
 export function claudeSignInCommand(instance: ProviderInstance): string | null {
   const { claudeAccount, install } = instance;
   const own = claudeAccount?.signInCommand;
@@ -70,13 +70,13 @@ export function signInStartErrorText(error: unknown): string {
   );
 }
 
-/** Whether a code may have arrived although no answer did. */
+/** Whether the provider may have received the code although no response arrived. */
 export function isUnconfirmedCompletionError(error: unknown): boolean {
   if (error instanceof EngineError) return error.status === 0 || error.unavailable;
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
-/** The provider knows best why it refuses a code. */
+/** The provider's own message explains best why it has rejected a code. */
 export function completionErrorText(error: unknown): string {
   if (error instanceof EngineError && !error.unavailable && error.status !== 0) {
     const reason = redactErrorText(error.message);

@@ -12,8 +12,8 @@ import type { ProviderAuthFlow } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
-import type { WayProps } from '../dialogs/ways';
-import { lookAgain } from './lookAgain';
+import type { ConnectionMethodProps } from '../dialogs/connectionMethod';
+import { pollUntilDone } from './pollUntilDone';
 import {
   completionErrorText,
   isAuthFlowActive,
@@ -22,17 +22,17 @@ import {
   isUnconfirmedCompletionError,
   looksLikeEmailCode,
   signInStartErrorText,
-  takeOverState,
+  mergePolledFlow,
 } from './signInRules';
 
-/** So long the engine may need to exchange a code with the provider. */
+/** The engine may need this long to exchange a code with the provider. */
 const PROVIDER_SIGNIN_TIMEOUT_MS = 90_000;
-const LOOK_EVERY = 2200;
-const WAIT_AFTER_FAILURE = 5000;
-const WAIT_AFTER_MORE = 10_000;
+const POLL_INTERVAL_MS = 2200;
+const FIRST_RETRY_DELAY_MS = 5000;
+const RETRY_DELAY_MS = 10_000;
 
-/** A sign-in on the provider's own page, from its start to the engine's word that it worked. */
-export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'onClose'>) {
+/** Signs in on the provider's own page and polls the engine until the sign-in is complete. */
+export function useProviderSignIn({ instance, action, apply }: Omit<ConnectionMethodProps, 'onClose'>) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;
@@ -40,36 +40,36 @@ export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'o
   const { run, setError } = action;
   const [flow, setFlow] = useState<ProviderAuthFlow | null>(null);
   const [answer, setAnswer] = useState('');
-  /** A code was sent, and nobody knows whether it arrived. */
+  /** A code was sent, but no response has confirmed it. */
   const [isUnconfirmed, setUnconfirmed] = useState(false);
   const isPasted = flow !== null && isPasteCodeFlow(flow, instance);
 
-  const isGone = useRef(false);
-  const leave = useEffectEvent(() => {
-    isGone.current = true;
+  const isClosed = useRef(false);
+  const cancelOnClose = useEffectEvent(() => {
+    isClosed.current = true;
     if (isAuthFlowActive(flow)) cancelProviderAuth(api, instanceId, flow.flowId).catch(() => {});
   });
   useEffect(() => {
-    isGone.current = false;
-    return () => leave();
+    isClosed.current = false;
+    return () => cancelOnClose();
   }, []);
 
   const connect = async () => {
     await refreshProviderModels(api, instanceId);
     await apply();
   };
-  const takeUp = useEffectEvent((seen: ProviderAuthFlow): boolean => {
+  const applyPolledFlow = useEffectEvent((polled: ProviderAuthFlow): boolean => {
     if (isPasted) {
-      const next = flow && takeOverState(flow, seen);
+      const next = flow && mergePolledFlow(flow, polled);
       setFlow(next);
       return isAuthFlowActive(next);
     }
     setError(null);
-    setFlow(seen);
-    if (seen.phase === 'succeeded') void run('connect', connect);
-    return isAuthFlowActive(seen);
+    setFlow(polled);
+    if (polled.phase === 'succeeded') void run('connect', connect);
+    return isAuthFlowActive(polled);
   });
-  const takeFailure = useEffectEvent((error: unknown): boolean => {
+  const handlePollError = useEffectEvent((error: unknown): boolean => {
     if (isPasted) return true;
     if (error instanceof EngineError && (error.status === 401 || error.status === 404)) {
       setError(engineErrorText(error));
@@ -80,25 +80,25 @@ export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'o
     return true;
   });
 
-  const isWatched = action.running === null && !isUnconfirmed && isAuthFlowActive(flow);
-  const watched = isWatched ? flow.flowId : null;
+  const isPolling = action.running === null && !isUnconfirmed && isAuthFlowActive(flow);
+  const polledFlowId = isPolling ? flow.flowId : null;
   useEffect(() => {
-    if (watched === null) return;
+    if (polledFlowId === null) return;
     let failures = 0;
-    return lookAgain({
-      firstWait: LOOK_EVERY,
-      ask: () => getProviderAuth(api, instanceId, watched),
-      onSeen(seen) {
+    return pollUntilDone({
+      initialDelayMs: POLL_INTERVAL_MS,
+      load: () => getProviderAuth(api, instanceId, polledFlowId),
+      onResult(seen) {
         failures = 0;
-        return takeUp(seen) ? LOOK_EVERY : null;
+        return applyPolledFlow(seen) ? POLL_INTERVAL_MS : null;
       },
       onFailure(error) {
         failures += 1;
-        if (!takeFailure(error)) return null;
-        return failures === 1 ? WAIT_AFTER_FAILURE : WAIT_AFTER_MORE;
+        if (!handlePollError(error)) return null;
+        return failures === 1 ? FIRST_RETRY_DELAY_MS : RETRY_DELAY_MS;
       },
     });
-  }, [watched, api, instanceId]);
+  }, [polledFlowId, api, instanceId]);
 
   const start = () =>
     run('signIn', async () => {
@@ -110,8 +110,8 @@ export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'o
       } catch (error) {
         return setError(signInStartErrorText(error));
       }
-      if (isGone.current) {
-        // The window closed before it knew of this sign-in.
+      if (isClosed.current) {
+        // The dialog was closed before this sign-in had started.
         if (started.flowId) await cancelProviderAuth(api, instanceId, started.flowId);
         return;
       }
@@ -119,7 +119,7 @@ export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'o
       if (started.phase === 'succeeded') await connect();
     });
 
-  /** The sign-in holds, whatever becomes of the steps after it. */
+  /** The sign-in is complete, so errors of the following steps are ignored. */
   const finish = async () => {
     setAnswer('');
     setFlow(

@@ -6,19 +6,19 @@ import {
 import { refreshProviderModels } from '../../../engine/endpoints/providers';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import type { WayProps } from '../dialogs/ways';
-import { lookAgain } from './lookAgain';
+import type { ConnectionMethodProps } from '../dialogs/connectionMethod';
+import { pollUntilDone } from './pollUntilDone';
 import { signInStartErrorText } from './signInRules';
 
-const LOOK_EVERY = 3000;
-const GIVE_UP_AFTER = 10 * 60_000;
+const POLL_INTERVAL_MS = 3000;
+const TIMEOUT_MS = 10 * 60_000;
 
-/** A sign-in that the user finishes in a terminal of the engine's computer. */
+/** Signs in through a terminal on the engine's computer. */
 export function useTerminalSignIn({
   instance: { instanceId },
   action,
   apply,
-}: Omit<WayProps, 'onClose'>) {
+}: Omit<ConnectionMethodProps, 'onClose'>) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;
@@ -39,17 +39,17 @@ export function useTerminalSignIn({
   });
   useEffect(() => {
     if (!isWaiting) return;
-    const lastLook = Date.now() + GIVE_UP_AFTER;
-    return lookAgain({
-      firstWait: LOOK_EVERY,
-      ask: async () =>
-        Date.now() > lastLook ? null : (await getProviderTerminalAuth(api, instanceId)).signedIn,
-      onSeen(isSignedIn) {
-        if (isSignedIn === false) return LOOK_EVERY;
+    const deadline = Date.now() + TIMEOUT_MS;
+    return pollUntilDone({
+      initialDelayMs: POLL_INTERVAL_MS,
+      load: async () =>
+        Date.now() > deadline ? null : (await getProviderTerminalAuth(api, instanceId)).signedIn,
+      onResult(isSignedIn) {
+        if (isSignedIn === false) return POLL_INTERVAL_MS;
         end(isSignedIn === true);
         return null;
       },
-      onFailure: () => LOOK_EVERY,
+      onFailure: () => POLL_INTERVAL_MS,
     });
   }, [isWaiting, api, instanceId]);
 

@@ -8,13 +8,13 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useLayer } from '../../../shell/kit/useLayer';
 import { useStore } from '../../../shell/kit/useStore';
 import { AddressField } from '../AddressField';
-import { normalizeBrowserUrl, sampleDomain } from '../addresses';
+import { normalizeBrowserUrl, sampleDomain } from '../browserUrls';
 import { isBlankBrowserPage } from '../blankPage';
 import { Notices } from '../Notices';
-import type { TouchUse } from '../pageGestures';
+import type { TouchMode } from '../pageGestures';
 import { PageRequests } from '../requests/PageRequests';
 import { TabStrip } from '../TabStrip';
-import { canInput, controlMode, hasEnded, hasFrame, hasViewer } from '../types';
+import { canInput, controlMode, hasEnded, hasFrame, hasViewer } from '../browserState';
 import type { BrowserStream } from '../useBrowserStream';
 import { type Steering, useSteering } from '../useSteering';
 import { FullscreenStage } from './FullscreenStage';
@@ -30,8 +30,8 @@ interface FullscreenBrowserProps {
 const findFirst = (layer: HTMLElement) => layer.querySelector<HTMLElement>('button');
 
 /**
- * The bot's browser over the whole window, made for a thumb: a large picture, buttons to scroll, and
- * a keyboard that also writes passwords and codes.
+ * A full-screen view of the bot's browser for phones, with large scroll buttons and a text field
+ * that also accepts passwords and codes.
  */
 export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
   const { t } = useI18n();
@@ -39,22 +39,22 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
   const root = useLayer(onExit, findFirst);
   const stage = useRef<HTMLDivElement>(null);
   const steering = useSteering(driver, stage);
-  const [touch, setTouch] = useState<TouchUse>('tap');
+  const [touch, setTouch] = useState<TouchMode>('tap');
   const isLive = useStore(state, ({ phase }) => phase === 'live');
   const isBlank = useStore(state, isBlankBrowserPage);
-  const isKnown = useStore(state, hasViewer);
-  // Then the stage itself says what there is to say.
-  const isOver = useStore(state, (now) => hasEnded(now) && !hasFrame(now)) && !isBlank;
+  const isConnected = useStore(state, hasViewer);
+  // The stage shows the notice itself in this case.
+  const isStopped = useStore(state, (now) => hasEnded(now) && !hasFrame(now)) && !isBlank;
   const isControlling = useStore(state, canInput);
   useVisualViewportVars(root);
 
   useEffect(() => {
-    // The page behind must not bounce under a finger.
+    // Keeps the page behind this view from scrolling on touch.
     document.documentElement.classList.add('r13-live-open');
     return () => document.documentElement.classList.remove('r13-live-open');
   }, []);
 
-  const go = async (typed: string) => {
+  const openAddress = async (typed: string) => {
     const url = normalizeBrowserUrl(typed);
     return url !== null && steering.open(url);
   };
@@ -87,9 +87,9 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
           )}
           <AddressField
             stream={stream}
-            disabled={!isKnown}
-            failure={`${t('Введите адрес http:// или https://, например')} ${sampleDomain}`}
-            onGo={go}
+            disabled={!isConnected}
+            errorText={`${t('Введите адрес http:// или https://, например')} ${sampleDomain}`}
+            onGo={openAddress}
           />
         </header>
         <TabStrip stream={stream} />
@@ -101,9 +101,9 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
           {isControlling ? (
             <TypingRow stream={stream} steering={steering} />
           ) : (
-            <Watching stream={stream} steering={steering} />
+            <TakeControl stream={stream} steering={steering} />
           )}
-          {!isOver && <Notices stream={stream} error={steering.error} />}
+          {!isStopped && <Notices stream={stream} error={steering.error} />}
         </footer>
       </div>
     </div>,
@@ -111,17 +111,17 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
   );
 }
 
-function Watching({ stream, steering }: { stream: BrowserStream; steering: Steering }) {
+function TakeControl({ stream, steering }: { stream: BrowserStream; steering: Steering }) {
   const { t } = useI18n();
   const isHeldElsewhere = useStore(stream.state, (now) => controlMode(now) === 'held-elsewhere');
-  const isKnown = useStore(stream.state, hasViewer);
+  const isConnected = useStore(stream.state, hasViewer);
   const isShown = useStore(stream.state, hasFrame);
   if (isHeldElsewhere) return <p>{t('Управляет человек в другом окне')}</p>;
   return (
     <>
       <Button
         variant="primary"
-        disabled={steering.running !== null || !isKnown}
+        disabled={steering.running !== null || !isConnected}
         onClick={steering.take}
       >
         {steering.running === 'take' && <Spinner />}

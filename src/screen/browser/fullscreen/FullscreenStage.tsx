@@ -9,12 +9,12 @@ import { BrowserZoomToolbar } from '../../zoom/BrowserZoomToolbar';
 import { useZoomPan } from '../../zoom/useZoomPan';
 import { BlankPageForm } from '../BlankPageForm';
 import { isBlankBrowserPage } from '../blankPage';
-import { LeaveHint } from '../LeaveHint';
+import { KeyboardExitHint } from '../KeyboardExitHint';
 import { LivePicture } from '../LivePicture';
 import { PhaseNote } from '../PhaseNote';
-import { type TouchUse, wheelSteps } from '../pageGestures';
-import { middleOfPage } from '../pageInput';
-import { canInput, hasFrame, isWaiting } from '../types';
+import { type TouchMode, wheelSteps } from '../pageGestures';
+import { getPageCenter } from '../pageInput';
+import { canInput, hasFrame, isWaiting } from '../browserState';
 import type { BrowserStream } from '../useBrowserStream';
 import { usePageInput } from '../usePageInput';
 import { useStageSize } from '../useStageSize';
@@ -24,8 +24,8 @@ interface FullscreenStageProps {
   stage: RefObject<HTMLDivElement | null>;
   stream: BrowserStream;
   steering: Steering;
-  touch: TouchUse;
-  onTouch: (touch: TouchUse) => void;
+  touch: TouchMode;
+  onTouch: (touch: TouchMode) => void;
 }
 
 const scrollButtons = [
@@ -40,7 +40,7 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
   const isBlank = useStore(state, isBlankBrowserPage);
   const isShown = useStore(state, hasFrame) && !isBlank;
   const isLive = useStore(state, ({ phase }) => phase === 'live');
-  const isComing = useStore(state, isWaiting) && !isShown;
+  const isLoading = useStore(state, isWaiting) && !isShown;
   const isControlling = useStore(state, canInput);
   const isSteering = isControlling && !isBlank;
   const isScrolling = touch === 'scroll';
@@ -69,7 +69,7 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
               data-seq61-zoomed={zoom.isZoomed}
             />
           ) : (
-            isComing && (
+            isLoading && (
               <p className="r13-waiting">
                 <Spinner />
                 {t('Подключаем…')}
@@ -77,9 +77,9 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
             )
           )}
         </div>
-        {isSteering && <LeaveHint />}
-        {/* Not in the stage, which takes every press for the picture. */}
-        {!isBlank && !isLive && !isComing && <PhaseNote stream={stream} />}
+        {isSteering && <KeyboardExitHint />}
+        {/* Placed outside the stage, because the stage handles all pointer events. */}
+        {!isBlank && !isLive && !isLoading && <PhaseNote stream={stream} />}
         {isSteering && isScrolling && (
           <p className="r13-band">{t('Проведите пальцем, чтобы прокрутить страницу')}</p>
         )}
@@ -92,7 +92,7 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
                 label={t(label)}
                 disabled={!isControlling}
                 onPointerDown={preventFocusLoss}
-                onClick={() => driver?.input(wheelSteps(middleOfPage(state.get().viewport), steps))}
+                onClick={() => driver?.input(wheelSteps(getPageCenter(state.get().viewport), steps))}
               >
                 {sign}
               </IconButton>

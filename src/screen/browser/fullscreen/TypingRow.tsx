@@ -12,14 +12,14 @@ import { usePressedField } from '../usePressedField';
 import type { Steering } from '../useSteering';
 import { type KeyboardHint, nextKeyboardHint, secretInputProps } from './secretInput';
 
-const FLASH = 1400;
+const FLASH_MS = 1400;
 
 interface TypingRowProps {
   stream: BrowserStream;
   steering: Steering;
 }
 
-/** The keyboard for a page that is only a picture. What is written here is kept nowhere. */
+/** Sends typed text and keys to the page. The text is never stored. */
 export function TypingRow({ stream, steering }: TypingRowProps) {
   const { t } = useI18n();
   const { driver } = stream;
@@ -30,19 +30,19 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
 
   useEffect(() => {
     if (flash === '') return;
-    const timer = setTimeout(() => setFlash(''), FLASH);
+    const timer = setTimeout(() => setFlash(''), FLASH_MS);
     return () => clearTimeout(timer);
   }, [flash]);
 
   usePressedField(stream, (pressed) => {
-    // What was written unseen stays unseen.
-    if (isSecret && !pressed.isSecret) takeText();
+    // Clears a typed secret before the field becomes readable.
+    if (isSecret && !pressed.isSecret) consumeText();
     setIsSecret(pressed.isSecret);
     field.current?.focus();
   });
 
-  /** The text stands in the field alone, never in the memory of the page's state. */
-  function takeText(): string {
+  /** The text is only in the DOM, not in React state, because it may be a secret. */
+  function consumeText(): string {
     const text = field.current?.value ?? '';
     if (field.current) field.current.value = '';
     return text;
@@ -50,28 +50,28 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    const text = takeText();
+    const text = consumeText();
     if (text === '') return;
     for (const input of textInputs(text)) driver?.input(input);
     setFlash(t('Отправлено символов: {value0}', { value0: [...text].length }));
   }
 
-  const nameOfHint = (shown: KeyboardHint) =>
+  const formatHintLabel = (shown: KeyboardHint) =>
     t('Подсказка клавиатуры: {value0}', { value0: shown.toUpperCase() });
 
   function changeHint(): void {
     const next = nextKeyboardHint(hint);
     setHint(next);
-    setFlash(nameOfHint(next));
+    setFlash(formatHintLabel(next));
   }
 
-  function press(key: string): void {
+  function pressKey(key: string): void {
     for (const input of keyPressInputs(key)) driver?.input(input);
   }
 
-  const secretName = t('Секретный ввод: пароль или код (не сохраняется)');
+  const secretLabel = t('Секретный ввод: пароль или код (не сохраняется)');
   const isForSecret = isSecret || hint === '2fa';
-  const place = isForSecret ? t('Пароль или код 2FA…') : t('Текст для страницы…');
+  const placeholder = isForSecret ? t('Пароль или код 2FA…') : t('Текст для страницы…');
   return (
     <>
       {flash && (
@@ -82,8 +82,8 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
       <form className="r13-typing" onSubmit={submit}>
         <Button
           className="r13-hint"
-          aria-label={nameOfHint(hint)}
-          title={nameOfHint(hint)}
+          aria-label={formatHintLabel(hint)}
+          title={formatHintLabel(hint)}
           onPointerDown={preventFocusLoss}
           onClick={changeHint}
         >
@@ -94,16 +94,16 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           {...secretInputProps(hint, isSecret)}
           ref={field}
           className="text-input"
-          placeholder={place}
-          aria-label={isSecret ? secretName : t('Текст для страницы…')}
+          placeholder={placeholder}
+          aria-label={isSecret ? secretLabel : t('Текст для страницы…')}
         />
         <IconButton
           variant="secondary"
-          label={secretName}
+          label={secretLabel}
           aria-pressed={isSecret}
           onPointerDown={preventFocusLoss}
           onClick={() => {
-            takeText();
+            consumeText();
             setIsSecret(!isSecret);
           }}
         >
@@ -123,7 +123,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           variant="secondary"
           label={t('Стереть символ (⌫)')}
           onPointerDown={preventFocusLoss}
-          onClick={() => press('Backspace')}
+          onClick={() => pressKey('Backspace')}
         >
           ⌫
         </IconButton>
@@ -131,7 +131,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           variant="secondary"
           label={t('Ввод (↵)')}
           onPointerDown={preventFocusLoss}
-          onClick={() => press('Enter')}
+          onClick={() => pressKey('Enter')}
         >
           ↵
         </IconButton>

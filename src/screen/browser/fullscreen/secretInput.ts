@@ -2,11 +2,14 @@ import type { InputHTMLAttributes } from 'react';
 
 export type KeyboardHint = 'ru' | 'en' | '2fa';
 
-const next: Record<KeyboardHint, KeyboardHint> = { ru: 'en', en: '2fa', '2fa': 'ru' };
+const nextHint: Record<KeyboardHint, KeyboardHint> = { ru: 'en', en: '2fa', '2fa': 'ru' };
 
-export const nextKeyboardHint = (hint: KeyboardHint): KeyboardHint => next[hint];
+export const nextKeyboardHint = (hint: KeyboardHint): KeyboardHint => nextHint[hint];
 
-/** Which keyboard a phone offers, and what the browser may keep of the text: nothing. */
+/**
+ * The input attributes that select the phone's keyboard and keep the browser from storing the
+ * text.
+ */
 export function secretInputProps(
   hint: KeyboardHint,
   isSecret: boolean,

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
-/** Keeps an element within the part of the window that the phone's keyboard leaves free. */
+/** Keeps an element inside the part of the window that the on-screen keyboard does not cover. */
 export function useVisualViewportVars(root: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const viewport = window.visualViewport;
@@ -12,18 +12,18 @@ export function useVisualViewportVars(root: RefObject<HTMLElement | null>): void
       style.setProperty('--r13-vvh', `${height}px`);
       style.setProperty('--r13-vvtop', `${top}px`);
     };
-    const measureSoon = () => {
+    const scheduleMeasure = () => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(measure);
     };
     measure();
-    const end = new AbortController();
-    const { signal } = end;
-    viewport?.addEventListener('resize', measureSoon, { signal });
-    viewport?.addEventListener('scroll', measureSoon, { signal });
-    window.addEventListener('resize', measureSoon, { signal });
+    const listenersController = new AbortController();
+    const { signal } = listenersController;
+    viewport?.addEventListener('resize', scheduleMeasure, { signal });
+    viewport?.addEventListener('scroll', scheduleMeasure, { signal });
+    window.addEventListener('resize', scheduleMeasure, { signal });
     return () => {
-      end.abort();
+      listenersController.abort();
       cancelAnimationFrame(frame);
     };
   }, [root]);

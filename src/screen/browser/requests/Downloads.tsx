@@ -1,13 +1,13 @@
 import { Download } from 'lucide-react';
-import type { BrowserDriver } from '../driver';
-import type { BrowserDownload } from '../types';
+import type { BrowserDriver } from '../browserDriver';
+import type { BrowserDownload } from '../browserState';
 
 interface DownloadsProps {
   downloads: BrowserDownload[];
   driver: BrowserDriver | null;
 }
 
-/** Files that the page has handed over, to be kept on this device. */
+/** Files that the page has offered for download. */
 export function Downloads({ downloads, driver }: DownloadsProps) {
   return (
     <ul className="page-downloads">

@@ -3,8 +3,8 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import type { BrowserDriver } from '../driver';
-import type { BrowserFileChooser } from '../types';
+import type { BrowserDriver } from '../browserDriver';
+import type { BrowserFileChooser } from '../browserState';
 
 interface FileRequestProps {
   chooser: BrowserFileChooser;
@@ -20,7 +20,7 @@ export function FileRequest({ chooser, driver, onAnswer }: FileRequestProps) {
 
   function send(list: FileList | null): void {
     const files = [...(list ?? [])];
-    // The same file may be chosen again after a failure.
+    // Allows the user to select the same file again after a failed upload.
     if (picker.current) picker.current.value = '';
     if (files.length === 0) return;
     void run('send', async () => {

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { TextField } from '../../../shell/kit/TextField';
-import type { BrowserDriver } from '../driver';
-import type { BrowserPageDialog } from '../types';
+import type { BrowserDriver } from '../browserDriver';
+import type { BrowserPageDialog } from '../browserState';
 
 interface PageDialogProps {
   dialog: BrowserPageDialog;
@@ -12,7 +12,7 @@ interface PageDialogProps {
   onAnswer: () => void;
 }
 
-/** A window of the page itself, which waits until somebody has answered. */
+/** An alert, confirm or prompt dialog of the page. The page is blocked until it is answered. */
 export function PageDialog({ dialog, driver, canAnswer, onAnswer }: PageDialogProps) {
   const { t } = useI18n();
   const [answer, setAnswer] = useState(dialog.defaultValue);

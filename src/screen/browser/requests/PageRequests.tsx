@@ -12,14 +12,17 @@ interface PageRequestsProps {
   stage: RefObject<HTMLElement | null>;
 }
 
-/** What a page asks for outside its picture: an answer, a choice, a file; and what it has given. */
+/**
+ * Shows what the page needs outside its picture: dialogs, select lists, file uploads and
+ * downloads.
+ */
 export function PageRequests({ stream, stage }: PageRequestsProps) {
   const { driver, state } = stream;
   const { dialog, controlling } = useStore(state, ({ control }) => control);
   const list = useStore(state, (now) => now.selectPopup);
   const chooser = useStore(state, (now) => now.fileChooser);
   const downloads = useStore(state, (now) => now.downloads);
-  // Whoever has answered goes on in the page.
+  // Returns the focus to the page after an answer.
   const onAnswer = () => stage.current?.focus({ preventScroll: true });
   return (
     <>

@@ -1,8 +1,8 @@
 import { useId } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import type { BrowserDriver } from '../driver';
-import type { BrowserSelectPopup } from '../types';
+import type { BrowserDriver } from '../browserDriver';
+import type { BrowserSelectPopup } from '../browserState';
 
 interface SelectListProps {
   list: BrowserSelectPopup;
@@ -10,7 +10,10 @@ interface SelectListProps {
   onAnswer: () => void;
 }
 
-/** The choices of a list that the page has opened; its picture does not show them. */
+/**
+ * The options of a select element that the user has opened. The browser's picture does not
+ * contain them.
+ */
 export function SelectList({ list, driver, onAnswer }: SelectListProps) {
   const { t } = useI18n();
   const titleId = useId();

@@ -6,20 +6,20 @@ import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { noteOfflineBanner } from './waitlist';
+import { saveOfflineBannerSource } from './waitlist';
 import './upgrades.css';
 
 const HIDDEN_KEY = 'tolva-566-offline-banner';
 
-const wayToCloud = '→ Tolva Cloud';
+const cloudLinkText = '→ Tolva Cloud';
 
-/** Offers bots that work on while the computer of the engine is off. */
+/** Offers cloud bots, which keep running while the engine's computer is off. */
 export function OfflineUpgradeBanner({ show }: { show: boolean }) {
   const { t } = useI18n();
   const [isHidden, setIsHidden] = useState(() => tabStorage.read(HIDDEN_KEY) === '1');
   if (!show || isHidden || cloudOrigins().length === 0) return null;
-  const goToPlans = () => {
-    noteOfflineBanner();
+  const openPlans = () => {
+    saveOfflineBannerSource();
     emitPageEvent('tolva:open-settings', { tab: 'plan' });
   };
   const hide = () => {
@@ -32,8 +32,8 @@ export function OfflineUpgradeBanner({ show }: { show: boolean }) {
       <span className="chat-banner__text">
         {t('Хотите, чтобы боты работали 24/7 без включённого компьютера?')}
       </span>
-      <Button size="sm" onClick={goToPlans}>
-        {wayToCloud}
+      <Button size="sm" onClick={openPlans}>
+        {cloudLinkText}
       </Button>
       <IconButton label={t('Скрыть')} onClick={hide}>
         <X aria-hidden="true" />

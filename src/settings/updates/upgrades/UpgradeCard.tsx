@@ -8,7 +8,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import type { UpgradePackage } from './catalogue';
 import {
-  forgetUpgradeSource,
+  clearUpgradeSource,
   isMailAddress,
   OUTCOME_TEXTS,
   requestUpgradeWaitlist,
@@ -20,7 +20,7 @@ import {
 
 interface UpgradeCardProps {
   offer: UpgradePackage;
-  /** Shared by all packages. */
+  /** All packages share this mail address. */
   email: string;
   onEmail: (email: string) => void;
   isOpen: boolean;
@@ -28,7 +28,7 @@ interface UpgradeCardProps {
   takesRequests: boolean;
 }
 
-/** A package, and the way to ask for it. */
+/** A package with a form to join its waitlist. */
 export function UpgradeCard({
   offer: { id, title, body, badge, action },
   email,
@@ -43,18 +43,18 @@ export function UpgradeCard({
   const [hasFailed, setHasFailed] = useState(false);
   const card = useFocusAfterBusy<HTMLLIElement>(isBusy);
 
-  const send = async () => {
+  const submit = async () => {
     setHasFailed(!isMailAddress(email));
     if (!isMailAddress(email)) return;
     setIsBusy(true);
     try {
       const result = await requestUpgradeWaitlist(email, id, storedUpgradeSource());
-      forgetUpgradeSource();
+      clearUpgradeSource();
       setOutcome(waitlistOutcome(result));
     } catch (failure) {
-      const known = waitlistErrorOutcome(failure);
-      setOutcome(known);
-      setHasFailed(known === null);
+      const knownOutcome = waitlistErrorOutcome(failure);
+      setOutcome(knownOutcome);
+      setHasFailed(knownOutcome === null);
     } finally {
       setIsBusy(false);
     }
@@ -63,7 +63,7 @@ export function UpgradeCard({
     ? t('Не удалось отправить заявку. Попробуйте позже.')
     : t('Проверьте адрес почты.');
 
-  const way = () => {
+  const renderAction = () => {
     if (outcome === 'sent' || outcome === 'saved') {
       return (
         <p
@@ -80,7 +80,7 @@ export function UpgradeCard({
       return (
         <div className="upgrades566__warning" role="status" data-upgrade-warn601={outcome}>
           <p>{t(OUTCOME_TEXTS[outcome])}</p>
-          <Button size="sm" disabled={isBusy} data-upgrade-retry601="" onClick={send}>
+          <Button size="sm" disabled={isBusy} data-upgrade-retry601="" onClick={submit}>
             {isBusy && <Spinner />}
             {t('Повторить')}
           </Button>
@@ -93,7 +93,7 @@ export function UpgradeCard({
           noValidate
           onSubmit={(event) => {
             event.preventDefault();
-            void send();
+            void submit();
           }}
         >
           <TextField
@@ -132,7 +132,7 @@ export function UpgradeCard({
         {title[language]} {badge && <Pill>{badge[language]}</Pill>}
       </h4>
       <p>{body[language]}</p>
-      {takesRequests && way()}
+      {takesRequests && renderAction()}
     </li>
   );
 }

@@ -8,23 +8,23 @@ export interface UpgradePackage {
   id: string;
   title: Localised;
   body: Localised;
-  /** A short word beside the title. */
+  /** A short label beside the title. */
   badge?: Localised | undefined;
   action: 'invite' | 'waitlist';
   enabled: boolean;
 }
 
-const LONGEST = 200;
-const packageId = /^[a-z0-9_-]{2,64}$/;
+const MAX_TEXT_LENGTH = 200;
+const packageIdPattern = /^[a-z0-9_-]{2,64}$/;
 export const isPackageId = (id: unknown): id is string =>
-  typeof id === 'string' && packageId.test(id);
+  typeof id === 'string' && packageIdPattern.test(id);
 
-const same = (text: string): Localised => ({ en: text, ru: text });
+const localiseSame = (text: string): Localised => ({ en: text, ru: text });
 
 const builtInPackages: UpgradePackage[] = [
   {
     id: 'tolva_cloud_24_7',
-    title: same('Tolva Cloud 24/7'),
+    title: localiseSame('Tolva Cloud 24/7'),
     body: {
       en: 'Your bots keep working when your computer is off or asleep.',
       ru: 'Боты работают, даже когда ваш компьютер выключен или спит.',
@@ -35,7 +35,7 @@ const builtInPackages: UpgradePackage[] = [
   },
   {
     id: 'tolva_vantrel',
-    title: same('Tolva + Vantrel'),
+    title: localiseSame('Tolva + Vantrel'),
     body: {
       en: 'Our smart cloud Tolva with Vantrel — by invite.',
       ru: 'Наш умный облачный Tolva вместе с Vantrel — по инвайту.',
@@ -47,7 +47,7 @@ const builtInPackages: UpgradePackage[] = [
   {
     id: 'tolva_reserved_slot',
     title: { en: 'Reserved', ru: 'Резерв' },
-    body: same(''),
+    body: localiseSame(''),
     action: 'waitlist',
     enabled: false,
   },
@@ -55,12 +55,12 @@ const builtInPackages: UpgradePackage[] = [
 
 function readLocalised(value: unknown): Localised | undefined {
   if (typeof value === 'string') {
-    const text = value.trim().slice(0, LONGEST);
-    return text ? same(text) : undefined;
+    const text = value.trim().slice(0, MAX_TEXT_LENGTH);
+    return text ? localiseSame(text) : undefined;
   }
   const { en, ru } = asRecord(value);
   if (typeof en !== 'string' || typeof ru !== 'string') return undefined;
-  return { en: en.slice(0, LONGEST), ru: ru.slice(0, LONGEST) };
+  return { en: en.slice(0, MAX_TEXT_LENGTH), ru: ru.slice(0, MAX_TEXT_LENGTH) };
 }
 
 function readPackage(value: unknown): UpgradePackage | null {
@@ -80,10 +80,13 @@ function readPackage(value: unknown): UpgradePackage | null {
   };
 }
 
-/** The packages of an answer, or the built-in ones where it holds none that can be shown. */
-export function parseUpgradeCatalog(answer: unknown): UpgradePackage[] {
-  const { plans, packages } = asRecord(answer);
-  const list = [answer, plans, packages].find(Array.isArray);
+/**
+ * Parses the packages of a response. Returns the built-in packages if the response has no valid
+ * ones.
+ */
+export function parseUpgradeCatalog(response: unknown): UpgradePackage[] {
+  const { plans, packages } = asRecord(response);
+  const list = [response, plans, packages].find(Array.isArray);
   const found = collect(list, readPackage);
   return found.length > 0 ? found : builtInPackages;
 }
@@ -91,20 +94,20 @@ export function parseUpgradeCatalog(answer: unknown): UpgradePackage[] {
 export interface UpgradeCatalog {
   packages: UpgradePackage[];
   source: 'api' | 'default';
-  /** False where the engine has nobody to pass a request on to. */
+  /** False if the engine cannot forward waitlist requests. */
   takesRequests: boolean;
 }
 
-export const usualCatalog: UpgradeCatalog = {
+export const defaultCatalog: UpgradeCatalog = {
   packages: builtInPackages,
   source: 'default',
   takesRequests: true,
 };
 
-/** Never fails: the built-in packages stand for a catalogue that cannot be read. */
+/** Never rejects. Returns the built-in packages if the catalogue cannot be loaded. */
 export async function loadUpgradeCatalog(): Promise<UpgradeCatalog> {
   const { ok, body } = await fetchEngineJson('/api/tolva-upgrades/catalog');
-  if (!ok) return usualCatalog;
+  if (!ok) return defaultCatalog;
   const packages = parseUpgradeCatalog(body);
   return {
     packages,

@@ -4,7 +4,7 @@ import { stubFetch } from '../../../engine/client/testing/stubFetch';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { parseUpgradeCatalog } from './catalogue';
 import { OfflineUpgradeBanner } from './OfflineUpgradeBanner';
-import { UpgradePackagesSection } from './UpgradePackages';
+import { UpgradePackagesSection } from './UpgradePackagesSection';
 import { waitlistOutcome } from './waitlist';
 
 beforeEach(() => sessionStorage.clear());

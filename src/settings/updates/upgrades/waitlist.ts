@@ -10,11 +10,11 @@ const SOURCE_KEY = 'tolva-566-upgrade-source';
 const SOURCES = ['settings_plan', 'offline_banner'] as const;
 type UpgradeSource = (typeof SOURCES)[number];
 
-/** Where the user came from to the packages. */
+/** The place from which the user opened the packages. */
 export const storedUpgradeSource = (): UpgradeSource =>
   tabStorage.read(SOURCE_KEY) === 'offline_banner' ? 'offline_banner' : 'settings_plan';
-export const noteOfflineBanner = (): boolean => tabStorage.write(SOURCE_KEY, 'offline_banner');
-export const forgetUpgradeSource = (): void => tabStorage.remove(SOURCE_KEY);
+export const saveOfflineBannerSource = (): boolean => tabStorage.write(SOURCE_KEY, 'offline_banner');
+export const clearUpgradeSource = (): void => tabStorage.remove(SOURCE_KEY);
 
 export interface WaitlistResult {
   ok: true;
@@ -22,22 +22,22 @@ export interface WaitlistResult {
   deliveryStatus: string | null;
 }
 
-/** An address as people write it; only a letter shows whether it exists. */
+/** Checks only the format of the address, not whether it exists. */
 export const isMailAddress = (text: string): boolean => {
   const address = text.trim();
   return address.length <= 254 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
 };
 
-const refuse = (code: string, message: string) => new EngineError(message, 0, code);
+const createValidationError = (code: string, message: string) => new EngineError(message, 0, code);
 
 export async function requestUpgradeWaitlist(
   email: string,
   planId: string,
   source: UpgradeSource = 'settings_plan',
 ): Promise<WaitlistResult> {
-  if (!isMailAddress(email)) throw refuse('invalid_email', 'bad email');
-  if (!isPackageId(planId)) throw refuse('invalid_plan_id', 'bad plan');
-  if (!SOURCES.includes(source)) throw refuse('invalid_source', 'bad source');
+  if (!isMailAddress(email)) throw createValidationError('invalid_email', 'bad email');
+  if (!isPackageId(planId)) throw createValidationError('invalid_plan_id', 'bad plan');
+  if (!SOURCES.includes(source)) throw createValidationError('invalid_source', 'bad source');
   const init = jsonInit('POST', { email: email.trim(), planId, source });
   const { ok, status, body } = await fetchEngineJson('/api/tolva-upgrades/waitlist', {
     ...init,

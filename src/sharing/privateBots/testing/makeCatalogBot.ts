@@ -1,4 +1,4 @@
-import type { CatalogBot } from '../catalog';
+import type { CatalogBot } from '../botCatalog';
 
 export const makeCatalogBot = (fields: Partial<CatalogBot> = {}): CatalogBot => ({
   catalogBotId: 'tax',

@@ -12,17 +12,18 @@ interface MemberMenuProps {
   name: string;
 }
 
-/** Puts a person or a bot out of the room. */
+/** A menu that removes a person or a bot from the room. */
 export function MemberMenu({ room, id, name }: MemberMenuProps) {
   const { t } = useI18n();
   const { run } = useRoomAction();
-  const letBackIn = (person: RoomPerson, hasBots: boolean) =>
+  const restoreMember = (person: RoomPerson, hasBots: boolean) =>
     run(async () => {
       await RoomsApi.addParticipant(room.id, { kind: 'person', id: person.id }, 'room');
       patchRoom(room.id, ({ people }) => ({
         people: [...people.filter(({ id }) => id !== person.id), person],
       }));
-      // Their bots have left with them, and only they can bring them again.
+      // The bots of a person are removed together with the person, and only the person can add
+      // them again.
       if (hasBots) {
         showToast(
           t('{value0} снова здесь. Своих ботов может вернуть только {value0}.', {
@@ -31,7 +32,7 @@ export function MemberMenu({ room, id, name }: MemberMenuProps) {
         );
       }
     });
-  const revoke = () =>
+  const removeMember = () =>
     run(async () => {
       await RoomsApi.revokeParticipant(room.id, id);
       patchRoom(room.id, ({ people, bots }) => ({
@@ -40,7 +41,7 @@ export function MemberMenu({ room, id, name }: MemberMenuProps) {
       }));
       const person = room.people.find((one) => one.id === id);
       const hasBots = room.bots.some(({ ownerName }) => ownerName === person?.name);
-      showToast(t('r20a.revoked_toast'), person && (() => letBackIn(person, hasBots)));
+      showToast(t('r20a.revoked_toast'), person && (() => restoreMember(person, hasBots)));
     });
   return (
     <MoreMenu
@@ -51,7 +52,7 @@ export function MemberMenu({ room, id, name }: MemberMenuProps) {
           label: t('r20a.revoke'),
           danger: true,
           testId: 'revoke',
-          onClick: () => void revoke(),
+          onClick: () => void removeMember(),
         },
       ]}
     />

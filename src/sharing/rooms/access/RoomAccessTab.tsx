@@ -7,9 +7,9 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Switch } from '../../../shell/kit/Switch';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { pauseRoom } from '../budget/pauseRoom';
-import { rightText } from '../budget/RoomBudgetRibbon';
-import { RoomMoney } from '../budget/RoomMoney';
+import { toggleRoomPause } from '../budget/toggleRoomPause';
+import { formatRight } from '../budget/RoomBudgetRibbon';
+import { RoomCosts } from '../budget/RoomCosts';
 import { CapSlider } from '../dialogs/CapSlider';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
 import { formatRoomUsd, roomBudgetText, unknownPriceText } from '../roomRules';
@@ -19,7 +19,7 @@ import { RoomInvites } from './RoomInvites';
 import { RoomMembers } from './RoomMembers';
 import './RoomAccessTab.css';
 
-const usualRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_files', 'r20a.right_money'];
+const defaultRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_files', 'r20a.right_money'];
 
 function RoomCap({ room }: { room: Room }) {
   const { t } = useI18n();
@@ -43,7 +43,7 @@ function RoomCap({ room }: { room: Room }) {
             <Button size="sm" disabled={isBusy} data-r20a-save-cap="" onClick={save}>
               {t('ОК')}
             </Button>
-            {/* The slider stands at the usual limit also where none holds. */}
+            {/* The slider shows the default limit if the room has none. */}
             {budget.capUsd === null && (
               <small>
                 {t('Сейчас лимита нет. «ОК» поставит {value0}.', { value0: formatRoomUsd(capUsd) })}
@@ -67,20 +67,20 @@ function RoomCap({ room }: { room: Room }) {
               label={t('r20a.pause')}
               checked={budget.paused}
               testId="room-pause"
-              onChange={() => pauseRoom(room)}
+              onChange={() => toggleRoomPause(room)}
             />
           </>
         )}
       </div>
-      <RoomMoney room={room} />
+      <RoomCosts room={room} />
     </section>
   );
 }
 
-/** Who is in the room, by which links people come, and what its bots may spend and do. */
+/** The members of the room, its invite links, its budget, and what its bots can do. */
 export function RoomAccessTab({ room }: { room: Room }) {
   const { t } = useI18n();
-  const rights = room.rights.length > 0 ? room.rights : usualRights;
+  const rights = room.rights.length > 0 ? room.rights : defaultRights;
   return (
     <div className="r20a-access">
       <section>
@@ -95,7 +95,7 @@ export function RoomAccessTab({ room }: { room: Room }) {
           {rights.map((right) => (
             <li key={right}>
               <Check aria-hidden="true" />
-              {rightText(right)}
+              {formatRight(right)}
             </li>
           ))}
         </ul>

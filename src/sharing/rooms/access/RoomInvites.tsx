@@ -7,25 +7,25 @@ import { Button } from '../../../shell/kit/Button';
 import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { Row } from '../../../shell/kit/Row';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { CodesInLog } from '../../CodesInLog';
+import { SignInCodeNotice } from '../../SignInCodeNotice';
 import { LinkAudience } from '../../LinkAudience';
 import { ShareActions } from '../../ShareActions';
 import { LifetimeChoice } from '../dialogs/LifetimeChoice';
-import { withoutProtocol } from '../dialogs/RoomLink';
-import { useOwnName } from '../dialogs/useOwnName';
+import { removeProtocol } from '../dialogs/RoomLink';
+import { useInviterName } from '../dialogs/useInviterName';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 
-const moment = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' } as const;
+const timeFormat = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' } as const;
 
-/** A link for one person is known by their address. */
-const nameOf = ({ email, url }: RoomInvite): string => email ?? withoutProtocol(url);
+/** Invites for one person are listed by e-mail address, all others by link. */
+const getInviteName = ({ email, url }: RoomInvite): string => email ?? removeProtocol(url);
 
-/** The links that let people in, and the way to make and to end them. */
+/** Lists, creates and revokes the invite links of the room. */
 export function RoomInvites({ room }: { room: Room }) {
   const { t } = useI18n();
   const [ttl, setTtl] = useState<RoomInviteTtl>('7d');
-  const ownName = useOwnName();
+  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const create = () =>
     run(async () => {
@@ -34,7 +34,7 @@ export function RoomInvites({ room }: { room: Room }) {
       if (!invite) return showToast(t('r20a.invite_once'));
       patchRoom(room.id, ({ invites }) => ({ invites: [invite, ...invites] }));
     });
-  const turnOff = (id: string) =>
+  const revoke = (id: string) =>
     run(async () => {
       await RoomsApi.revokeInvite(room.id, id);
       patchRoom(room.id, ({ invites }) => ({
@@ -42,12 +42,12 @@ export function RoomInvites({ room }: { room: Room }) {
       }));
       showToast(t('r20a.revoked_toast'));
     });
-  const stateOf = ({ revokedAt, expiresAt, ttl: lifetime }: RoomInvite) => {
+  const formatState = ({ revokedAt, expiresAt, ttl: lifetime }: RoomInvite) => {
     if (revokedAt) return t('r20a.link_revoked');
     if (expiresAt === null) return t(`r20a.ttl_${lifetime}`);
-    return t('r20a.link_expires', { when: formatTime(expiresAt, moment) });
+    return t('r20a.link_expires', { when: formatTime(expiresAt, timeFormat) });
   };
-  const whomItShuts = ({ shutFor }: RoomInvite) =>
+  const describeBlockedPeople = ({ shutFor }: RoomInvite) =>
     shutFor.length > 0 &&
     t(
       'Новых людей не впустит, чтобы по ней не вернулись: {value0}. Для новых нужна новая ссылка.',
@@ -66,7 +66,7 @@ export function RoomInvites({ room }: { room: Room }) {
           {t('r20a.new_link')}
         </Button>
       </div>
-      <CodesInLog />
+      <SignInCodeNotice />
       {open && <LinkAudience url={open.url} />}
       {room.invites.length > 0 && (
         <div className="rows">
@@ -74,20 +74,20 @@ export function RoomInvites({ room }: { room: Room }) {
             <Row
               key={invite.id}
               data-r20a-invite={invite.id}
-              title={nameOf(invite)}
-              note={stateOf(invite)}
-              facts={!invite.revokedAt && whomItShuts(invite)}
+              title={getInviteName(invite)}
+              note={formatState(invite)}
+              facts={!invite.revokedAt && describeBlockedPeople(invite)}
               isMultiline
               actions={
                 !invite.revokedAt && (
                   <MoreMenu
-                    label={`${t('r20a.more')} · ${nameOf(invite)}`}
+                    label={`${t('r20a.more')} · ${getInviteName(invite)}`}
                     items={[
                       {
                         label: t('r20a.revoke_link'),
                         danger: true,
                         testId: 'revoke-link',
-                        onClick: () => void turnOff(invite.id),
+                        onClick: () => void revoke(invite.id),
                       },
                     ]}
                   />

@@ -3,13 +3,13 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { ToastHost } from '../../../shell/kit/ToastHost';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { findRoom, forgetRooms, upsertRoom, useRoom } from '../roomsStore';
+import { findRoom, resetRooms, upsertRoom, useRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { RoomMembers } from './RoomMembers';
 
 afterEach(() => {
   cleanup();
-  forgetRooms();
+  resetRooms();
   vi.restoreAllMocks();
 });
 

@@ -2,13 +2,13 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Row } from '../../../shell/kit/Row';
 import { RoomBotFace, RoomFace } from '../RoomFace';
-import { canPutOut, meIn, roomBotNote } from '../roomRules';
+import { canRemoveMember, findMe, roomBotNote } from '../roomRules';
 import { MemberMenu } from './MemberMenu';
 
-/** People and bots of the room; its admins can put them out. */
+/** The people and bots of the room, with a menu for those who can remove them. */
 export function RoomMembers({ room }: { room: Room }) {
   const { t } = useI18n();
-  const me = meIn(room.people)?.name;
+  const me = findMe(room.people)?.name;
   return (
     <section data-r20a-members="">
       <h2>{t('r20a.members')}</h2>
@@ -20,7 +20,7 @@ export function RoomMembers({ room }: { room: Room }) {
             mark={<RoomFace person={person} size={32} />}
             title={person.isMe ? `${person.name} · ${t('r20a.you')}` : person.name}
             note={t(`r20a.role_${person.role ?? 'member'}`)}
-            actions={canPutOut(room, person.id) && <MemberMenu room={room} {...person} />}
+            actions={canRemoveMember(room, person.id) && <MemberMenu room={room} {...person} />}
           />
         ))}
         {room.bots.map((bot) => (
@@ -30,7 +30,7 @@ export function RoomMembers({ room }: { room: Room }) {
             mark={<RoomBotFace name={bot.name} size={32} />}
             title={bot.handle}
             note={[roomBotNote(bot, me), bot.tools.join(', ')].filter(Boolean).join(' · ')}
-            actions={canPutOut(room, bot.id) && <MemberMenu room={room} {...bot} />}
+            actions={canRemoveMember(room, bot.id) && <MemberMenu room={room} {...bot} />}
           />
         ))}
       </div>

@@ -1,8 +1,8 @@
 import { roomsStore } from '../roomsStore';
 
-/** Goes to those who are in the room, and to what can be done with them. */
+/** Opens the access tab and scrolls to the members. */
 export function showMembers(): void {
   roomsStore.set({ tab: 'access' });
-  // They are drawn first.
+  // The list of members renders in the next frame.
   requestAnimationFrame(() => document.querySelector('[data-r20a-members]')?.scrollIntoView());
 }

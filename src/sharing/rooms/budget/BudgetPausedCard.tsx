@@ -4,23 +4,23 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { hostOf } from '../roomRules';
+import { findHost } from '../roomRules';
 import { useRoomAction } from '../useRoomAction';
 import './BudgetPausedCard.css';
 
 interface BudgetPausedCardProps {
   room: Room;
   onOwnModel: () => void;
-  /** Leads to the limit, which an admin can raise. */
+  /** Opens the budget settings, where an admin can raise the limit. */
   onLimit: () => void;
 }
 
-/** The room has spent what it may; what can be done about it. */
+/** Explains that the budget of the room is used up, and offers ways to continue. */
 export function BudgetPausedCard({ room, onOwnModel, onLimit }: BudgetPausedCardProps) {
   const { t } = useI18n();
   const [isRequested, setIsRequested] = useState(false);
   const { isBusy, run } = useRoomAction();
-  const ask = () =>
+  const requestTopUp = () =>
     run(async () => {
       await RoomsApi.requestTopUp(room.id);
       setIsRequested(true);
@@ -34,7 +34,7 @@ export function BudgetPausedCard({ room, onOwnModel, onLimit }: BudgetPausedCard
         {room.isAdmin
           ? t('Боты продолжат, когда вы поднимете лимит.')
           : t('Боты продолжат, когда {value0} поднимет лимит.', {
-              value0: hostOf(room)?.name ?? '—',
+              value0: findHost(room)?.name ?? '—',
             })}
       </p>
       <div>
@@ -43,7 +43,7 @@ export function BudgetPausedCard({ room, onOwnModel, onLimit }: BudgetPausedCard
             {t('r20a.cap')}
           </Button>
         ) : (
-          <Button size="sm" disabled={isBusy || isRequested} data-r20a-topup="" onClick={ask}>
+          <Button size="sm" disabled={isBusy || isRequested} data-r20a-topup="" onClick={requestTopUp}>
             {t(isRequested ? 'r20a.bp_requested' : 'r20a.bp_topup')}
           </Button>
         )}

@@ -13,7 +13,7 @@ import {
   type BudgetState,
   botSpentText,
   canStopRoomTurn,
-  meIn,
+  findMe,
   roomBotNote,
   roomBudgetState,
   roomBudgetText,
@@ -21,8 +21,8 @@ import {
 } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
-import { pauseRoom } from './pauseRoom';
-import { RoomMoney } from './RoomMoney';
+import { toggleRoomPause } from './toggleRoomPause';
+import { RoomCosts } from './RoomCosts';
 import './RoomBudgetRibbon.css';
 
 const tones: Record<BudgetState, PillTone> = {
@@ -32,17 +32,17 @@ const tones: Record<BudgetState, PillTone> = {
   ok: 'neutral',
 };
 
-/** Null until the viewer has chosen: then it is open where there is space for it. */
-const ribbonChoice = storedValue<boolean | null>({
+/** Null until the user opens or closes the ribbon. It is then open on wide screens only. */
+const ribbonSetting = storedValue<boolean | null>({
   key: 'tolva.r20a.ribbon',
   initial: null,
   read: (text) => text !== '0',
   write: (isOpen) => (isOpen ? '1' : '0'),
 });
 
-const usualRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_money'];
+const defaultRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_money'];
 
-export const rightText = (right: string): string =>
+export const formatRight = (right: string): string =>
   right.startsWith('r20a.') ? translate(right) : right;
 
 function botStateText({ status }: RoomBot, isPaused: boolean): string {
@@ -51,15 +51,15 @@ function botStateText({ status }: RoomBot, isPaused: boolean): string {
   return translate(status === 'done' ? 'r20a.bot_done' : 'r20a.bot_idle');
 }
 
-/** What has been spent, who works, and the ways to stop it. */
+/** The costs of the room, the state of its bots, and the buttons that stop or pause them. */
 export function RoomBudgetRibbon({ room }: { room: Room }) {
   const { t } = useI18n();
-  const choice = useStore(ribbonChoice, (value) => value);
-  const isOpen = choice ?? !mediaMatches('(max-width: 760px)');
+  const storedChoice = useStore(ribbonSetting, (value) => value);
+  const isOpen = storedChoice ?? !mediaMatches('(max-width: 760px)');
   const { isBusy, run } = useRoomAction();
   const { budget, activeTurn, bots } = room;
   const state = roomBudgetState(budget);
-  const me = meIn(room.people)?.name;
+  const me = findMe(room.people)?.name;
 
   const stop = () =>
     run(async () => {
@@ -83,7 +83,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
           variant="ghost"
           aria-expanded={isOpen}
           data-r20a-ribbon=""
-          onClick={() => ribbonChoice.set(!isOpen)}
+          onClick={() => ribbonSetting.set(!isOpen)}
         >
           <Chevron aria-hidden="true" />
           {t(isOpen ? 'r20a.ribbon' : 'r20a.ribbon_show')}
@@ -112,7 +112,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
             aria-pressed={budget.paused}
             title={t(budget.paused ? 'r20a.resume' : 'r20a.pause')}
             data-r20a-pause=""
-            onClick={() => pauseRoom(room)}
+            onClick={() => toggleRoomPause(room)}
           >
             {budget.paused ? <Play aria-hidden="true" /> : <Pause aria-hidden="true" />}
             {t(budget.paused ? 'r20a.resume' : 'r20a.pause')}
@@ -132,10 +132,10 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
               </small>
             </div>
           ))}
-          <RoomMoney room={room} />
+          <RoomCosts room={room} />
           <p>
             {t('r20a.can')}:{' '}
-            {(room.rights.length > 0 ? room.rights : usualRights).map(rightText).join(' · ')}
+            {(room.rights.length > 0 ? room.rights : defaultRights).map(formatRight).join(' · ')}
           </p>
           {budget.paused && <p role="status">{t('r20a.paused_room')}</p>}
         </div>

@@ -6,12 +6,12 @@ import { Button } from '../../../shell/kit/Button';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 
-/** Tells in short what was said while the viewer was away. */
+/** Summarizes the messages that the user has missed. */
 export function CatchUp({ room }: { room: Room }) {
   const { t } = useI18n();
   const [result, setResult] = useState<{ summary: string | null; lines: string[] } | null>(null);
   const { isBusy, run } = useRoomAction();
-  const ask = () =>
+  const loadSummary = () =>
     run(async () => {
       setResult(await RoomsApi.catchUp(room.id));
       patchRoom(room.id, () => ({ missedCount: 0, unreadCount: 0 }));
@@ -36,7 +36,7 @@ export function CatchUp({ room }: { room: Room }) {
   }
   if (room.missedCount === 0) return null;
   return (
-    <Button size="sm" disabled={isBusy} data-r20a-catch-up="" onClick={ask}>
+    <Button size="sm" disabled={isBusy} data-r20a-catch-up="" onClick={loadSummary}>
       {t('r20a.catch_up', { n: room.missedCount })}
     </Button>
   );

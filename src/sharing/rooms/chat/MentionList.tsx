@@ -4,17 +4,20 @@ import { RoomBotFace, RoomFace } from '../RoomFace';
 import type { MentionSuggestion } from './findMentions';
 import './MentionList.css';
 
-const groups = { bot: 'r20a.mention_bots', person: 'r20a.mention_people', concierge: 'Vantrel' };
+const groupTitles = { bot: 'r20a.mention_bots', person: 'r20a.mention_people', concierge: 'Vantrel' };
 
 interface MentionListProps {
   id: string;
   items: MentionSuggestion[];
   active: number;
-  onTake: (item: MentionSuggestion) => void;
+  onSelect: (item: MentionSuggestion) => void;
 }
 
-/** Whom one can mention. The focus stays in the text field, which names the active one. */
-export function MentionList({ id, items, active, onTake }: MentionListProps) {
+/**
+ * The suggestions for a mention. The focus stays in the text field, whose `aria-activedescendant`
+ * is the active one.
+ */
+export function MentionList({ id, items, active, onSelect }: MentionListProps) {
   const { t } = useI18n();
   useEffect(() => {
     document.getElementById(`${id}-${active}`)?.scrollIntoView({ block: 'nearest' });
@@ -24,7 +27,7 @@ export function MentionList({ id, items, active, onTake }: MentionListProps) {
       {items.map((item, index) => (
         <Fragment key={item.id}>
           {item.kind !== items[index - 1]?.kind && (
-            <small aria-hidden="true">{t(groups[item.kind])}</small>
+            <small aria-hidden="true">{t(groupTitles[item.kind])}</small>
           )}
           <button
             type="button"
@@ -34,7 +37,7 @@ export function MentionList({ id, items, active, onTake }: MentionListProps) {
             aria-selected={index === active}
             data-r20a-mention={item.word}
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => onTake(item)}
+            onClick={() => onSelect(item)}
           >
             {item.kind === 'bot' ? (
               <RoomBotFace name={item.label} size={24} />

@@ -2,7 +2,7 @@ import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { formatRoomUsd, meIn } from '../roomRules';
+import { formatRoomUsd, findMe } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import './RoomApprovalCard.css';
@@ -12,13 +12,13 @@ interface RoomApprovalCardProps {
   message: RoomMessage;
 }
 
-/** What a bot may do only after somebody's yes. The engine decides who may give it. */
+/** An action of a bot that a person has to approve. The engine checks who is allowed to. */
 export function RoomApprovalCard({ room, message }: RoomApprovalCardProps) {
   const { t } = useI18n();
   const { isBusy, run } = useRoomAction();
   const { decision, turnId, decided } = message;
   if (!decision || !turnId) return null;
-  const me = meIn(room.people)?.name;
+  const me = findMe(room.people)?.name;
   const owner = decision.ownerName ?? '—';
   const canDecide =
     (room.isAdmin && decision.kind !== 'tool') ||

@@ -13,30 +13,33 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { type BottomFollower, isNearBottom, stickToBottom } from '../../../shell/kit/stickToBottom';
 import { BudgetPausedCard } from '../budget/BudgetPausedCard';
-import { meIn, roomBudgetState } from '../roomRules';
+import { findMe, roomBudgetState } from '../roomRules';
 import { openRoomsView, patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { CatchUp } from './CatchUp';
-import { loadEarlier } from './loadEarlier';
+import { loadEarlierMessages } from './loadEarlierMessages';
 import { retryTurn, toggleMemory } from './messageActions';
 import { RoomComposer } from './RoomComposer';
 import { RoomLearnings } from './RoomLearnings';
 import { RoomMessageItem } from './RoomMessageItem';
-import { RoomNews } from './RoomNews';
-import { useSought } from './useSought';
+import { RoomAnnouncer } from './RoomAnnouncer';
+import { useScrollToMessage } from './useScrollToMessage';
 import './RoomChatTab.css';
 
-/** Mounting all of a long conversation takes seconds. */
-const PAGE = 60;
+/** Rendering all messages of a long conversation takes seconds. */
+const PAGE_SIZE = 60;
 
-/** Keeps the end in view for whoever reads there; others are not torn away from their place. */
-function usePlace({ messages, people }: Room, shown: number) {
+/**
+ * Follows new messages while the list is scrolled to the end. Otherwise the scroll position
+ * stays.
+ */
+function useScrollPosition({ messages, people }: Room, shownCount: number) {
   const list = useRef<HTMLDivElement>(null);
   const follower = useRef<BottomFollower>(null);
   const heightBefore = useRef(0);
   const last = messages.at(-1);
   const ownId =
-    last?.authorKind === 'person' && last.authorId === meIn(people)?.id ? last.id : null;
+    last?.authorKind === 'person' && last.authorId === findMe(people)?.id ? last.id : null;
 
   useEffect(() => {
     if (list.current) follower.current = stickToBottom(list.current);
@@ -54,67 +57,68 @@ function usePlace({ messages, people }: Room, shown: number) {
       element.scrollTop += element.scrollHeight - heightBefore.current;
     }
     heightBefore.current = 0;
-  }, [shown]);
-  const keepPlace = () => {
+  }, [shownCount]);
+  const savePosition = () => {
     heightBefore.current = list.current?.scrollHeight ?? 0;
   };
-  return { list, keepPlace };
+  return { list, savePosition };
 }
 
-/** Tells the engine how far the viewer has read, as soon as the list stands at its end. What was missed
- * stays until it is caught up on. */
-function useReadMark(room: Room, list: RefObject<HTMLElement | null>): void {
+/**
+ * Reports the last message as read once the list is scrolled to the end. Missed messages stay
+ * unread until the user has opened their summary.
+ */
+function useReadReceipt(room: Room, list: RefObject<HTMLElement | null>): void {
   const { id, messages, unreadCount, missedCount } = room;
   const lastSeq = messages.at(-1)?.seqNo;
   useEffect(() => {
     const feed = list.current;
     if (!feed || lastSeq === undefined || unreadCount === 0 || missedCount > 0) return;
-    const mark = () => {
+    const markAsRead = () => {
       if (!isNearBottom(feed)) return;
-      feed.removeEventListener('scroll', mark);
+      feed.removeEventListener('scroll', markAsRead);
       RoomsApi.read(id, lastSeq).catch(() => {});
       patchRoom(id, () => ({ unreadCount: 0 }));
     };
-    feed.addEventListener('scroll', mark, { passive: true });
-    mark();
-    return () => feed.removeEventListener('scroll', mark);
+    feed.addEventListener('scroll', markAsRead, { passive: true });
+    markAsRead();
+    return () => feed.removeEventListener('scroll', markAsRead);
   }, [id, lastSeq, unreadCount, missedCount, list]);
 }
 
 interface RoomChatTabProps {
   room: Room;
-  /** Leads to the limit of the room. */
+  /** Opens the budget settings of the room. */
   onLimit: () => void;
 }
 
-/** The conversation of a room. */
 export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const { t } = useI18n();
   const { id, messages } = room;
   const [first] = messages;
-  const [shown, setShown] = useState(PAGE);
-  /** Nothing stands before this message. */
+  const [shown, setShown] = useState(PAGE_SIZE);
+  /** The id of the first message of the room, once everything before it has loaded. */
   const [firstId, setFirstId] = useState<string | null>(null);
   const [usesOwnModel, setUsesOwnModel] = useState(false);
-  const { list, keepPlace } = usePlace(room, shown);
+  const { list, savePosition } = useScrollPosition(room, shown);
   const { isBusy, run } = useRoomAction();
-  useReadMark(room, list);
-  useSought(room, shown, setShown);
+  useReadReceipt(room, list);
+  useScrollToMessage(room, shown, setShown);
 
   const save = useCallback((message: RoomMessage) => void toggleMemory(id, message), [id]);
   const retry = useCallback((message: RoomMessage) => void retryTurn(id, message), [id]);
   const showEarlier = () =>
     run(async () => {
       const count = Math.min(shown, messages.length);
-      // What arrives must not show before the place is kept.
+      // Messages that arrive during the request must not change the height before it is measured.
       setShown(count);
-      const isLast = messages.length <= shown + PAGE && !(await loadEarlier(room));
+      const isLast = messages.length <= shown + PAGE_SIZE && !(await loadEarlierMessages(room));
       if (isLast) setFirstId(first?.id ?? null);
-      keepPlace();
-      setShown(count + 2 * PAGE);
+      savePosition();
+      setShown(count + 2 * PAGE_SIZE);
     });
   const isSpent = roomBudgetState(room.budget) === 'exhausted' && !usesOwnModel;
-  const goOnAlone = () => {
+  const continueWithOwnModel = () => {
     setUsesOwnModel(true);
     openRoomsView('add', id);
   };
@@ -124,10 +128,10 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
         <CatchUp room={room} />
         <RoomLearnings room={room} />
       </div>
-      <RoomNews room={room} />
+      <RoomAnnouncer room={room} />
       <div ref={list} className="r20a-chat__list" role="log" aria-live="off">
         <div>
-          {/* The list of rooms brings no messages: they come with what is new of them. */}
+          {/* `firstNewId` is undefined until the room itself has loaded. The list of rooms contains no messages. */}
           {messages.length === 0 && room.firstNewId !== undefined && (
             <div className="r20a-chat__empty">
               <p>{t('r20a.empty_room')}</p>
@@ -154,7 +158,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
         </div>
       </div>
       <div className="r20a-chat__foot">
-        {isSpent && <BudgetPausedCard room={room} onOwnModel={goOnAlone} onLimit={onLimit} />}
+        {isSpent && <BudgetPausedCard room={room} onOwnModel={continueWithOwnModel} onLimit={onLimit} />}
         <RoomComposer room={room} blocked={isSpent} />
       </div>
     </div>

@@ -8,23 +8,23 @@ import { FilePicker } from '../../../shell/kit/FilePicker';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
-import { ChosenFiles } from './ChosenFiles';
+import { DraftFileList } from './DraftFileList';
 import { findMentions, type MentionSuggestion } from './findMentions';
-import { focusRoomField } from './focusRoomField';
+import { focusRoomComposer } from './focusRoomComposer';
 import { MentionList } from './MentionList';
 import { useDraft, writeDraft } from './roomDrafts';
-import { addFiles, useFiles } from './roomFiles';
+import { addRoomDraftFiles, useRoomDraftFiles } from './roomDraftFiles';
 import { sendRoomMessage } from './sendRoomMessage';
-import { WhoIsAsked } from './WhoIsAsked';
+import { AddresseeHint } from './AddresseeHint';
 import './RoomComposer.css';
 
 interface RoomComposerProps {
   room: Room;
-  /** Nothing can be sent now. */
+  /** The budget is used up, so nothing can be sent. */
   blocked: boolean;
 }
 
-/** Writes to the room, with mentions of its bots and people. */
+/** The text field of a room, with suggestions for mentions. */
 export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { t } = useI18n();
   const field = useRef<HTMLTextAreaElement>(null);
@@ -36,24 +36,24 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const { isBusy, run } = useRoomAction();
 
-  useEffect(focusRoomField, []);
+  useEffect(focusRoomComposer, []);
 
   const mention = mentionAtCursor(draft, caret);
-  const place = `${caret} ${draft}`;
-  const isMentioning = mention !== null && hasFocus && closedAt !== place;
+  const mentionPosition = `${caret} ${draft}`;
+  const isMentioning = mention !== null && hasFocus && closedAt !== mentionPosition;
   const items = isMentioning ? findMentions(room, mention.query) : [];
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
   const { length } = draft.trim();
   const isTooLong = length > MAX_ROOM_MESSAGE_LENGTH;
-  const files = useFiles(room.id);
+  const files = useRoomDraftFiles(room.id);
   const isUploading = files.some(({ uploaded }) => !uploaded);
-  const hasWords = length > 0 || files.length > 0;
-  const canSend = !blocked && !isBusy && hasWords && !isUploading && !isTooLong;
+  const hasContent = length > 0 || files.length > 0;
+  const canSend = !blocked && !isBusy && hasContent && !isUploading && !isTooLong;
 
   const send = () => {
     if (canSend) void run(() => sendRoomMessage(room));
   };
-  const put = (text: string, at: number) => {
+  const changeDraft = (text: string, at: number) => {
     writeDraft(room.id, text);
     setCaret(at);
     requestAnimationFrame(() => {
@@ -61,19 +61,19 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
       field.current?.setSelectionRange(at, at);
     });
   };
-  const take = ({ word }: MentionSuggestion) => {
+  const selectMention = ({ word }: MentionSuggestion) => {
     const next = insertMention(draft, caret, word);
-    put(next.draft, next.caret);
+    changeDraft(next.draft, next.caret);
   };
-  const press = (event: KeyboardEvent) => {
+  const handleKeyDown = (event: KeyboardEvent) => {
     if (isComposingKey(event.nativeEvent)) return;
     const { key } = event;
     const item = items[active];
     if (item && mention) {
       const step = { ArrowDown: 1, ArrowUp: items.length - 1 }[key];
       if (step) setChoice({ query: mention.query, index: (active + step) % items.length });
-      else if (key === 'Escape') setClosedAt(place);
-      else if ((key === 'Enter' && !event.shiftKey) || key === 'Tab') take(item);
+      else if (key === 'Escape') setClosedAt(mentionPosition);
+      else if ((key === 'Enter' && !event.shiftKey) || key === 'Tab') selectMention(item);
       else return;
       event.preventDefault();
       event.stopPropagation();
@@ -90,16 +90,16 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
         send();
       }}
     >
-      {items.length > 0 && <MentionList id={listId} items={items} active={active} onTake={take} />}
+      {items.length > 0 && <MentionList id={listId} items={items} active={active} onSelect={selectMention} />}
       {blocked ? (
         <p role="status">
           {t('Отправить можно будет, когда поднимут лимит или вы продолжите на своей модели.')}
         </p>
       ) : (
-        <WhoIsAsked
+        <AddresseeHint
           room={room}
           draft={draft}
-          onAsk={(mention) => put(mention + draft, mention.length)}
+          onAsk={(mention) => changeDraft(mention + draft, mention.length)}
         />
       )}
       {isTooLong && (
@@ -110,7 +110,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
           })}
         </p>
       )}
-      <ChosenFiles roomId={room.id} />
+      <DraftFileList roomId={room.id} />
       <div className="r20a-composer__field">
         <FilePicker
           accept=""
@@ -118,7 +118,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
           size="icon"
           aria-label={t('Прикрепить файл')}
           title={t('Прикрепить файл')}
-          onFile={(file) => addFiles(room.id, [file])}
+          onFile={(file) => addRoomDraftFiles(room.id, [file])}
         >
           <Paperclip aria-hidden="true" />
         </FilePicker>
@@ -138,7 +138,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
           onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
           onFocus={() => setHasFocus(true)}
           onBlur={() => setHasFocus(false)}
-          onKeyDown={press}
+          onKeyDown={handleKeyDown}
         />
         <button
           type="submit"

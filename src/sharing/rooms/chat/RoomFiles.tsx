@@ -40,7 +40,7 @@ interface RoomFilesProps {
   message: RoomMessage;
 }
 
-/** What somebody has sent to everybody in the room. */
+/** The files of a message. */
 export function RoomFiles({ roomId, message }: RoomFilesProps) {
   return (
     <ul className="r20a-files">

@@ -5,7 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 
-/** What bots would like to remember for the project; people decide. */
+/** What bots suggest remembering for the project. People approve or reject each suggestion. */
 export function RoomLearnings({ room }: { room: Room }) {
   const { t } = useI18n();
   const { isBusy, run } = useRoomAction();

@@ -6,7 +6,7 @@ import { reveal } from '../../../shell/kit/reveal';
 import { useJustChanged } from '../../../shell/kit/useJustChanged';
 import { Screen } from '../../../shell/screens/Screen';
 import { RoomBotFace, RoomFace } from '../RoomFace';
-import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
+import { findMe, roomBotPayerText, roomTimeLabel } from '../roomRules';
 import { RoomApprovalCard } from './RoomApprovalCard';
 import { RoomFiles } from './RoomFiles';
 import { RoomTurnChip } from './RoomTurnChip';
@@ -22,18 +22,21 @@ function payerLine({ bots, people }: Room, message: RoomMessage): string | null 
   if (!message.payerLabel) return null;
   const bot =
     message.authorKind === 'bot' && bots.find(({ handle }) => handle === message.authorName);
-  return bot ? roomBotPayerText(bot, meIn(people)?.name) : message.payerLabel;
+  return bot ? roomBotPayerText(bot, findMe(people)?.name) : message.payerLabel;
 }
 
-/** A bot that is asked in a paused room answers later. */
-const isResting = ({ budget }: Room, { turnState }: RoomMessage): boolean =>
+/** A bot in a paused room answers after the pause has ended. */
+const isWaitingForResume = ({ budget }: Room, { turnState }: RoomMessage): boolean =>
   budget.paused && turnState === 'queued';
 
-/** What a message shows of its room: nothing of this changes while others write. */
-const showsSame = (one: RoomMessageItemProps, other: RoomMessageItemProps): boolean =>
+/**
+ * Compares only what a message renders of its room, so that new messages do not render all others
+ * again.
+ */
+const rendersSame = (one: RoomMessageItemProps, other: RoomMessageItemProps): boolean =>
   one.message === other.message &&
   one.room.isAdmin === other.room.isAdmin &&
-  isResting(one.room, one.message) === isResting(other.room, other.message) &&
+  isWaitingForResume(one.room, one.message) === isWaitingForResume(other.room, other.message) &&
   payerLine(one.room, one.message) === payerLine(other.room, other.message);
 
 export const RoomMessageItem = memo(function RoomMessageItem({
@@ -44,12 +47,12 @@ export const RoomMessageItem = memo(function RoomMessageItem({
 }: RoomMessageItemProps) {
   const { t } = useI18n();
   const { authorKind, authorName, savedToMemory } = message;
-  const isMine = authorKind === 'person' && message.authorId === meIn(room.people)?.id;
+  const isMine = authorKind === 'person' && message.authorId === findMe(room.people)?.id;
   const payer = payerLine(room, message);
-  const asksOwner =
+  const hasApproval =
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
-  // It comes into an open room by itself.
-  const isNewlyAsked = useJustChanged(Boolean(asksOwner));
+  // The approval card can appear while the user is clicking.
+  const isNewApproval = useJustChanged(Boolean(hasApproval));
   const item = useRef<HTMLElement>(null);
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
   return (
@@ -72,8 +75,8 @@ export const RoomMessageItem = memo(function RoomMessageItem({
         </header>
         {message.text && <p>{message.text}</p>}
         {message.files.length > 0 && <RoomFiles roomId={room.id} message={message} />}
-        {asksOwner && (
-          <div data-new={isNewlyAsked}>
+        {hasApproval && (
+          <div data-new={isNewApproval}>
             <RoomApprovalCard room={room} message={message} />
           </div>
         )}
@@ -83,7 +86,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
             onRetry={() => onRetry(message)}
             onOpen={() => reveal(item.current)}
           />
-          {isResting(room, message) && (
+          {isWaitingForResume(room, message) && (
             <small>{t('Боты здесь на паузе и ответят, когда её снимут.')}</small>
           )}
           {authorKind !== 'system' && message.text && message.turnState !== 'working' && (
@@ -100,11 +103,11 @@ export const RoomMessageItem = memo(function RoomMessageItem({
                 <Brain aria-hidden="true" />
                 <span>{memoryLabel}</span>
               </button>
-              <Screen name="KeepForMe" as="background" props={{ room, message }} />
+              <Screen name="BookmarkRoomMessage" as="background" props={{ room, message }} />
             </>
           )}
         </footer>
       </div>
     </article>
   );
-}, showsSame);
+}, rendersSame);

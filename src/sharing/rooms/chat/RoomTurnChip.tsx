@@ -14,7 +14,7 @@ const tones: Record<RoomTurnState, PillTone> = {
   stopped: 'muted',
 };
 
-function chipText(state: RoomTurnState, message: RoomMessage): string {
+function formatState(state: RoomTurnState, message: RoomMessage): string {
   const texts: Record<RoomTurnState, [key: string, values?: TextValues]> = {
     queued: message.nextName
       ? ['r20a.st_queued_next', { name: message.nextName }]
@@ -31,11 +31,11 @@ function chipText(state: RoomTurnState, message: RoomMessage): string {
 interface RoomTurnChipProps {
   message: RoomMessage;
   onRetry?: () => void;
-  /** Brings the answer into view. */
+  /** Scrolls to the answer. */
   onOpen?: () => void;
 }
 
-/** How far the answer of a bot is. */
+/** The state of a bot's answer. */
 export function RoomTurnChip({ message, onRetry, onOpen }: RoomTurnChipProps) {
   const { t } = useI18n();
   const state = message.turnState;
@@ -44,7 +44,7 @@ export function RoomTurnChip({ message, onRetry, onOpen }: RoomTurnChipProps) {
     <span className="r20a-turn" data-r20a-turn={state}>
       <Pill tone={tones[state]}>
         {state === 'working' && <Spinner />}
-        {chipText(state, message)}
+        {formatState(state, message)}
       </Pill>
       {state === 'done' && onOpen && (
         <Button

@@ -1,24 +1,24 @@
 import type { Room } from '../../../engine/records/roomTypes';
 import { translate } from '../../../i18n/translate';
-import { botWord, mentionSuggestions, personWord } from '../mentions';
-import { callsConcierge } from '../picking';
-import { meIn, roomBotNote } from '../roomRules';
+import { getBotMention, mentionSuggestions, getPersonMention } from '../mentions';
+import { matchesConcierge } from '../roomCandidates';
+import { findMe, roomBotNote } from '../roomRules';
 
-const MOST_SHOWN = 9;
+const MAX_SHOWN = 9;
 
 export interface MentionSuggestion {
   kind: 'bot' | 'person' | 'concierge';
   id: string;
   label: string;
   note: string;
-  /** What stands behind the "@". */
+  /** The text after the "@". */
   word: string;
 }
 
-/** Whom the mention that is being typed may mean. */
+/** Returns the suggestions for the mention that the user is typing. */
 export function findMentions(room: Room, query: string): MentionSuggestion[] {
   const { bots, people } = mentionSuggestions(room, query);
-  const me = meIn(room.people)?.name;
+  const me = findMe(room.people)?.name;
   const online = translate('r20a.online', { name: '' }).replace(/^ · /, '');
   const found: MentionSuggestion[] = [
     ...bots.map((bot) => ({
@@ -26,7 +26,7 @@ export function findMentions(room: Room, query: string): MentionSuggestion[] {
       id: bot.id,
       label: bot.handle,
       note: roomBotNote(bot, me),
-      word: botWord(bot),
+      word: getBotMention(bot),
     })),
     ...people
       .filter(({ role }) => role !== 'concierge')
@@ -35,10 +35,10 @@ export function findMentions(room: Room, query: string): MentionSuggestion[] {
         id: person.id,
         label: person.name,
         note: person.online ? online : '',
-        word: personWord(person),
+        word: getPersonMention(person),
       })),
   ];
-  if (room.concierge && callsConcierge(query)) {
+  if (room.concierge && matchesConcierge(query)) {
     found.push({
       kind: 'concierge',
       id: 'concierge',
@@ -47,5 +47,5 @@ export function findMentions(room: Room, query: string): MentionSuggestion[] {
       word: 'Vantrel',
     });
   }
-  return found.slice(0, MOST_SHOWN);
+  return found.slice(0, MAX_SHOWN);
 }

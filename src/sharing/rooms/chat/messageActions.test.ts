@@ -2,12 +2,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { onPageEvent } from '../../../engine/pageEvents';
-import { findRoom, forgetRooms, upsertRoom } from '../roomsStore';
+import { findRoom, resetRooms, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { toggleMemory } from './messageActions';
 
 afterEach(() => {
-  forgetRooms();
+  resetRooms();
   vi.restoreAllMocks();
 });
 

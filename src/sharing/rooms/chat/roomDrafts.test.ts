@@ -7,7 +7,7 @@ import {
   restorePersonalData,
 } from '../../../shell/engineState/session/personalStorage';
 
-/** A page has nothing in its memory, and a new tab nothing in its storage either. */
+/** Simulates a page load. A reload keeps the tab storage, a new tab starts without it. */
 async function openPage(stored: Record<string, string> = {}) {
   sessionStorage.clear();
   for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value);
@@ -27,16 +27,16 @@ beforeEach(() => {
 it('brings an unsent text and the id of its sending back after the tab was closed', async () => {
   const closed = await openPage();
   closed.writeDraft('r1', text);
-  const id = closed.sendIdOf('r1', text);
+  const id = closed.getSendId('r1', text);
 
   const page = await openPage();
   expect([page.readDraft('r1'), page.readDraft('r2')]).toEqual([text, '']);
-  expect(page.sendIdOf('r1', text)).toBe(id);
+  expect(page.getSendId('r1', text)).toBe(id);
   page.confirmSent('r1', text);
 
   const next = await openPage();
   expect(next.readDraft('r1')).toBe('');
-  expect(next.sendIdOf('r1', text)).not.toBe(id);
+  expect(next.getSendId('r1', text)).not.toBe(id);
 });
 
 it('leaves each of two tabs its own text', async () => {
@@ -74,12 +74,12 @@ it.each([
   const page = await openPage({ ...sessionStorage });
   page.openRoom('r1');
   page.writeDraft('r1', text);
-  const sendId = page.sendIdOf('r1', text);
+  const sendId = page.getSendId('r1', text);
   signOut(reason);
   restorePersonalData(isKept ? 'bea' : 'cy');
   expect(page.readDraft('r1')).toBe(isKept ? text : '');
   expect(page.roomsStore.get().openRoomId).toBe(isKept ? 'r1' : null);
-  expect(page.sendIdOf('r1', text) === sendId).toBe(isKept);
+  expect(page.getSendId('r1', text) === sendId).toBe(isKept);
 
   signOut('signed-out');
   restorePersonalData('bea');

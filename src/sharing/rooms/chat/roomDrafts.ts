@@ -15,7 +15,7 @@ onUserSignOut(() =>
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
 );
 
-/** A tab goes on with its own text, a new one with what was written last. */
+/** Each tab has its own draft. A new tab starts with the latest one of the device. */
 export const readDraft = (roomId: string): string =>
   drafts.get()[roomId] ??
   tabStorage.read(draftKey(roomId)) ??
@@ -23,19 +23,19 @@ export const readDraft = (roomId: string): string =>
   '';
 
 export function useDraft(roomId: string): string {
-  // What another tab writes from now on does not show here.
+  // Copies the draft into the store, so that later changes in other tabs do not show here.
   useLayoutEffect(() => drafts.set({ [roomId]: readDraft(roomId) }), [roomId]);
   return useStore(drafts, () => readDraft(roomId));
 }
 
-/** What another tab has stored meanwhile stays. */
-function dropFromDevice(key: string, own: string | null): void {
+/** Keeps the value if another tab has changed it meanwhile. */
+function removeIfUnchanged(key: string, own: string | null): void {
   if (deviceStorage.read(key) === own) deviceStorage.remove(key);
 }
 
-function forgetSending(roomId: string): void {
+function clearSendId(roomId: string): void {
   const key = sendKey(roomId);
-  dropFromDevice(key, tabStorage.read(key));
+  removeIfUnchanged(key, tabStorage.read(key));
   tabStorage.remove(key);
 }
 
@@ -43,24 +43,25 @@ export function writeDraft(roomId: string, text: string): void {
   const key = draftKey(roomId);
   if (text) deviceStorage.write(key, text);
   else {
-    dropFromDevice(key, readDraft(roomId));
-    // The same words are another message when they are written anew.
-    forgetSending(roomId);
+    removeIfUnchanged(key, readDraft(roomId));
+    // The same text typed again is a new message, which needs a new id.
+    clearSendId(roomId);
   }
   tabStorage.write(key, text);
   drafts.set({ [roomId]: text });
 }
 
 /**
- * The id under which a text goes out. It stays until the engine has confirmed the text, also when the
- * page is closed: the answer may have been lost, and the message must not come twice.
+ * Returns the id for sending this text. It stays the same until the engine has confirmed the
+ * message, also after a reload. If the response was lost, the engine then recognizes the repeated
+ * message.
  */
-export function sendIdOf(roomId: string, text: string): string {
+export function getSendId(roomId: string, text: string): string {
   const key = sendKey(roomId);
-  const kept = [tabStorage, deviceStorage]
+  const stored = [tabStorage, deviceStorage]
     .map((storage) => asRecord(readJson(storage, key)))
     .find((one) => one.text === text && one.id);
-  const id = kept ? asSentText(kept.id) : newRoomClientId();
+  const id = stored ? asSentText(stored.id) : newRoomClientId();
   const sending = JSON.stringify({ text, id });
   tabStorage.write(key, sending);
   deviceStorage.write(key, sending);
@@ -68,7 +69,7 @@ export function sendIdOf(roomId: string, text: string): string {
 }
 
 export function confirmSent(roomId: string, sent: string): void {
-  forgetSending(roomId);
-  // More may have been typed meanwhile.
+  clearSendId(roomId);
+  // The user may have continued typing meanwhile.
   if (readDraft(roomId) === sent) writeDraft(roomId, '');
 }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { normalizeSentMessage } from '../../../engine/records/room';
-import { findRoom, forgetRooms, upsertRoom } from '../roomsStore';
+import { findRoom, resetRooms, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { readDraft, writeDraft } from './roomDrafts';
 import { sendRoomMessage } from './sendRoomMessage';
@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  forgetRooms();
+  resetRooms();
   for (const id of ['r1', 'r2']) writeDraft(id, '');
   sessionStorage.clear();
 });

@@ -9,11 +9,11 @@ import type {
 import { translate } from '../../../i18n/translate';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { parseRoomMentions } from '../mentions';
-import { hasEnded, makePlaceholder, putMessages } from '../roomMessages';
-import { meIn } from '../roomRules';
+import { isTurnFinished, makePlaceholder, mergeMessages } from '../roomMessages';
+import { findMe } from '../roomRules';
 import { patchRoom } from '../roomsStore';
-import { confirmSent, readDraft, sendIdOf } from './roomDrafts';
-import { dropFiles, readFiles } from './roomFiles';
+import { confirmSent, readDraft, getSendId } from './roomDrafts';
+import { removeRoomDraftFiles, readRoomDraftFiles } from './roomDraftFiles';
 
 type Turn = NonNullable<SentRoomMessage['turn']>;
 
@@ -28,38 +28,38 @@ function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
   });
   const own: RoomActiveTurn = { turnId, state, byMe: true };
   patchRoom(room.id, ({ messages, activeTurn }) => {
-    // A quick bot answers before its question is confirmed.
+    // A fast bot may answer before the response to the user's message arrives.
     const reply = messages.find((one) => one.turnId === turnId && one.authorKind === 'bot');
     return {
-      messages: reply || !placeholder ? messages : putMessages(messages, [placeholder]),
-      activeTurn: activeTurn ?? (reply && hasEnded(reply.turnState) ? null : own),
+      messages: reply || !placeholder ? messages : mergeMessages(messages, [placeholder]),
+      activeTurn: activeTurn ?? (reply && isTurnFinished(reply.turnState) ? null : own),
     };
   });
   if (state === 'queued') showToast(translate('r20a.sent_queued'));
 }
 
-/** Sends the draft of a room. It stays until the engine has confirmed it; a failure rejects. */
+/** Sends the draft of a room. The draft stays if the request fails. */
 export async function sendRoomMessage(room: Room): Promise<void> {
   const draft = readDraft(room.id);
   const text = draft.trim();
-  const files = readFiles(room.id).flatMap(({ uploadId, uploaded }) =>
+  const files = readRoomDraftFiles(room.id).flatMap(({ uploadId, uploaded }) =>
     uploaded ? { uploadId, path: uploaded.path } : [],
   );
   if (!text && files.length === 0) return;
   const { bots, people, wakesBot } = parseRoomMentions(text, room);
   const paths = files.map(({ path }) => path);
-  const id = sendIdOf(room.id, [text, ...paths].join('\n'));
+  const id = getSendId(room.id, [text, ...paths].join('\n'));
   const mentioned = [...bots, ...people];
   const { message, seqNo, turn } = await RoomsApi.send(room.id, text, mentioned, id, paths);
   confirmSent(room.id, draft);
-  dropFiles(
+  removeRoomDraftFiles(
     room.id,
     files.map(({ uploadId }) => uploadId),
   );
-  const me = meIn(room.people);
+  const me = findMe(room.people);
   const authorName = me?.name ?? translate('r20a.you_label');
   const own = { id, seqNo, authorKind: 'person', authorId: me?.id, authorName, text };
   const sent = message ?? normalizeRoomMessage(own);
-  if (sent) patchRoom(room.id, ({ messages }) => ({ messages: putMessages(messages, [sent]) }));
+  if (sent) patchRoom(room.id, ({ messages }) => ({ messages: mergeMessages(messages, [sent]) }));
   if (turn && wakesBot) showTurn(room, sent, turn);
 }

@@ -9,7 +9,7 @@ interface LifetimeChoiceProps {
   onChange: (ttl: RoomInviteTtl) => void;
 }
 
-/** How long an invite link holds. */
+/** How long an invite link is valid. */
 export function LifetimeChoice({ value, onChange }: LifetimeChoiceProps) {
   const { t } = useI18n();
   return (

@@ -11,20 +11,20 @@ import { openRoom, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { CapSlider } from './CapSlider';
 import { RoomPresetPicker } from './RoomPresetPicker';
-import { useOwnName } from './useOwnName';
+import { useInviterName } from './useInviterName';
 import './dialogs.css';
 
 interface NewGroupDialogProps {
   onClose: () => void;
-  onMade: () => void;
+  onCreated: () => void;
 }
 
-export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
+export function NewGroupDialog({ onClose, onCreated }: NewGroupDialogProps) {
   const { t } = useI18n();
   const [name, setName] = useState('');
   const [preset, setPreset] = useState<RoomPreset>('team');
   const [capUsd, setCapUsd] = useState(DEFAULT_ROOM_BUDGET_USD);
-  const ownName = useOwnName();
+  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const hasCap = preset !== 'family';
 
@@ -36,7 +36,7 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
       if (!room) return;
       upsertRoom(room);
       showToast(t('r20a.ng_created'));
-      onMade();
+      onCreated();
       openRoom(room.id);
     });
   return (
@@ -74,7 +74,7 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
         />
         {ownName.field}
         <RoomPresetPicker value={preset} onChange={setPreset} />
-        {/* The buttons below stay where they are. */}
+        {/* Reserves the space of the slider while it is hidden, so that the buttons below do not move. */}
         <div className="r20a-limit">
           <div style={{ visibility: hasCap ? undefined : 'hidden' }}>
             <CapSlider value={capUsd} onChange={setCapUsd} />

@@ -5,12 +5,12 @@ import type { RoomInviteTtl } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
-import { CodesInLog } from '../../CodesInLog';
+import { SignInCodeNotice } from '../../SignInCodeNotice';
 import { patchRoom, useRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { LifetimeChoice } from './LifetimeChoice';
 import { RoomShareResult } from './RoomShareResult';
-import { useOwnName } from './useOwnName';
+import { useInviterName } from './useInviterName';
 import './dialogs.css';
 
 interface RoomInviteDialogProps {
@@ -18,15 +18,15 @@ interface RoomInviteDialogProps {
   onClose: () => void;
 }
 
-/** Makes a link that lets people into the room. */
+/** Creates an invite link for the room. */
 export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
   const { t } = useI18n();
   const room = useRoom(roomId);
   const isClient = room?.kind === 'client_room';
   const [ttl, setTtl] = useState<RoomInviteTtl>(isClient ? '30d' : '7d');
-  const [isSecretGone, setIsSecretGone] = useState(false);
+  const [isLinkUnavailable, setIsLinkUnavailable] = useState(false);
   const [result, setResult] = useState<{ url: string; copied: boolean } | null>(null);
-  const ownName = useOwnName();
+  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const title = [t('r20a.share'), room?.title].filter(Boolean).join(' · ');
 
@@ -41,7 +41,7 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
     run(async () => {
       await ownName.save();
       const invite = await RoomsApi.createInvite(roomId, ttl);
-      setIsSecretGone(!invite);
+      setIsLinkUnavailable(!invite);
       if (!invite) return;
       patchRoom(roomId, ({ invites }) => ({ invites: [invite, ...invites] }));
       setResult({ url: invite.url, copied: await writeClipboardText(invite.url) });
@@ -65,9 +65,9 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
         {ownName.field}
         <LifetimeChoice value={ttl} onChange={setTtl} />
         <p className="r20a-note">{t('r20a.link_expires', { when: end })}</p>
-        {isSecretGone && <p role="status">{t('r20a.invite_once')}</p>}
+        {isLinkUnavailable && <p role="status">{t('r20a.invite_once')}</p>}
         {isClient && <p className="r20a-note">{t('r20a.client_rule')}</p>}
-        <CodesInLog />
+        <SignInCodeNotice />
       </div>
     </ModalLayer>
   );

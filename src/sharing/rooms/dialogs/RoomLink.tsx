@@ -2,17 +2,17 @@ import type { ClipboardEvent } from 'react';
 import { selectText } from '../../../shell/kit/selectText';
 import './dialogs.css';
 
-export const withoutProtocol = (url: string): string => url.replace(/^https?:\/\//i, '');
+export const removeProtocol = (url: string): string => url.replace(/^https?:\/\//i, '');
 
-/** A link that was just made. It is short to read, and whole when it is copied by hand. */
+/** Shows a new link without "https://". Copying the text by hand still copies the full URL. */
 export function RoomLink({ url }: { url: string }) {
-  const copyWhole = (event: ClipboardEvent) => {
+  const copyFullUrl = (event: ClipboardEvent) => {
     event.clipboardData.setData('text/plain', url);
     event.preventDefault();
   };
   return (
-    <p key={url} ref={selectText} className="r20a-link" onCopy={copyWhole}>
-      {withoutProtocol(url)}
+    <p key={url} ref={selectText} className="r20a-link" onCopy={copyFullUrl}>
+      {removeProtocol(url)}
     </p>
   );
 }

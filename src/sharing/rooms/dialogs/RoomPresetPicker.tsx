@@ -10,7 +10,7 @@ interface RoomPresetPickerProps {
   onChange: (preset: RoomPreset) => void;
 }
 
-/** Asks for whom the room is. */
+/** Selects the kind of room: family, team or client. */
 export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
   const { t } = useI18n();
   const name = useId();
@@ -34,7 +34,7 @@ export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
           <SelectedCheck isOn={id === value} />
         </label>
       ))}
-      {/* Its room is always there: below stands what is filled in next. */}
+      {/* Hidden instead of removed, so that the fields below do not move. */}
       <p className="r20a-note" style={{ visibility: value === 'client' ? 'visible' : 'hidden' }}>
         {t('r20a.client_rule')}
       </p>

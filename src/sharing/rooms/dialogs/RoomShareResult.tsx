@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { useLinkForOthers } from '../../linkForOthers';
+import { useShareableLink } from '../../shareableLink';
 import { ShareActions } from '../../ShareActions';
 import { openRoom } from '../roomsStore';
 import { RoomLink } from './RoomLink';
@@ -10,22 +10,22 @@ import './dialogs.css';
 interface RoomShareResultProps {
   url: string;
   title: string;
-  /** The way into the room, for who does not stand in it. */
+  /** Set if the room is not open yet. The dialog then has a button that opens it. */
   roomId?: string | null;
   copied: boolean;
   onClose: () => void;
 }
 
-/** The link of a room that is ready to be sent. */
+/** The new invite link of a room, with buttons to share it. */
 export function RoomShareResult({
-  url: made,
+  url: originalUrl,
   title,
   roomId,
   copied,
   onClose,
 }: RoomShareResultProps) {
   const { t } = useI18n();
-  const url = useLinkForOthers(made);
+  const url = useShareableLink(originalUrl);
   const enter = (id: string) => {
     onClose();
     openRoom(id);

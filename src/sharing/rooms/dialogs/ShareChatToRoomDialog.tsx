@@ -12,19 +12,19 @@ import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { CodesInLog } from '../../CodesInLog';
+import { SignInCodeNotice } from '../../SignInCodeNotice';
 import { CLIENT_ROOM_DAYS, formatRoomUsd } from '../roomRules';
 import { reloadRooms, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { RoomPresetPicker } from './RoomPresetPicker';
 import { RoomShareResult } from './RoomShareResult';
 import { SharePreview } from './SharePreview';
-import { useOwnName } from './useOwnName';
+import { useInviterName } from './useInviterName';
 import './dialogs.css';
 
 const DAY_MS = 86_400_000;
 
-/** Opens a room that begins with the selected conversation. */
+/** Creates a room that starts with the selected conversation. */
 export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -42,7 +42,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
     roomId: string | null;
     copied: boolean;
   } | null>(null);
-  const ownName = useOwnName();
+  const ownName = useInviterName();
   const { isBusy, run } = useRoomAction();
   const title = name.trim() || 'Project';
 
@@ -68,7 +68,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
       });
       const copied = url !== '' && (await writeClipboardText(url));
       const kind = preset === 'client' ? 'client_room' : 'project_group';
-      // Stands in the list until the engine tells of it.
+      // Shows the room in the list before the engine returns it.
       const room = normalizeRoom({ id: roomId, title, kind, expiresAt });
       if (room) upsertRoom(room);
       await reloadRooms();
@@ -92,9 +92,9 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
           hasMore={hasMore}
           botName={bot?.name ?? ''}
           startId={startId}
-          onStart={setStartId}
+          onStartChange={setStartId}
           hidesSecrets={hidesSecrets}
-          onHide={setHidesSecrets}
+          onHidesSecretsChange={setHidesSecrets}
         />
         <div className="r20a-form">
           <TextField
@@ -124,7 +124,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
             value={note}
             onChange={(event) => setNote(event.target.value)}
           />
-          <CodesInLog />
+          <SignInCodeNotice />
         </div>
       </div>
     </ModalLayer>

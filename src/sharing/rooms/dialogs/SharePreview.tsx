@@ -3,33 +3,33 @@ import { useEffect, useMemo, useRef } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Segmented } from '../../../shell/kit/Segmented';
-import { previewShare, usualStart } from './sharePreview';
+import { previewSharedChat, getDefaultStart } from './previewSharedChat';
 import './SharePreview.css';
 
 interface SharePreviewProps {
   messages: readonly Message[];
-  /** Earlier ones exist that the page has not loaded. */
+  /** Whether the engine has earlier messages that are not loaded. */
   hasMore: boolean;
   botName: string;
   /** Null shares the whole chat. */
   startId: string | null;
-  onStart: (id: string | null) => void;
+  onStartChange: (id: string | null) => void;
   hidesSecrets: boolean;
-  onHide: (hides: boolean) => void;
+  onHidesSecretsChange: (hides: boolean) => void;
 }
 
-/** Shows a chat as the people in the room will see it, and lets choose where it begins. */
+/** Previews a chat as the members of the room will see it, and selects its first shared message. */
 export function SharePreview(props: SharePreviewProps) {
-  const { messages, hasMore, botName, startId, onStart, hidesSecrets, onHide } = props;
+  const { messages, hasMore, botName, startId, onStartChange, hidesSecrets, onHidesSecretsChange } = props;
   const { t } = useI18n();
   const list = useRef<HTMLDivElement>(null);
   const preview = useMemo(
-    () => previewShare(messages, startId, hidesSecrets),
+    () => previewSharedChat(messages, startId, hidesSecrets),
     [messages, startId, hidesSecrets],
   );
-  const isWhole = startId === null;
+  const isFullChat = startId === null;
   const counts = [
-    t('r20a.preview_msgs', { n: `${preview.messages}${isWhole && hasMore ? '+' : ''}` }),
+    t('r20a.preview_msgs', { n: `${preview.messages}${isFullChat && hasMore ? '+' : ''}` }),
     t('r20a.preview_files', { n: preview.files }),
     preview.hidden > 0 && t('r20a.hidden_n', { n: preview.hidden }),
   ];
@@ -38,7 +38,7 @@ export function SharePreview(props: SharePreviewProps) {
     if (list.current) list.current.scrollTop = list.current.scrollHeight;
   }, []);
 
-  const authorOf = ({ role, fromName }: Message) =>
+  const getAuthor = ({ role, fromName }: Message) =>
     fromName || (role === 'user' ? t('r20a.you_label') : botName || t('r20a.kind_bot'));
   return (
     <section className="r20a-preview" aria-labelledby="r20a-preview-title">
@@ -49,15 +49,15 @@ export function SharePreview(props: SharePreviewProps) {
       {messages.length > 0 && (
         <Segmented
           label={t('r20a.preview')}
-          value={isWhole ? 'all' : 'from'}
+          value={isFullChat ? 'all' : 'from'}
           options={[
             { value: 'all', label: t('r20a.share_all') },
             { value: 'from', label: t('r20a.share_from') },
           ]}
-          onChange={(mode) => onStart(mode === 'all' ? null : usualStart(messages))}
+          onChange={(mode) => onStartChange(mode === 'all' ? null : getDefaultStart(messages))}
         />
       )}
-      {!isWhole && <p className="r20a-note">{t('r20a.pick_start')}</p>}
+      {!isFullChat && <p className="r20a-note">{t('r20a.pick_start')}</p>}
       <section
         ref={list}
         className="r20a-preview__list"
@@ -71,11 +71,11 @@ export function SharePreview(props: SharePreviewProps) {
             key={id}
             type="button"
             className={isIncluded ? 'r20a-preview__line' : 'r20a-preview__line is-left-out'}
-            aria-pressed={isWhole ? undefined : id === startId}
-            disabled={isWhole}
-            onClick={() => onStart(id)}
+            aria-pressed={isFullChat ? undefined : id === startId}
+            disabled={isFullChat}
+            onClick={() => onStartChange(id)}
           >
-            <strong>{authorOf(message)}</strong>
+            <strong>{getAuthor(message)}</strong>
             <span>{text || t('r20a.pmsg_empty')}</span>
             {message.attachments && message.attachments.length > 0 && (
               <small>
@@ -90,7 +90,7 @@ export function SharePreview(props: SharePreviewProps) {
         <input
           type="checkbox"
           checked={hidesSecrets}
-          onChange={(event) => onHide(event.target.checked)}
+          onChange={(event) => onHidesSecretsChange(event.target.checked)}
         />
         {t('r20a.hide_pii')}
       </label>

@@ -6,7 +6,7 @@ import type { Message } from '../../../engine/records/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
-import { findRoom, forgetRooms, roomsStore, upsertRoom } from '../roomsStore';
+import { findRoom, resetRooms, roomsStore, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { NewGroupDialog } from './NewGroupDialog';
 import { RoomInviteDialog } from './RoomInviteDialog';
@@ -16,7 +16,7 @@ const noop = () => {};
 
 afterEach(() => {
   cleanup();
-  forgetRooms();
+  resetRooms();
   vi.unstubAllGlobals();
 });
 
@@ -26,7 +26,7 @@ it.each([
   ['Client / contractor', 50, 'client_scoped', 'client_portal'],
 ])('makes a group for %s', async (preset, cap, trustTier, kind) => {
   const sent = stubFetch({ body: { room: { id: 'new' } } });
-  render(inWorkspace(<NewGroupDialog onClose={noop} onMade={noop} />));
+  render(inWorkspace(<NewGroupDialog onClose={noop} onCreated={noop} />));
   fireEvent.click(screen.getByRole('radio', { name: new RegExp(`^${preset}`) }));
   expect(screen.queryByRole('slider') !== null).toBe(cap !== null);
   fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
@@ -45,7 +45,7 @@ it('asks whoever has no name what to call them, before others read of them', asy
   const give = vi.spyOn(api, 'request');
   const checkSession = async () => set({ session: { kind: 'loopback', name: 'Mira' } as never });
   Object.assign(engine, { api, checkSession });
-  render(inWorkspace(<NewGroupDialog onClose={noop} onMade={noop} />, { engine }));
+  render(inWorkspace(<NewGroupDialog onClose={noop} onCreated={noop} />, { engine }));
   fireEvent.change(screen.getByLabelText('Your name'), { target: { value: ' Mira ' } });
   fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
   await waitFor(() => expect(roomsStore.get().openRoomId).toBe('new'));
@@ -141,7 +141,7 @@ it('invites by e-mail, and hands out the link where the engine sends no letters'
   const shown = await screen.findByText('tolva.test/g/abc');
   expect(writeText).toHaveBeenCalledExactlyOnceWith(link);
   expect(window.getSelection()?.toString()).toBe('tolva.test/g/abc');
-  // By hand it is copied with what a browser needs to open it.
+  // Copying by hand adds the protocol that the shown link omits.
   const setData = vi.fn();
   fireEvent.copy(shown, { clipboardData: { setData } });
   expect(setData).toHaveBeenCalledWith('text/plain', link);
@@ -149,6 +149,6 @@ it('invites by e-mail, and hands out the link where the engine sends no letters'
     path: '/api/rooms/r1/participants',
     body: { kind: 'person', email: 'eve@example.test' },
   });
-  // Nobody is in before they have come.
+  // Invited people are not members before they have joined.
   expect(findRoom('r1')?.people).toEqual(room.people);
 });

@@ -1,7 +1,9 @@
 import { normalizeRoom } from '../../../engine/records/room';
 import type { Room } from '../../../engine/records/roomTypes';
 
-/** A room as the engine tells it, with a viewer, another person and a bot unless others are given. */
+/**
+ * Creates a room with the current user, another person and a bot, unless `record` overrides them.
+ */
 export function makeRoom(record: Record<string, unknown> = {}): Room {
   const room = normalizeRoom({
     id: 'r1',

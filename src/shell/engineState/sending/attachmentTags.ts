@@ -1,13 +1,13 @@
 import type { Attachment } from '../../../engine/records/types';
 import { replaceAttachmentTags } from '../../../i18n/botText';
-import { readReferences } from '../../../i18n/characterReferences';
+import { decodeHtmlEntities } from '../../../i18n/decodeHtmlEntities';
 
 /** An attachment tag by itself, or with its content and closing tag. */
 const tagPattern =
   /<attached-(?:image|file)\b[^>]*>(?:(?<!\/>)[\s\S]*?<\/attached-(?:image|file)\s*>)?/gi;
 
 function attributeOf(tag: string, name: 'path' | 'name'): string {
-  return readReferences(new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '');
+  return decodeHtmlEntities(new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '');
 }
 
 /** Splits a sent text into what the user has typed and the attachments. */

@@ -4,13 +4,13 @@ import { shareableInstances } from '../../../engine/records/shareableInstances';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { instanceFamily, providerAccountLabel, shortModelLabel } from '../../../models/accounts';
-import { addBackup, setBackup, suggestTwin } from '../../../models/failover/chain';
+import { addBackup, setBackup, suggestBackup } from '../../../models/failover/backupChain';
 import { ModelSelect } from '../../../models/failover/ModelSelect';
 import { agentFamilyNames, groupModelOptions } from '../../../models/failover/modelChoices';
 import { SaveOutcome } from '../../../models/failover/SaveOutcome';
 import { useBotModels } from '../../../models/failover/useBotModels';
 import { instanceModelOptions } from '../../../models/instances';
-import { shareBot } from '../../../sharing/shareBot';
+import { openShareSheet } from '../../../sharing/shareBot';
 import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
@@ -76,7 +76,7 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
   const instances = useStore(engine, (state) => state.instances);
   const models = useBotModels(engine, bot);
   const { main, chain } = models;
-  const twin = suggestTwin(instances, main, chain);
+  const twin = suggestBackup(instances, main, chain);
   return (
     <>
       <ModelSelect
@@ -153,7 +153,7 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
 
   const share = () => {
     onClose();
-    shareBot(bot.id);
+    openShareSheet(bot.id);
   };
   return (
     <BottomSheet

@@ -153,7 +153,7 @@ export function HomeBody(props: HomeBodyProps) {
               gestures={props.gestures}
               onMore={props.onMore}
             />
-            {bot.id === mainId && <ChiefIncidents bot={bot} place="home" onOpened={onClose} />}
+            {bot.id === mainId && <ChiefIncidents bot={bot} placement="home" onOpened={onClose} />}
           </Fragment>
         ))}
         {matchingBots.length === 0 && (

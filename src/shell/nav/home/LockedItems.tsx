@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { privateBotsNeedingCode, useBotCatalog } from '../../../sharing/privateBots/catalog';
+import { privateBotsNeedingCode, useBotCatalog } from '../../../sharing/privateBots/botCatalog';
 import { Screen } from '../../screens/Screen';
 
 /** Private bots that still need an access code, collapsed into one line. */

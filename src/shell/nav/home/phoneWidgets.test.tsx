@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { onPageEvent } from '../../../engine/pageEvents';
 import { normalizeRoom } from '../../../engine/records/room';
 import { createStore } from '../../../engine/store';
-import { botCatalog, type CatalogBot, emptyCatalog } from '../../../sharing/privateBots/catalog';
+import { botCatalog, type CatalogBot, emptyCatalog } from '../../../sharing/privateBots/botCatalog';
 import { makeCatalogBot } from '../../../sharing/privateBots/testing/makeCatalogBot';
 import { type RoomsState, roomsStore } from '../../../sharing/rooms/roomsStore';
 import { inWorkspace } from '../../screens/testing/inWorkspace';

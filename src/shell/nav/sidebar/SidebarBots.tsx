@@ -73,7 +73,7 @@ export function SidebarBots() {
 
   const { pinned, rest } = arrangeBots(bots, pins, showMainBot);
   const main = bots.find((bot) => bot.id === mainBotId(bots));
-  const incidents = main && <ChiefIncidents bot={main} place="sidebar" />;
+  const incidents = main && <ChiefIncidents bot={main} placement="sidebar" />;
   return (
     <>
       <PinnedBots bots={pinned} selectedId={selectedId} onUnpin={onTogglePin} />

@@ -11,19 +11,18 @@ import { SearchField } from '../../../../shell/kit/SearchField';
 import { useQuery } from '../../../../shell/kit/useQuery';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
-import { Choices } from '../../../avatar/studio/Choices';
+import { ChoiceGroup } from '../../../avatar/studio/ChoiceGroup';
 import { MoreToggle } from '../MoreToggle';
 import { LibraryPreview } from './LibraryPreview';
 import { LibraryRow } from './LibraryRow';
-import { findRows, groupRows, type LibraryKind } from './libraryRows';
+import { filterRows, groupRowsByAge, type LibraryKind } from './libraryRows';
 import { useFileActions } from './useFileActions';
 import './BotLibraryTab.css';
 
-const fewRows = 12;
-const kinds: Record<LibraryKind, string> = { all: 'Все', pages: 'Страницы', files: 'Файлы' };
-const kindIds = Object.keys(kinds) as LibraryKind[];
+const collapsedCount = 12;
+const kindLabels: Record<LibraryKind, string> = { all: 'Все', pages: 'Страницы', files: 'Файлы' };
+const kindIds = Object.keys(kindLabels) as LibraryKind[];
 
-/** The pages and files that bots made, to look at and to save. */
 export function BotLibraryTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -31,7 +30,7 @@ export function BotLibraryTab() {
   const [search, setSearch] = useState('');
   const [kind, setKind] = useState<LibraryKind>('all');
   const [botId, setBotId] = useState('');
-  const [areAllShown, setAllShown] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
   const {
     answer: library,
     error,
@@ -40,14 +39,14 @@ export function BotLibraryTab() {
   } = useQuery(botId, () => getAllLibrary(engine.api, botId || null));
   const files = useFileActions();
 
-  const rows = library ? findRows(library, kind, search) : [];
+  const rows = library ? filterRows(library, kind, search) : [];
   const isUnfiltered = search.trim() === '' && kind === 'all' && botId === '';
-  const shown = rows.slice(0, areAllShown ? undefined : fewRows);
-  const originOf = (item: LibraryItem) =>
+  const shown = rows.slice(0, isExpanded ? undefined : collapsedCount);
+  const getOrigin = (item: LibraryItem) =>
     item.botName ??
     bots.find(({ id }) => id === item.botId)?.name ??
     item.threadTitle ??
-    t(item.kind === 'page' ? kinds.pages : kinds.files);
+    t(item.kind === 'page' ? kindLabels.pages : kindLabels.files);
 
   return (
     <Panel
@@ -55,18 +54,18 @@ export function BotLibraryTab() {
       tools={
         <div className="bot-library__tools">
           <SearchField label={t('Поиск в библиотеке')} value={search} onChange={setSearch} />
-          <Choices
-            areTabs
+          <ChoiceGroup
+            isTabList
             label={t('Библиотека')}
             items={kindIds}
             chosen={kind}
             onChoose={setKind}
             className="bot-profile-tabs"
             itemClass="bot-profile-tab"
-            itemMark="data-bot-library-kind"
+            itemAttribute="data-bot-library-kind"
           >
-            {(item) => t(kinds[item])}
-          </Choices>
+            {(item) => t(kindLabels[item])}
+          </ChoiceGroup>
           <label className="bot-library__owner">
             {t('Библиотека всех ботов')}
             <select
@@ -108,17 +107,17 @@ export function BotLibraryTab() {
       }
     >
       {files.error && <FormError>{files.error}</FormError>}
-      {groupRows(shown, Date.now()).map((group) => (
+      {groupRowsByAge(shown, Date.now()).map((group) => (
         <section key={group.title} className="library-group-463">
           <h3>{t(group.title)}</h3>
           <div className="rows">
             {group.rows.map((item) => (
-              <LibraryRow key={item.id} item={item} origin={originOf(item)} files={files} />
+              <LibraryRow key={item.id} item={item} origin={getOrigin(item)} files={files} />
             ))}
           </div>
         </section>
       ))}
-      {rows.length > fewRows && <MoreToggle isOpen={areAllShown} onChange={setAllShown} />}
+      {rows.length > collapsedCount && <MoreToggle isOpen={isExpanded} onChange={setExpanded} />}
       {files.preview && <LibraryPreview preview={files.preview} onClose={files.closePreview} />}
     </Panel>
   );

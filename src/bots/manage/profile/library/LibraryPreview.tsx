@@ -6,21 +6,21 @@ import { AppModal } from '../../../../shell/kit/AppModal';
 import { Button } from '../../../../shell/kit/Button';
 import { lazyNamed } from '../../../../shell/kit/lazyNamed';
 import { UnsupportedImage } from '../../../../shell/kit/UnsupportedImage';
-import type { Preview } from './filePreview';
+import type { Preview } from './previewFile';
 import './LibraryPreview.css';
 
 const PagePreview = lazyNamed(() => import('./PagePreview'), 'PagePreview');
 
-function Picture({ blob, name }: { blob: Blob; name: string }) {
-  const [address, setAddress] = useState<string>();
-  const [isUnseen, setUnseen] = useState(false);
+function ImagePreview({ blob, name }: { blob: Blob; name: string }) {
+  const [objectUrl, setObjectUrl] = useState<string>();
+  const [isUnsupported, setUnsupported] = useState(false);
   useEffect(() => {
-    const created = URL.createObjectURL(blob);
-    setAddress(created);
-    return () => URL.revokeObjectURL(created);
+    const newUrl = URL.createObjectURL(blob);
+    setObjectUrl(newUrl);
+    return () => URL.revokeObjectURL(newUrl);
   }, [blob]);
-  if (isUnseen) return <UnsupportedImage file={{ name, mime: blob.type }} />;
-  return <img src={address} alt={name} onError={() => setUnseen(true)} />;
+  if (isUnsupported) return <UnsupportedImage file={{ name, mime: blob.type }} />;
+  return <img src={objectUrl} alt={name} onError={() => setUnsupported(true)} />;
 }
 
 interface LibraryPreviewProps {
@@ -39,7 +39,7 @@ export function LibraryPreview({ preview, onClose }: LibraryPreviewProps) {
       title={name}
       onClose={onClose}
     >
-      {kind === 'image' && <Picture blob={blob} name={name} />}
+      {kind === 'image' && <ImagePreview blob={blob} name={name} />}
       {kind === 'page' && (
         <Suspense fallback={null}>
           <PagePreview html={preview.text} title={name} />

@@ -8,7 +8,7 @@ import type { useFileActions } from './useFileActions';
 
 interface LibraryRowProps {
   item: LibraryItem;
-  /** Whose it is, or else what it is. */
+  /** The bot or chat that created the item, or else its kind. */
   origin: string;
   files: ReturnType<typeof useFileActions>;
 }

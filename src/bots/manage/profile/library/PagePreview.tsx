@@ -1,11 +1,11 @@
 import { sanitizeHtmlSnapshot } from '../../../../content/sandbox/htmlSnapshot';
 import { LiveSandboxFrame } from '../../../../content/sandbox/LiveSandboxFrame';
-import { StillFrame } from '../../../../content/sandbox/StillFrame';
+import { StaticFrame } from '../../../../content/sandbox/StaticFrame';
 
-/** Shows a page at work, apart from the app; where that is impossible, a still copy. */
+/** Runs a page in the sandbox. If that is not possible, it shows a static snapshot. */
 export function PagePreview({ html, title }: { html: string; title: string }) {
-  const still = (
-    <StillFrame
+  const snapshot = (
+    <StaticFrame
       className="library-preview__still"
       title={title}
       srcDoc={sanitizeHtmlSnapshot(html).srcDoc}
@@ -17,7 +17,7 @@ export function PagePreview({ html, title }: { html: string; title: string }) {
       compactBar
       html={html}
       title={title}
-      fallback={still}
+      fallback={snapshot}
       sizing="auto"
       maxHeight={560}
     />

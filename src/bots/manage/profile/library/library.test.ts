@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
-import { previewFile } from './filePreview';
-import { findRows, groupRows } from './libraryRows';
+import { previewFile } from './previewFile';
+import { filterRows, groupRowsByAge } from './libraryRows';
 
 const item = (name: string, values: Partial<LibraryItem> = {}): LibraryItem => ({
   id: name,
@@ -24,7 +24,7 @@ describe('the rows', () => {
     ['files', '', ['plan.md', 'old.txt']],
     ['all', ' REPORT ', ['plan.md']],
   ] as const)('of kind "%s" with "%s"', (kind, search, names) => {
-    expect(findRows(library, kind, search).map(({ name }) => name)).toEqual(names);
+    expect(filterRows(library, kind, search).map(({ name }) => name)).toEqual(names);
   });
 
   it('stand in groups by the days of the calendar', () => {
@@ -33,17 +33,17 @@ describe('the rows', () => {
     const rows = [
       item('midnight', { modifiedAt: at(31, 0) }),
       item('yesterday evening', { modifiedAt: at(30, 23) }),
-      // The clocks of Europe change in between.
+      // Daylight saving time ends between these dates.
       item('six days ago', { modifiedAt: at(25, 0) }),
       item('seven days ago', { modifiedAt: at(24, 23) }),
       item('at no known time'),
     ];
-    expect(groupRows(rows, now).map(({ rows }) => rows.map(({ name }) => name))).toEqual([
+    expect(groupRowsByAge(rows, now).map(({ rows }) => rows.map(({ name }) => name))).toEqual([
       ['midnight'],
       ['yesterday evening', 'six days ago'],
       ['seven days ago', 'at no known time'],
     ]);
-    expect(groupRows([], now)).toEqual([]);
+    expect(groupRowsByAge([], now)).toEqual([]);
   });
 });
 

@@ -1,10 +1,10 @@
 import type { LibraryItem, LibraryListing } from '../../../../engine/records/workspaceTypes';
-import { holdsText } from '../../../../i18n/holdsText';
+import { includesText } from '../../../../i18n/includesText';
 
 export type LibraryKind = 'all' | 'pages' | 'files';
 
-/** What fits the kind and the search, the newest first. */
-export function findRows(
+/** Returns the items of this kind that match the search, newest first. */
+export function filterRows(
   { pages, apps, files, folderFiles }: LibraryListing,
   kind: LibraryKind,
   search: string,
@@ -16,7 +16,7 @@ export function findRows(
   return ofKind
     .flat()
     .filter(({ name, botName, threadTitle }) =>
-      holdsText([name, botName, threadTitle].filter(Boolean).join(' '), search),
+      includesText([name, botName, threadTitle].filter(Boolean).join(' '), search),
     )
     .sort((one, other) => (other.modifiedAt ?? 0) - (one.modifiedAt ?? 0));
 }
@@ -26,10 +26,10 @@ export interface LibraryGroup {
   rows: LibraryItem[];
 }
 
-/** Rows by their age, counted in the days of this device. */
-export function groupRows(rows: LibraryItem[], now: number): LibraryGroup[] {
+/** Groups the items by age in calendar days of this device. */
+export function groupRowsByAge(rows: LibraryItem[], now: number): LibraryGroup[] {
   const today = new Date(now).setHours(0, 0, 0, 0);
-  // By the calendar: a day in which the clock changes has no 24 hours.
+  // Uses calendar days, because a day with a daylight saving change does not have 24 hours.
   const week = new Date(today).setDate(new Date(today).getDate() - 6);
   const between = (from: number, to: number) =>
     rows.filter(({ modifiedAt = 0 }) => modifiedAt >= from && modifiedAt < to);

@@ -5,13 +5,13 @@ import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../../i18n/I18nProvider';
 import { useAction } from '../../../../shell/kit/useAction';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
-import { type Preview, previewFile } from './filePreview';
+import { type Preview, previewFile } from './previewFile';
 
 export type FileAction = 'preview' | 'download';
 
-const nameOf = ({ id }: LibraryItem, action: FileAction) => `${action} ${id}`;
+const getActionName = ({ id }: LibraryItem, action: FileAction) => `${action} ${id}`;
 
-/** Looks at files of the library and saves them, one at a time. */
+/** Previews and downloads files of the library, one at a time. */
 export function useFileActions() {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
@@ -21,10 +21,10 @@ export function useFileActions() {
   async function open(item: LibraryItem, action: FileAction): Promise<void> {
     const { threadId, messageId, path, name } = item;
     if (!threadId || !messageId) return;
-    await run(nameOf(item, action), async () => {
+    await run(getActionName(item, action), async () => {
       const { blob, filename } = await downloadMessageFile(api, threadId, messageId, path);
-      const shown = action === 'preview' ? await previewFile(item, blob) : null;
-      if (shown) return setPreview(shown);
+      const previewContent = action === 'preview' ? await previewFile(item, blob) : null;
+      if (previewContent) return setPreview(previewContent);
       saveBlob(blob, item.kind === 'page' || item.kind === 'app' ? filename : name);
       if (action === 'preview') setError(t('Предпросмотр этого материала недоступен'));
     });
@@ -32,7 +32,7 @@ export function useFileActions() {
 
   return {
     open,
-    isRunning: (item: LibraryItem, action: FileAction) => running === nameOf(item, action),
+    isRunning: (item: LibraryItem, action: FileAction) => running === getActionName(item, action),
     isBusy: running !== null,
     error,
     preview,

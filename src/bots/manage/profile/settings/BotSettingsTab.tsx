@@ -14,7 +14,6 @@ interface BotSettingsTabProps {
   onClose: () => void;
 }
 
-/** Everything that can be set for a bot, each with the way to its place. */
 export function BotSettingsTab({ bot, onClose }: BotSettingsTabProps) {
   const { t } = useI18n();
   const { callbacks } = useWorkspace();

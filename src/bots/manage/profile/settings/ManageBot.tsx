@@ -15,7 +15,6 @@ interface ManageBotProps {
   onHidden: () => void;
 }
 
-/** Copies the bot, or puts it into the archive. */
 export function ManageBot({ bot, onHidden }: ManageBotProps) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();

@@ -7,7 +7,10 @@ import type { EngineState } from '../../../../shell/engineState/types';
 import { defaultMascotLook } from '../../../avatar/looks/defaultLook';
 import { getMascotLook, saveMascotLook } from '../../../avatar/looks/lookStore';
 
-/** Makes a copy of a bot that looks like it; faces are kept on the device, not by the engine. */
+/**
+ * Duplicates a bot with its look. The look must be copied here, because only the device stores
+ * it.
+ */
 export async function duplicateWithLook(engine: EngineState, bot: Bot): Promise<void> {
   const copy = await duplicateBot(engine.api, bot.id);
   if (!copy.id) throw new EngineError('The engine named no copy', 502);

@@ -23,31 +23,30 @@ import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { modelName } from '../../modelName';
 
-interface SettingsLine {
+interface SettingsEntry {
   Icon: LucideIcon;
   label: string;
   value?: string;
   press: () => void;
 }
 
-/** What is set for a bot, in groups of lines that lead to where it is changed. */
 export function useSettingsRows(bot: Bot, onClose: () => void) {
   const { t } = useI18n();
   const { engine, callbacks } = useWorkspace();
-  // Phones have one mode.
+  // The phone layout has no simple and advanced modes.
   const hasModes = useDeviceProfile().capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
-  const place = useStore(engine, () => botSurfaceLabel(bot));
-  const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
+  const surfaceLabel = useStore(engine, () => botSurfaceLabel(bot));
+  const defaultVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = callbacks;
-  const toSettings = (tab: string) => () => onOpenSettings(tab);
-  const toAdvanced = () => {
+  const openSettingsTab = (tab: string) => () => onOpenSettings(tab);
+  const enableAdvancedMode = () => {
     callbacks.onModeChange('advanced');
     onClose();
     engine.setNotice(t('Включён режим «Продвинутый»: рядом со списком ботов видны чаты бота.'));
   };
 
-  const groups: { title: string; rows: SettingsLine[] }[] = [
+  const groups: { title: string; rows: SettingsEntry[] }[] = [
     {
       title: t('Как работает бот'),
       rows: [
@@ -60,13 +59,13 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
           Icon: Cpu,
           label: t('Модель'),
           value: model ?? t('Модель не выбрана'),
-          press: toSettings('ai'),
+          press: openSettingsTab('ai'),
         },
         {
           Icon: AudioLines,
           label: t('Голос'),
-          value: bot.liveVoice || commonVoice || t('mv4.none'),
-          press: toSettings('voice'),
+          value: bot.liveVoice || defaultVoice || t('mv4.none'),
+          press: openSettingsTab('voice'),
         },
       ],
     },
@@ -88,11 +87,11 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
         {
           Icon: Monitor,
           label: t('Где работает бот'),
-          value: place,
-          press: toSettings('computers'),
+          value: surfaceLabel,
+          press: openSettingsTab('computers'),
         },
         { Icon: AppWindow, label: t('Доступные ему приложения'), press: onOpenApps },
-        { Icon: KeyRound, label: t('Vault и секреты'), press: toSettings('vault') },
+        { Icon: KeyRound, label: t('Vault и секреты'), press: openSettingsTab('vault') },
       ],
     },
     {
@@ -102,20 +101,20 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
           Icon: ShieldCheck,
           label: t('Доступ'),
           value: approvalModeLabel(effectiveApprovalMode(bot)),
-          press: toSettings('computers'),
+          press: openSettingsTab('computers'),
         },
         {
           Icon: CircleCheck,
           label: t('Проверять перед завершением'),
           value: bot.autoApprove ? t('Выкл.') : t('Вкл.'),
-          press: toSettings('computers'),
+          press: openSettingsTab('computers'),
         },
         ...(hasModes
           ? [
               {
                 Icon: SlidersHorizontal,
                 label: t('Больше — в режиме «Продвинутый»'),
-                press: toAdvanced,
+                press: enableAdvancedMode,
               },
             ]
           : []),

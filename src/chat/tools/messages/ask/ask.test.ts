@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
-import { readMarkedText } from './markedText';
+import { readSelectedText } from './selectedText';
 import { placePill } from './placePill';
 import { selectionToSafeHtml } from './selectionToSafeHtml';
 
@@ -45,7 +45,7 @@ function showFeed() {
     const [first, last] = [texts[from], texts[to]];
     if (!first || !last) throw new Error('no such text');
     selection?.setBaseAndExtent(first, 0, last, end);
-    return readMarkedText(selection, document.querySelector('main'));
+    return readSelectedText(selection, document.querySelector('main'));
   };
 }
 
@@ -55,7 +55,7 @@ it('offers itself for words of one answer only', () => {
   expect(mark(0, 0)).toMatchObject(one);
   expect(mark(1, 1)).toMatchObject({ text: 'Three', messageId: '', author: '' });
   expect([mark(0, 1), mark(1, 2), mark(2, 2)]).toEqual([null, null, null]);
-  // Three clicks mark up to the start of the next paragraph.
+  // A triple click selects up to the start of the next paragraph.
   expect(mark(0, 1, 0)).toMatchObject(one);
 });
 

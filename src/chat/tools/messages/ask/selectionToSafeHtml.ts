@@ -6,19 +6,22 @@ const SAFE_SELECTION_TAGS = new Set(
     ' ',
   ),
 );
-const dropped = new Set(['BUTTON', 'SCRIPT', 'STYLE', 'SVG']);
+const removedTags = new Set(['BUTTON', 'SCRIPT', 'STYLE', 'SVG']);
 
-/** A copied piece of the page as HTML for other programs: its formatting and nothing else. */
+/**
+ * Converts copied page content to HTML for other programs. Keeps only the basic formatting and
+ * safe links.
+ */
 export function selectionToSafeHtml(node: Node): string {
   if (node instanceof Text) return escapeHtml(node.data);
   if (!(node instanceof Element || node instanceof DocumentFragment)) return '';
   const name = node.nodeName.toUpperCase();
-  if (dropped.has(name)) return '';
+  if (removedTags.has(name)) return '';
   if (name === 'BR') return '<br>';
   const content = [...node.childNodes].map(selectionToSafeHtml).join('');
   if (node instanceof HTMLAnchorElement) {
-    const address = safeLinkUrl(node.getAttribute('href') ?? '');
-    return address ? `<a href="${escapeHtml(address)}">${content}</a>` : content;
+    const url = safeLinkUrl(node.getAttribute('href') ?? '');
+    return url ? `<a href="${escapeHtml(url)}">${content}</a>` : content;
   }
   const tag = name.toLowerCase();
   return SAFE_SELECTION_TAGS.has(name) ? `<${tag}>${content}</${tag}>` : content;

@@ -5,7 +5,7 @@ import {
 } from '../../../../content/markdown/copy/writeRichClipboard';
 import { loadMarkdownHelpers, markdownHelpersIfLoaded } from '../../../../content/markdown/loaders';
 
-/** Copies a message with its formatting. Tells whether anything was copied. */
+/** Copies a message with its formatting. Resolves to whether that succeeded. */
 export function copyMessageMarkdown(text: string): Promise<boolean> {
   const helpers = markdownHelpersIfLoaded();
   if (helpers) {

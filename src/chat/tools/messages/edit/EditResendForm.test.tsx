@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
 import { EditResendForm } from '../EditResendForm';
 
 beforeEach(() => sessionStorage.clear());
@@ -13,12 +13,12 @@ const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Ed
 const write = (value: string) => fireEvent.change(field(), { target: { value } });
 
 async function showForm(onSubmit = vi.fn(async (_text: string) => true), busy = false) {
-  const test = await engineWith([message]);
+  const test = await createEngineWithMessages([message]);
   const onCancel = vi.fn();
   const form = (
     <EditResendForm message={message} busy={busy} onCancel={onCancel} onSubmit={onSubmit} />
   );
-  const { unmount } = renderInChat(form, chatPartsFor(test));
+  const { unmount } = renderInChat(form, makeChatParts(test));
   return { ...test, unmount, onSubmit, onCancel };
 }
 

@@ -1,11 +1,14 @@
 import { tabStorage } from '../../../../engine/deviceStorage';
 
-const keyOf = (messageId: string) => `tolva.message-edit.${messageId}`;
+const getStorageKey = (messageId: string) => `tolva.message-edit.${messageId}`;
 
-/** What was typed into a message's edit form before the thread or the page was left. */
-export const readEditDraft = (messageId: string) => tabStorage.read(keyOf(messageId));
+/**
+ * Returns the unsent text of a message's edit form. It survives a change of the thread and a
+ * reload.
+ */
+export const readEditDraft = (messageId: string) => tabStorage.read(getStorageKey(messageId));
 
-export const keepEditDraft = (messageId: string, text: string) =>
-  tabStorage.write(keyOf(messageId), text);
+export const saveEditDraft = (messageId: string, text: string) =>
+  tabStorage.write(getStorageKey(messageId), text);
 
-export const dropEditDraft = (messageId: string) => tabStorage.remove(keyOf(messageId));
+export const removeEditDraft = (messageId: string) => tabStorage.remove(getStorageKey(messageId));

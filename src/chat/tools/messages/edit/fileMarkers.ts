@@ -1,11 +1,14 @@
-import { fileMarker } from '../../../../i18n/messageText';
+import { fileMarkerPattern } from '../../../../i18n/messageText';
 
-/** Only the words of a message are there to be edited. */
-export const wordsOf = (text: string): string =>
-  text.includes('⟦📎 ') ? text.replace(fileMarker, '').trim() : text;
+/** Removes the file markers from a message, for example to edit its text. */
+export const removeFileMarkers = (text: string): string =>
+  text.includes('⟦📎 ') ? text.replace(fileMarkerPattern, '').trim() : text;
 
-/** The edited words together with the markers of the original, so that its files go along. */
-export function withFilesOf(original: string, words: string): string {
-  if (words === wordsOf(original)) return original;
-  return [words, ...(original.match(fileMarker) ?? [])].join('\n\n');
+/**
+ * Appends the file markers of the original message to the edited text, so that the files are sent
+ * again.
+ */
+export function restoreFileMarkers(original: string, editedText: string): string {
+  if (editedText === removeFileMarkers(original)) return original;
+  return [editedText, ...(original.match(fileMarkerPattern) ?? [])].join('\n\n');
 }

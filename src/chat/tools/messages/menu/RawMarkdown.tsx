@@ -10,7 +10,7 @@ interface RawMarkdownProps {
   onClose: () => void;
 }
 
-/** A message exactly as it was written, with the signs of its formatting. */
+/** The Markdown source of a message. */
 export function RawMarkdown({ messageId, text, isCopied, onCopy, onClose }: RawMarkdownProps) {
   const { t } = useI18n();
   return (

@@ -1,4 +1,4 @@
-/** Presses the first element of the page that matches, also one that has no room to show. */
+/** Clicks the first matching element, even if it is hidden. Returns false if there is none. */
 export function clickSelector(selector: string): boolean {
   const element = globalThis.document?.querySelector<HTMLElement>(selector);
   element?.click();

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { focusComposer } from '../../../../composer';
 import { getReplyTo } from '../../../../engine/replyTarget';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
 import { BranchSwitcher } from '../BranchSwitcher';
 import { MessageMoreMenu } from '../MessageMoreMenu';
 import { MessageTools } from '../MessageTools';
@@ -25,7 +25,7 @@ async function showRow(shown = message, onFork = vi.fn()) {
       <button type="button" data-bookmark-seq69="" aria-pressed="true" onClick={onFork} />
       <MessageMoreMenu message={shown} threadId="t" author="Mira" onPicked={onPicked} />
     </div>,
-    chatPartsFor(await engineWith([])),
+    makeChatParts(await createEngineWithMessages([])),
   );
   fireEvent.click(trigger());
 }
@@ -80,7 +80,7 @@ it('answers a double click once', async () => {
   const onRegenerate = vi.fn();
   renderInChat(
     <MessageTools message={message} busy={false} onRegenerate={onRegenerate} />,
-    chatPartsFor(await engineWith([])),
+    makeChatParts(await createEngineWithMessages([])),
   );
   const button = screen.getByRole('button', { name: 'Regenerate' });
   fireEvent.click(button);
@@ -102,7 +102,7 @@ it.each([
       onSwitch={onSwitch}
       disabled={false}
     />,
-    chatPartsFor(await engineWith([])),
+    makeChatParts(await createEngineWithMessages([])),
   );
   expect(screen.getByRole('group').textContent).toBe(position);
   for (const name of ['Previous version', 'Next version']) {

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { Reaction } from '../../../../engine/records/types';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
 import { MessageReactions } from '../MessageReactions';
 
 afterEach(cleanup);
@@ -13,7 +13,7 @@ const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', {
 const isPressed = (name: string) => button(name).getAttribute('aria-pressed') === 'true';
 
 async function showReactions(reactions: Reaction[], answer: { status: number; body: object }) {
-  const test = await engineWith([]);
+  const test = await createEngineWithMessages([]);
   let respond = () => {};
   const send590 = vi.fn(
     (_path: string, _init: RequestInit) =>
@@ -24,7 +24,7 @@ async function showReactions(reactions: Reaction[], answer: { status: number; bo
   Object.assign(test.engine.api, { send590 });
   const message = makeMessage('m1', 1, { reactions });
   const shown = <MessageReactions message={message} threadId="t" />;
-  renderInChat(shown, chatPartsFor(test));
+  renderInChat(shown, makeChatParts(test));
   return { send590, respond: () => respond() };
 }
 
@@ -40,7 +40,7 @@ it('changes the own reaction at once and keeps those of others', async () => {
   expect(JSON.parse(`${send590.mock.calls[0]?.[1].body}`)).toEqual({ emoji: down, on: true });
   respond();
   await waitFor(() => expect(button('Bad reply').disabled).toBe(false));
-  // The engine told nothing new.
+  // The response contains no reactions, so the user's own one stays.
   expect(isPressed('Bad reply')).toBe(true);
 });
 

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { runtime, textDelta } from '../../../../shell/engineState/testEngine';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useChat } from '../../../ChatParts';
-import { chatPartsFor, engineWith, inChat, renderInChat } from '../../../testing/testChat';
+import { makeChatParts, createEngineWithMessages, inChat, renderInChat } from '../../../testing/testChat';
 import { ReasoningBlock } from '../ReasoningBlock';
 import { StoppedTools } from '../StoppedTools';
 
@@ -13,7 +13,7 @@ afterEach(() => {
 });
 
 it('counts while the bot thinks, then folds away', async () => {
-  const parts = chatPartsFor(await engineWith([]));
+  const parts = makeChatParts(await createEngineWithMessages([]));
   vi.useFakeTimers({ now: 10_000 });
   const entry = { text: 'Hm', startedAt: 8_000 };
   const { rerender } = renderInChat(<ReasoningBlock entry={entry} live />, parts);
@@ -27,7 +27,8 @@ it('counts while the bot thinks, then folds away', async () => {
   expect(toggle().getAttribute('aria-expanded')).toBe('false');
   fireEvent.click(toggle());
   expect(toggle().getAttribute('aria-expanded')).toBe('true');
-  // What only the engine has kept came at once.
+  // Reasoning that was loaded from the engine has equal start and end times. It shows the minimum
+  // of one second.
   rerender(inChat(<ReasoningBlock entry={{ ...entry, endedAt: 8_000 }} />, parts));
   expect(toggle().textContent).toContain('Thought for 1s');
 });
@@ -38,7 +39,7 @@ function Stopped() {
 }
 
 it('offers once to go on with the answer that was stopped last', async () => {
-  const test = await engineWith([]);
+  const test = await createEngineWithMessages([]);
   const { calls, page } = test;
   calls.sendMessage.mockResolvedValue({ ok: true, threadId: 'a-main' });
   for (const turnId of ['t1', 't2']) {
@@ -46,7 +47,7 @@ it('offers once to go on with the answer that was stopped last', async () => {
     page.emit(runtime('turn.started'), textDelta(`Half of ${turnId}`, { turnId, itemId: turnId }));
     page.emit(runtime('turn.completed', { turnId, status: 'cancelled' }));
   }
-  renderInChat(<Stopped />, chatPartsFor(test));
+  renderInChat(<Stopped />, makeChatParts(test));
   expect(screen.getAllByText('Stopped')).toHaveLength(2);
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Continue' })));
   expect(calls.sendMessage.mock.lastCall).toContain('Please continue from where you stopped.');

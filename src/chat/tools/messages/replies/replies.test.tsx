@@ -4,12 +4,12 @@ import { setDraft } from '../../../../composer';
 import type { Message } from '../../../../engine/records/types';
 import { setReplyTo } from '../../../../engine/replyTarget';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
 import { ReplyBar } from '../ReplyBar';
 import { ReplyQuote } from '../ReplyQuote';
 import { SuggestedReplies } from '../SuggestedReplies';
 import { messagePreviewText } from './messagePreviewText';
-import { findAnchor, repliesTo } from './suggestions';
+import { findMessageToAnswer, getSuggestedReplies } from './suggestions';
 
 afterEach(cleanup);
 
@@ -25,7 +25,7 @@ it.each([
 });
 
 it('names the answered message only in its own thread', async () => {
-  const parts = chatPartsFor(await engineWith([]));
+  const parts = makeChatParts(await createEngineWithMessages([]));
   setReplyTo({ threadId: 'other', messageId: 'm', author: 'Mira', text: '' });
   renderInChat(<ReplyBar threadId="here" />, parts);
   expect(screen.queryByRole('status')).toBeNull();
@@ -36,7 +36,7 @@ it('names the answered message only in its own thread', async () => {
 });
 
 it('quotes what a message answers, or says that it is far away', async () => {
-  const parts = chatPartsFor(await engineWith([]));
+  const parts = makeChatParts(await createEngineWithMessages([]));
   const answer = makeMessage('m2', 2, { role: 'user', replyToId: 'm1' });
   const show = (messages: Message[]) =>
     renderInChat(<ReplyQuote message={answer} messages={messages} botName="Mira" />, parts);
@@ -59,24 +59,24 @@ it('finds the answer that is replied to next', () => {
   const step = makeMessage('step', 2, { kind: 'activity' });
   const question = makeMessage('ask', 3, { role: 'user' });
   const withCard = makeMessage('card', 4, { text: '', card: card({}) });
-  expect(findAnchor([answer, step])).toBe(answer);
-  expect(findAnchor([answer, question])).toBeUndefined();
-  expect(findAnchor([answer, question, withCard])).toBe(withCard);
+  expect(findMessageToAnswer([answer, step])).toBe(answer);
+  expect(findMessageToAnswer([answer, question])).toBeUndefined();
+  expect(findMessageToAnswer([answer, question, withCard])).toBe(withCard);
 });
 
 it('offers the choices of an open card, none of them twice', () => {
   const open = makeMessage('m', 1, { card: card({}) });
-  expect(repliesTo(open, 'No')).toEqual(['No', 'Yes']);
-  expect(repliesTo({ ...open, card: card({ answered: 'Yes' }) }, 'No')).toEqual(['No']);
-  expect(repliesTo({ ...open, card: card({ requestId: 'r' }) }, null)).toEqual([]);
+  expect(getSuggestedReplies(open, 'No')).toEqual(['No', 'Yes']);
+  expect(getSuggestedReplies({ ...open, card: card({ answered: 'Yes' }) }, 'No')).toEqual(['No']);
+  expect(getSuggestedReplies({ ...open, card: card({ requestId: 'r' }) }, null)).toEqual([]);
 });
 
 it('asks once for a suggestion and keeps it away from what the user types', async () => {
-  const test = await engineWith([]);
+  const test = await createEngineWithMessages([]);
   const body = { text: 'Tell me more' };
   const send590 = vi.fn(async () => ({ ok: true, status: 200, body }));
   Object.assign(test.engine.api, { send590 });
-  const parts = chatPartsFor(test);
+  const parts = makeChatParts(test);
   const onPick = vi.fn();
   const shown = (
     <SuggestedReplies

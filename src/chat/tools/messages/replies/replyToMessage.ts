@@ -6,12 +6,12 @@ import {
   setReplyTo,
   subscribeReplyTo,
 } from '../../../../engine/replyTarget';
-import { shownText } from '../../../message/shownText';
+import { getDisplayText } from '../../../message/displayText';
 import { messagePreviewText } from './messagePreviewText';
 
-/** The next message of the thread will answer this one. */
+/** Sets the message that the user's next message replies to. */
 export function replyToMessage(message: Message, threadId: string, author: string): void {
-  const text = messagePreviewText(shownText(message));
+  const text = messagePreviewText(getDisplayText(message));
   setReplyTo({ threadId, messageId: message.id, author, text });
 }
 

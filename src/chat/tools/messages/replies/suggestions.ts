@@ -5,8 +5,8 @@ import { currentLanguage } from '../../../../i18n/translate';
 
 type Client = Parameters<typeof suggestReply>[0];
 
-/** The answer that the user would reply to now. */
-export function findAnchor(messages: Message[]): Message | undefined {
+/** Returns the last message if it is from the bot, because the user would reply to it. */
+export function findMessageToAnswer(messages: Message[]): Message | undefined {
   const anchor = messages.findLast(
     ({ role, kind, text, card }) =>
       role === 'user' || (kind !== 'activity' && kind !== 'digest' && (text !== '' || card)),
@@ -14,35 +14,38 @@ export function findAnchor(messages: Message[]): Message | undefined {
   return anchor?.role === 'bot' ? anchor : undefined;
 }
 
-export function repliesTo({ card }: Message, suggested: string | null): string[] {
+export function getSuggestedReplies({ card }: Message, suggested: string | null): string[] {
   const isOpen = card && !card.requestId && !card.answered;
   return pickSuggestedReplies(suggested, isOpen ? card.options : []);
 }
 
-const mostKept = 200;
+const MAX_CACHED = 200;
 
-/** What the engine proposed, by thread, message, language and the account that was asked. Null while it is asked, and when it has none. */
+/**
+ * The engine's suggestions by thread, message, language and account. Null while a suggestion is
+ * loading, or if there is none.
+ */
 export const suggestionCache = createStore({ texts: new Map<string, string | null>() });
 
-export const suggestionKey = (threadId: string, messageId: string, account = '') =>
+export const getSuggestionKey = (threadId: string, messageId: string, account = '') =>
   `${threadId}:${messageId}:${currentLanguage()}:${account}`;
 
-function keep(key: string, text: string | null): void {
+function cacheSuggestion(key: string, text: string | null): void {
   const entries = [...suggestionCache.get().texts].filter(([other]) => other !== key);
-  suggestionCache.set({ texts: new Map([...entries, [key, text] as const].slice(-mostKept)) });
+  suggestionCache.set({ texts: new Map([...entries, [key, text] as const].slice(-MAX_CACHED)) });
 }
 
-/** Asks once for each message, whoever shows the suggestions. */
-export async function askForSuggestion(
+/** Loads the suggestion for a message only once. */
+export async function loadSuggestion(
   client: Client,
   botId: string,
   threadId: string,
   messageId: string,
   account?: string,
 ): Promise<void> {
-  const key = suggestionKey(threadId, messageId, account);
+  const key = getSuggestionKey(threadId, messageId, account);
   if (suggestionCache.get().texts.has(key)) return;
-  keep(key, null);
+  cacheSuggestion(key, null);
   const result = await suggestReply(client, botId, threadId, messageId).catch(() => null);
-  if (result?.ok && result.value) keep(key, result.value);
+  if (result?.ok && result.value) cacheSuggestion(key, result.value);
 }

@@ -1,0 +1,56 @@
+import type { RequestCore } from '../../engine/client/requestCore';
+import { createPairing, revokeDevice } from '../../engine/endpoints/devices';
+import {
+  checkRemoteAccess,
+  getRemoteAccess,
+  setRemoteAccess,
+} from '../../engine/endpoints/remoteAccess';
+import { EngineError } from '../../engine/errors';
+import { translate } from '../../i18n/translate';
+import {
+  type CompanionBridge,
+  type CompanionState,
+  isTailscaleProblem,
+  shownProblem,
+  tailscaleProblemText,
+} from './companion';
+
+function getFailureText({ code, message }: EngineError): string | null {
+  // A helper program on this computer explains what it needs, often with a link.
+  if (code === 'helper_failed') {
+    return translate('Не вышло. Компьютер отвечает: {value0}', { value0: message });
+  }
+  return isTailscaleProblem(code) ? tailscaleProblemText(code) : null;
+}
+
+/**
+ * Offers the companion API of the desktop app on the engine's own computer, where the engine does
+ * the work itself.
+ */
+export function createEngineCompanion(client: RequestCore) {
+  const switchRoute = async (...change: [Parameters<typeof setRemoteAccess>[1], boolean]) => {
+    try {
+      const state: CompanionState = await setRemoteAccess(client, ...change);
+      const [name, isOn] = change;
+      // Tailscale is on, but other devices still cannot connect.
+      const problem = name === 'tailscale' && isOn ? shownProblem(state) : null;
+      return problem ? { ...state, error: problem } : state;
+    } catch (error) {
+      const text = error instanceof EngineError && getFailureText(error);
+      if (!text) throw error;
+      return { ...(await getRemoteAccess(client)), error: text };
+    }
+  };
+  return {
+    state: () => getRemoteAccess(client),
+    pairing: () => createPairing(client),
+    setRoute: switchRoute,
+    setTailscaleComputers: (on: boolean) => switchRoute('computers', on),
+    keepAwake: (on: boolean) => switchRoute('keepAwake', on),
+    refreshTailscale: () => checkRemoteAccess(client),
+    async revoke(phoneId: string) {
+      await revokeDevice(client, phoneId);
+      return getRemoteAccess(client);
+    },
+  } satisfies CompanionBridge;
+}

@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { sanitizeAvatarSvg } from './sanitizeAvatarSvg';
+
+const sanitize = (inside: string, attributes = 'viewBox="0 0 10 10"') =>
+  sanitizeAvatarSvg(`<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${inside}</svg>`);
+
+const dot = '<circle r="4"/>';
+
+it('keeps a plain drawing with its gradients', () => {
+  const drawing =
+    '<defs><linearGradient id="a"><stop offset="1" stop-color="#fff"/></linearGradient></defs>' +
+    '<g clip-path="url(#c1)"><path d="M0 0h9" fill="url(#a)"/></g>';
+  expect(sanitize(drawing)).toBe(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 10 10">${drawing}</svg>`,
+  );
+});
+
+it.each([
+  ['a script', '<script>alert(1)</script>'],
+  ['a foreign page', '<foreignObject><iframe src="https://evil.example"/></foreignObject>'],
+  ['a picture', '<image href="https://evil.example/a.png"/>'],
+  ['a link around shapes', '<a href="https://evil.example"><path d="M0 0"/></a>'],
+  ['a reference', '<use href="#a"/>'],
+  ['an animation', '<animate attributeName="href" to="x"/><set attributeName="onload" to="x"/>'],
+  ['a style sheet', '<style>@import "https://evil.example";</style>'],
+  ['a nested drawing', '<svg><circle r="1"/></svg>'],
+  [
+    'an element of another language',
+    '<h:script xmlns:h="http://www.w3.org/1999/xhtml">x</h:script>',
+  ],
+  ['loose text, comments and data', 'text<!-- note --><![CDATA[<script/>]]>'],
+])('drops %s', (_what, part) => {
+  expect(sanitize(part + dot)).toBe(sanitize(dot));
+  expect(sanitize(part)).toBeNull();
+});
+
+it.each([
+  'onload="alert(1)"',
+  'style="fill:red"',
+  'class="a"',
+  'fill="url(https://evil.example/a)"',
+  'fill="url(#a b)"',
+  'fill="url(data:image/svg+xml,x)"',
+  'fill="url(#a) url(//evil.example)"',
+  'stroke="expression(1)"',
+  'transform="javascript:alert(1)"',
+  'fill="&#x75;rl(//evil.example)"',
+  'xmlns:x="http://www.w3.org/1999/xlink" x:href="https://evil.example"',
+])('drops the attribute %s', (attribute) => {
+  expect(sanitize(`<circle r="4" ${attribute}/>`)).toBe(sanitize(dot));
+});
+
+it('drops a value that is too long', () => {
+  expect(sanitize(`<circle r="4" d="${'M0 0'.repeat(1001)}"/>`)).toBe(sanitize(dot));
+});
+
+it.each([
+  ['an XML declaration', `<?xml version="1.0"?><svg>${dot}</svg>`],
+  ['an entity', `<svg><!ENTITY a "b">${dot}</svg>`],
+  ['a page', '<html><svg/></html>'],
+  ['broken markup', '<svg><circle></svg>'],
+  ['a longer name', '<svgx><circle/></svgx>'],
+  ['no text', 42],
+  [
+    'a text that is too long',
+    `<svg xmlns="http://www.w3.org/2000/svg">${dot}</svg>`.padEnd(24_001),
+  ],
+])('refuses %s', (_what, text) => {
+  expect(sanitizeAvatarSvg(text)).toBeNull();
+});
+
+it('takes the longest text, gives a size to a drawing without one and cuts titles whole', () => {
+  const longest = `<svg xmlns="http://www.w3.org/2000/svg">${dot}</svg>`.padEnd(24_000);
+  expect(sanitizeAvatarSvg(longest)).toContain('viewBox="0 0 100 100"');
+  // Half of a surrogate pair cannot be encoded in a data URL.
+  const titled = sanitize(`<title>${'a'.repeat(199)}🦁</title>${dot}`);
+  expect(titled).toContain(`<title>${'a'.repeat(199)}</title>`);
+});

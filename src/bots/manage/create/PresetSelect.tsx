@@ -1,0 +1,44 @@
+import { useEffect, useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { SelectField } from '../../../shell/kit/SelectField';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { OptionalLabel } from './OptionalLabel';
+
+interface PresetSelectProps {
+  value: string;
+  onChange: (presetId: string) => void;
+}
+
+export function PresetSelect({ value, onChange }: PresetSelectProps) {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const presets = useStore(workspaceStore, (state) => state.presets);
+  const error = useStore(workspaceStore, (state) => state.presetsError);
+  const preset = presets.find(({ id }) => id === value);
+  const container = useRef<HTMLDivElement>(null);
+  // What it says of the choice may stand below the edge.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each choice says something else
+  useEffect(() => {
+    // The braces discard the return value. Newer browsers return a promise here, which React
+    // would take for a cleanup function.
+    container.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [value]);
+  return (
+    <div ref={container} className="preset-select">
+      <SelectField
+        label={<OptionalLabel>{t('Стартовый пресет')}</OptionalLabel>}
+        hint={preset?.description}
+        error={error}
+        value={value}
+        options={[
+          ['', t('Пустой ассистент')],
+          ...presets.map(
+            ({ id, name, title }) => [id, title ? `${name} · ${title}` : name] as const,
+          ),
+        ]}
+        onChange={onChange}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { makeMessage } from '../../shell/engineState/testEngine';
+import { countAnswers, hasOnlyIntroduction } from './answerCount';
+
+const question = makeMessage('q', 1, { role: 'user' });
+const answer = makeMessage('a', 2);
+const step = makeMessage('s', 2, { kind: 'activity', text: '' });
+
+it('counts answered questions and overlooks work steps', () => {
+  expect(countAnswers([answer, question, step, answer, question])).toEqual({
+    answers: 1,
+    isLastAnswer: false,
+  });
+  expect(countAnswers([question, answer, step])).toEqual({ answers: 1, isLastAnswer: true });
+});
+
+it.each([
+  ['the greeting alone', 'main', [answer], true],
+  ['another thread', 'other', [answer], false],
+  ['a question', 'main', [answer, question], false],
+  ['more than an introduction', 'main', [answer, answer, answer], false],
+])('offers first actions after %s: %s', (_, threadId, messages, isOffered) => {
+  expect(hasOnlyIntroduction({ threadId: 'main' }, threadId, messages)).toBe(isOffered);
+});

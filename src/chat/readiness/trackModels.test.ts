@@ -1,0 +1,123 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
+import { createStore } from '../../engine/store';
+import { makeInstance } from '../../models/testing/makeInstance';
+import { leasesCheck } from '../../sharing/leasesCheck';
+import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
+import { trackModels } from './trackModels';
+import type { ReadinessValues } from './types';
+
+beforeEach(() => {
+  localStorage.clear();
+  leasesCheck.set({ state: 'ok' });
+});
+
+const quota = 'Error: usage limit reached, try again in 5 minutes';
+
+async function open(
+  model: string,
+  shared?: object,
+  messages = [makeMessage('n', 1, { text: quota })],
+) {
+  const bot = makeBot('a', {
+    isDefault: true,
+    ...(shared && { shared: normalizeLease(shared) }),
+    modelSelection: { instanceId: 'one', model },
+  });
+  const bots = [bot];
+  const { engine } = await connectedEngine(({ calls }) => {
+    calls.getBots.mockImplementation(async () => [...bots]);
+    calls.getInstances.mockResolvedValue([makeInstance('one'), makeInstance('two')] as never);
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  });
+  const refreshInstances = vi.spyOn(engine, 'refreshInstances');
+  const saveModel = vi.spyOn(engine, 'saveModel').mockResolvedValue(false);
+  const state = createStore({ isSwitching: false } as ReadinessValues);
+  const models = trackModels(engine, state);
+  await settle();
+  const choose = async (instanceId: string) => {
+    bots[0] = { ...bot, modelSelection: { instanceId, model: 'sonnet' } };
+    await engine.refreshBots();
+  };
+  return { engine, saveModel, refreshInstances, state, models, choose };
+}
+
+it('tries a repair once, also when it fails', async () => {
+  const { engine, saveModel } = await open('gone');
+  await engine.refreshInstances();
+  await engine.refreshBots();
+  expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'one', model: 'sonnet' }]]);
+});
+
+it('repairs nothing before it is known what others share, and waits four seconds for it', async () => {
+  vi.useFakeTimers();
+  leasesCheck.set({ state: 'unknown' });
+  const checked = await open('gone');
+  expect(checked.saveModel).not.toHaveBeenCalled();
+  leasesCheck.set({ state: 'ok' });
+  expect(checked.saveModel).toHaveBeenCalledOnce();
+  checked.models.stop();
+
+  leasesCheck.set({ state: 'unknown' });
+  const unchecked = await open('gone');
+  vi.advanceTimersByTime(3999);
+  expect(unchecked.saveModel).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(unchecked.saveModel).toHaveBeenCalledOnce();
+  unchecked.models.stop();
+  vi.useRealTimers();
+});
+
+it('takes the quota notice away with the model it was about', async () => {
+  const { state, models, choose } = await open('sonnet');
+  expect(state.get().quota?.text).toBe(quota);
+  await choose('two');
+  expect(state.get().quota).toBeNull();
+  await choose('one');
+  expect(state.get().quota?.text).toBe(quota);
+  models.dismissQuota();
+  expect(state.get().quota).toBeNull();
+});
+
+it('switches once at a time, and tells what it has done', async () => {
+  const { engine, saveModel, state, models } = await open('sonnet');
+  saveModel.mockResolvedValue(true);
+  await Promise.all([models.switchModel(), models.switchModel()]);
+  expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'two', model: 'sonnet' }]]);
+  expect(engine.get().notice).toBe('Bot switched to two · sonnet');
+  expect(state.get().isSwitching).toBe(false);
+});
+
+it('takes a shared bot off its sponsor when the user has asked for a model of his own', async () => {
+  const { state, models, choose } = await open('sonnet', { sponsor_instance_id: 'one' });
+  await choose('two');
+  expect(state.get().isSponsored).toBe(true);
+  await choose('one');
+  models.requestOwnModel(true);
+  await choose('two');
+  expect(state.get().isSponsored).toBe(false);
+});
+
+it('asks for the accounts again when an answer knows better than their list', async () => {
+  const answered = await open('sonnet');
+  expect(answered.refreshInstances).not.toHaveBeenCalled();
+  const failed = [makeMessage('n', 1, { text: 'No key.', hasFailed: true })];
+  const { engine, refreshInstances } = await open('sonnet', undefined, failed);
+  await engine.refreshBots();
+  expect(refreshInstances).toHaveBeenCalledOnce();
+});
+
+it('misses no model before the accounts are known', async () => {
+  const { engine } = await connectedEngine(({ calls }) => {
+    const modelSelection = { instanceId: 'one', model: 'sonnet' };
+    calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true, modelSelection })]);
+    calls.getInstances.mockReturnValue(new Promise(() => {}));
+    const messages = [makeMessage('n', 1)];
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  });
+  const state = createStore({} as ReadinessValues);
+  trackModels(engine, state).stop();
+  expect(engine.get().loading).toBe(false);
+  expect(state.get()).toMatchObject({ check: 'checking', hasNoModel: false, composerLabel: '' });
+});

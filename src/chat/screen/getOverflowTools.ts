@@ -1,0 +1,32 @@
+export interface OverflowTool {
+  label: string;
+  icon: SVGElement | null;
+  press: () => void;
+}
+
+/**
+ * The menu button itself, and the model icon, which opens the same dialog as the button for
+ * backup models.
+ */
+const excludedTools = '.conversation-menu-trigger-463, .compact-model-icon-463';
+
+/**
+ * Returns the header tools that are hidden for lack of space. The conversation menu lists them
+ * and clicks the hidden button when one is selected.
+ */
+export function getOverflowTools(): OverflowTool[] {
+  const controls = document.querySelectorAll<HTMLElement>('.chat-heading__actions button');
+  // In wide windows the sidebar offers these tools.
+  const isWide = window.matchMedia('(min-width: 761px)').matches;
+  return [...controls]
+    .filter((control) => {
+      const isVisible = control.getClientRects().length > 0;
+      return !isVisible && !(isWide && control.closest('.chat-mobile-tools'));
+    })
+    .filter((control) => !control.matches(excludedTools))
+    .map((control) => ({
+      label: control.getAttribute('aria-label') ?? control.textContent ?? '',
+      icon: (control.querySelector('svg')?.cloneNode(true) as SVGElement | undefined) ?? null,
+      press: () => control.click(),
+    }));
+}

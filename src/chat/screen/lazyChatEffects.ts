@@ -1,0 +1,15 @@
+import { trackPress } from '../../shell/kit/trackPress';
+import type { ChatParts } from '../ChatParts';
+import { listenToChatEvents } from './listenToChatEvents';
+import { persistDraftFiles } from './persistDraftFiles';
+
+/**
+ * Starts the background tasks of the chat that can wait until the conversation is visible.
+ * Returns a function that stops them.
+ */
+export function startLazyChatEffects(parts: ChatParts): () => void {
+  const cleanups = [listenToChatEvents(parts), persistDraftFiles(parts), parts.feed.keepPressedInPlace(trackPress)];
+  return () => {
+    for (const cleanup of cleanups) cleanup();
+  };
+}

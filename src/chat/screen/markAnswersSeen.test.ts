@@ -1,0 +1,78 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
+import type { InboxItem } from '../../engine/records/workspaceTypes';
+import { createStore } from '../../engine/store';
+import { makeMessage } from '../../shell/engineState/testEngine';
+import type { Workspace } from '../../shell/screens/useWorkspace';
+import { createEngineWithMessages } from '../testing/testChat';
+import { markAnswersSeen } from './markAnswersSeen';
+
+const seen: string[] = [];
+let page: Awaited<ReturnType<typeof createEngineWithMessages>>['page'];
+let engine: Awaited<ReturnType<typeof createEngineWithMessages>>['engine'];
+let stop: () => void;
+const navigation = createStore({ overlay: null as string | null, pane: 'chat' });
+const store = createStore({ inbox: [] as InboxItem[] });
+
+const setVisible = (visibility: string) => {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibility as 'visible');
+  document.dispatchEvent(new Event('visibilitychange'));
+};
+const row = (threadId: string, read = false, kind = 'answer') =>
+  ({ id: `row of ${threadId}`, kind, read, origin: { botId: 'a', threadId } }) as InboxItem;
+const answer = (id: string, values = {}) => {
+  const message = makeMessage(id, Date.now(), { text: 'Done', turnTerminal: true, ...values });
+  page.emit({ type: 'message', threadId: 'a-main', message, patch: false });
+};
+
+beforeEach(async () => {
+  seen.length = 0;
+  navigation.set({ overlay: null, pane: 'chat' });
+  store.set({ inbox: [] });
+  ({ engine, page } = await createEngineWithMessages([makeMessage('old', 1)]));
+  mockEngineCalls(engine.api, {
+    markThreadSeen: async (threadId: string) => void seen.push(threadId),
+  });
+  stop = markAnswersSeen({ engine, workspaceStore: store, navigation } as unknown as Workspace);
+});
+afterEach(() => {
+  stop();
+  vi.restoreAllMocks();
+});
+
+it('confirms an answer when somebody can see it, and not before', () => {
+  answer('step', { turnTerminal: undefined });
+  expect(seen).toEqual([]);
+  answer('one');
+  expect(seen).toEqual(['a-main']);
+
+  setVisible('hidden');
+  answer('two');
+  expect(seen).toHaveLength(1);
+  setVisible('visible');
+  expect(seen).toHaveLength(2);
+
+  navigation.set({ overlay: 'settings' });
+  answer('three');
+  expect(seen).toHaveLength(2);
+  navigation.set({ overlay: null });
+  expect(seen).toHaveLength(3);
+});
+
+it('confirms what waits in the inbox when its thread is opened, and only that', () => {
+  store.set({ inbox: [row('b-main'), row('a-main', false, 'message')] });
+  expect(seen).toEqual([]);
+  engine.selectThread('b', 'b-main');
+  expect(seen).toEqual(['b-main']);
+});
+
+it('leaves alone what the user marks as unread again', () => {
+  store.set({ inbox: [row('a-main')] });
+  store.set({ inbox: [row('a-main', true)] });
+  store.set({ inbox: [row('a-main')] });
+  expect(seen).toEqual(['a-main']);
+  engine.selectThread('b', 'b-main');
+  engine.selectThread('a', 'a-main');
+  expect(seen).toEqual(['a-main', 'a-main']);
+});

@@ -1,0 +1,48 @@
+import { updateFiles } from '../../composer/composerState';
+import { toPendingAttachment } from '../../composer/toPendingAttachment';
+import type { PendingAttachment } from '../../composer/types';
+import { readDraftFiles, saveDraftFiles } from '../../engine/draftFiles';
+import type { ChatParts } from '../ChatParts';
+import { migrateDraft, getDraftKey } from './persistDrafts';
+
+const getFilesKey = (draftKey: string) => `${draftKey}.files`;
+
+/**
+ * Saves the files that are attached to each thread's draft, and restores them with the draft.
+ * Returns a function that stops this.
+ */
+export function persistDraftFiles({ engine, composer }: Pick<ChatParts, 'engine' | 'composer'>) {
+  let openKey: string | undefined;
+  let known: Record<string, PendingAttachment[]> = {};
+
+  const restoreFiles = () => {
+    const threadId = engine.get().selection?.threadId;
+    const draftKey = threadId && getDraftKey(engine, threadId);
+    if (!draftKey || draftKey === openKey) return;
+    openKey = draftKey;
+    migrateDraft(getFilesKey(draftKey));
+    const chosen = new Set(composer.get().files[threadId]?.map(({ uploadId }) => uploadId));
+    const stored = readDraftFiles(getFilesKey(draftKey))
+      .filter(({ uploadId }) => !chosen.has(uploadId))
+      .map(({ uploaded, uploadId }) => toPendingAttachment(uploaded, uploadId));
+    if (stored.length > 0) updateFiles(composer, threadId, (files) => [...stored, ...files]);
+  };
+
+  const saveFiles = () => {
+    const { files } = composer.get();
+    if (files === known) return;
+    const before = known;
+    known = files;
+    for (const [threadId, chosen] of Object.entries(files)) {
+      const draftKey = chosen !== before[threadId] && getDraftKey(engine, threadId);
+      if (draftKey) saveDraftFiles(getFilesKey(draftKey), chosen);
+    }
+  };
+
+  restoreFiles();
+  saveFiles();
+  const unsubscribers = [engine.subscribe(restoreFiles), composer.subscribe(saveFiles)];
+  return () => {
+    for (const stop of unsubscribers) stop();
+  };
+}

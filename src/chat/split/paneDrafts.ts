@@ -1,0 +1,64 @@
+import { newId } from '../../engine/client/requestCore';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { sendMessage } from '../../engine/endpoints/sendMessage';
+import { onUserSignOut } from '../../engine/pageEvents';
+import { createStore } from '../../engine/store';
+import type { EngineState } from '../../shell/engineState/types';
+import type { SplitTarget } from './splitTargets';
+
+export const splitDraftKey = (threadId: string) => `tolva.split70.draft.${threadId}`;
+const readStoredDraft = (threadId: string) => deviceStorage.read(splitDraftKey(threadId)) ?? '';
+
+interface PendingSend {
+  state: 'running' | 'failed';
+  text: string;
+  /** A retry with the same text uses the same id, because the first attempt may have arrived. */
+  sendId: string;
+}
+
+interface PaneDrafts {
+  /** Keyed by thread id, like `pendingSends`. */
+  drafts: Record<string, string>;
+  pendingSends: Record<string, PendingSend | undefined>;
+}
+
+/** This state is global, because the pane may be closed while a message is being sent. */
+export const paneDrafts = createStore<PaneDrafts>({ drafts: {}, pendingSends: {} });
+
+onUserSignOut(() => paneDrafts.set({ drafts: {}, pendingSends: {} }));
+
+export const readSplitDraft = (threadId: string): string =>
+  paneDrafts.get().drafts[threadId] ?? readStoredDraft(threadId);
+
+export function writeSplitDraft(threadId: string, text: string): void {
+  paneDrafts.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
+  if (text) deviceStorage.write(splitDraftKey(threadId), text);
+  else deviceStorage.remove(splitDraftKey(threadId));
+}
+
+/** Sends the draft of a thread. Text that is typed meanwhile is kept. */
+export async function sendSplitDraft(
+  { api, mergeThreadSeq70, loadThread }: EngineState,
+  { botId, threadId }: SplitTarget,
+): Promise<void> {
+  const draft = readSplitDraft(threadId);
+  const text = draft.trim();
+  const last = paneDrafts.get().pendingSends[threadId];
+  if (!text || last?.state === 'running') return;
+
+  const setPendingSend = (sending?: PendingSend) =>
+    paneDrafts.set(({ pendingSends }) => ({ pendingSends: { ...pendingSends, [threadId]: sending } }));
+  const sendId = last?.text === text ? last.sendId : newId();
+  setPendingSend({ state: 'running', text, sendId });
+  try {
+    const { message } = await sendMessage(api, botId, threadId, text, sendId);
+    if (message) mergeThreadSeq70(threadId, [message]);
+  } catch {
+    setPendingSend({ state: 'failed', text, sendId });
+    return;
+  }
+  const newDraft = readSplitDraft(threadId);
+  if (newDraft.startsWith(draft)) writeSplitDraft(threadId, newDraft.slice(draft.length).trimStart());
+  setPendingSend();
+  void loadThread(botId, threadId);
+}

@@ -1,0 +1,79 @@
+import { getReplyTo, type ReplyTarget, setReplyTo } from '../engine/replyTarget';
+import { updateFiles, prependToDraft, setDraft } from './composerState';
+import type { CanvasContext, ComposerState, PendingAttachment, PickedElement } from './types';
+
+/** The content of the composer for one thread. */
+export interface ComposedMessage {
+  threadId: string;
+  draft: string;
+  files: PendingAttachment[];
+  context?: CanvasContext;
+  element?: PickedElement;
+  worksUntilDone: boolean;
+  replyTo: ReplyTarget | null;
+}
+
+export function readComposedMessage(composer: ComposerState, threadId: string): ComposedMessage {
+  const { drafts, files, canvasContexts, pickedElements, worksUntilDone } = composer.get();
+  const replyTo = getReplyTo();
+  return {
+    threadId,
+    draft: drafts[threadId] ?? '',
+    files: files[threadId] ?? [],
+    context: canvasContexts[threadId],
+    element: pickedElements[threadId],
+    worksUntilDone,
+    replyTo: replyTo?.threadId === threadId ? replyTo : null,
+  };
+}
+
+/** Returns a copy of the map with a value set or removed. */
+function withValue<Value>(map: Record<string, Value>, key: string, value: Value | undefined) {
+  const { [key]: _old, ...others } = map;
+  return value === undefined ? others : { ...others, [key]: value };
+}
+
+/**
+ * Removes a sent message from the composer. Text and files that the user has added since then
+ * stay.
+ */
+export function clearComposedMessage(composer: ComposerState, composed: ComposedMessage): void {
+  const { threadId, draft, files, context, element, worksUntilDone, replyTo } = composed;
+  composer.set({ lastSent: { threadId } });
+  const text = composer.get().drafts[threadId] ?? '';
+  if (text.startsWith(draft)) setDraft(composer, threadId, text.slice(draft.length).trimStart());
+  const sentIds = new Set(files.map(({ uploadId }) => uploadId));
+  if (sentIds.size > 0) {
+    updateFiles(composer, threadId, (all) => all.filter(({ uploadId }) => !sentIds.has(uploadId)));
+  }
+  composer.set(({ canvasContexts, pickedElements }) => ({
+    ...(context &&
+      canvasContexts[threadId] === context && {
+        canvasContexts: withValue(canvasContexts, threadId, undefined),
+      }),
+    ...(element &&
+      pickedElements[threadId] === element && {
+        pickedElements: withValue(pickedElements, threadId, undefined),
+      }),
+    ...(worksUntilDone && { worksUntilDone: false }),
+    attachmentError: null,
+    queueError: null,
+  }));
+  if (replyTo && getReplyTo() === replyTo) setReplyTo(null);
+}
+
+/**
+ * Restores a message that could not be sent, in front of the text that the user has typed since
+ * then.
+ */
+export function restoreComposedMessage(composer: ComposerState, composed: ComposedMessage): void {
+  const { threadId, draft, files, context, element, worksUntilDone, replyTo } = composed;
+  prependToDraft(composer, threadId, draft);
+  if (files.length > 0) updateFiles(composer, threadId, (all) => [...files, ...all]);
+  composer.set((state) => ({
+    canvasContexts: withValue(state.canvasContexts, threadId, state.canvasContexts[threadId] ?? context),
+    pickedElements: withValue(state.pickedElements, threadId, state.pickedElements[threadId] ?? element),
+    worksUntilDone: state.worksUntilDone || worksUntilDone,
+  }));
+  if (replyTo && !getReplyTo()) setReplyTo(replyTo);
+}

@@ -1,0 +1,153 @@
+import type { DeviceStorage } from '../../engine/deviceStorage';
+import { getUnsentText } from '../../shell/engineState/session/recoverPersonalData';
+import type { OutboxStore } from './OutboxStore';
+import type { OutboxInput, OutboxItem } from './types';
+import { removeInFlightMessages, saveInFlightMessage, readInFlightMessages } from './inFlightMessages';
+
+interface OutboxStorageOptions {
+  openStore: () => Promise<OutboxStore>;
+  storage: DeviceStorage;
+  /**
+   * Returns the account whose messages are visible: undefined while the session is unknown, null
+   * without an account.
+   */
+  readAccount: () => string | null | undefined;
+  /** While the outbox is stopped, the database is opened only for single operations. */
+  isStarted: () => boolean;
+}
+
+/**
+ * Stores the unsent messages of the current user: the outbox in IndexedDB, and the messages in
+ * flight in the device storage.
+ */
+export function createOutboxStorage(options: OutboxStorageOptions) {
+  const { openStore, storage, readAccount, isStarted } = options;
+  let opening: Promise<OutboxStore> | null = null;
+  let running = 0;
+  /**
+   * The messages that this page has sent, with their authors. They are not leftovers of an
+   * earlier page. The author may have signed out by the time a message fails.
+   */
+  const authorsBySendId = new Map<string, string | null | undefined>();
+
+  /** Opens the database. A failed attempt is not cached, so the next operation tries again. */
+  function open(): Promise<OutboxStore> {
+    if (opening) return opening;
+    const attempt = openStore();
+    opening = attempt;
+    attempt.catch(() => {
+      if (opening === attempt) opening = null;
+    });
+    return attempt;
+  }
+
+  /**
+   * Waits for running operations. If the database closed during one, its message would be stored
+   * and also returned to the composer.
+   */
+  function closeIdle(): void {
+    if (running > 0 || isStarted()) return;
+    void opening?.then((store) => store.close()).catch(() => {});
+    opening = null;
+  }
+
+  async function use<Result>(work: (store: OutboxStore) => Promise<Result>): Promise<Result> {
+    running += 1;
+    try {
+      const store = await open();
+      return await work(store).catch((error) => {
+        // The connection may be dead after an error, so the next operation opens a new one.
+        store.close();
+        opening = null;
+        throw error;
+      });
+    } finally {
+      running -= 1;
+      closeIdle();
+    }
+  }
+
+  function belongsToAccount({ accountId }: Pick<OutboxItem, 'accountId'>): boolean {
+    const account = readAccount();
+    return accountId === undefined || account === undefined || account === accountId;
+  }
+
+  const withAccount = <Input extends OutboxInput>(input: Input): Input => {
+    const { sendId = '' } = input;
+    const accountId = authorsBySendId.has(sendId) ? authorsBySendId.get(sendId) : readAccount();
+    return accountId ? { ...input, accountId } : input;
+  };
+
+  const list = () => use(async (store) => (await store.list()).filter(belongsToAccount));
+
+  /** Moves messages in flight into the database, so that later messages cannot overtake them. */
+  async function moveToDatabase(
+    store: OutboxStore,
+    inFlight: ReturnType<typeof readInFlightMessages>,
+    newInput?: OutboxInput,
+  ): Promise<void> {
+    for (const message of inFlight) {
+      // The new input contains the number of attempts and the last error.
+      await store.enqueue(message.sendId === newInput?.sendId ? newInput : message);
+    }
+    const sendIds = inFlight.map((message) => message.sendId);
+    removeInFlightMessages(storage, sendIds);
+  }
+
+  return {
+    use,
+    list,
+    recoverInFlight: () =>
+      use((store) => {
+        const abandoned = readInFlightMessages(storage).filter(({ sendId }) => !authorsBySendId.has(sendId));
+        return moveToDatabase(store, abandoned);
+      }),
+    saveInFlight(input: OutboxInput & { sendId: string }): boolean {
+      authorsBySendId.set(input.sendId, readAccount());
+      return saveInFlightMessage(storage, withAccount(input));
+    },
+    removeInFlight: (sendIds: string[]) => removeInFlightMessages(storage, sendIds),
+
+    enqueue: (input: OutboxInput): Promise<OutboxItem> =>
+      use(async (store) => {
+        const message = withAccount(input);
+        await moveToDatabase(store, readInFlightMessages(storage), message);
+        return store.enqueue(message);
+      }),
+
+    /** Removes messages, except those that are being sent. */
+    removeIdle: (ids: number[]) =>
+      use(async (store) => {
+        for (const id of ids) {
+          if ((await store.get(id))?.status !== 'sending') await store.remove(id);
+        }
+      }),
+
+    /**
+     * Assigns messages of older versions to an account. Those versions identified the author by
+     * an e-mail address or by the device, which several people may share. The bot decides,
+     * because it belongs to one account. Messages with an unknown author are marked as failed, so
+     * that the user has to confirm them.
+     */
+    claim: (accountId: string, names: string[], botIds: Set<string>) =>
+      use(async (store) => {
+        for (const item of await store.list()) {
+          const { id, accountId: name = accountId, botId } = item;
+          // In the phone app, an author that is a URL belongs to another server.
+          if (name === accountId || !botIds.has(botId) || name.startsWith('https://')) continue;
+          const failedFields = { status: 'failed', lastError: getUnsentText() } as const;
+          await store.patch(id, { accountId, ...(!names.includes(name) && failedFields) });
+        }
+      }),
+
+    /** Resets messages that a closed page was sending. */
+    resetAbandoned: () =>
+      use(async (store) => {
+        for (const { id, status } of await store.list()) {
+          if (status === 'sending') await store.patch(id, { status: 'queued' });
+        }
+      }),
+
+    closeIdle,
+  };
+}

@@ -1,0 +1,194 @@
+// @vitest-environment jsdom
+
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { normalizeConfig } from '../../engine/records/config';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
+import { createCallStore } from './callStore';
+import { SimulatedPeer, stubWebRtc } from './testing/simulatedPeer';
+
+const selection = { botId: 'a', threadId: 'a-main' };
+const ready = { live: { ready: true } };
+let browser: ReturnType<typeof stubWebRtc>;
+
+beforeEach(() => {
+  browser = stubWebRtc();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+function open(config: object = ready) {
+  const { api, method } = fakeClient();
+  const engine = fakeEngine({ bots: [makeBot('a')], selection });
+  method('getConfig').mockResolvedValue(normalizeConfig(config));
+  const start = method('startLiveSession').mockResolvedValue({ callId: 'c1', sdp: 'answer' });
+  const end = method('endLiveCall');
+  const calls = createCallStore({ ...engine.state, api } as never);
+  const audio = document.createElement('audio');
+  const play = vi.fn(async () => {});
+  audio.play = play;
+  const detach = calls.attachAudio(audio);
+  return { calls, method, start, end, audio, play, detach };
+}
+
+it('follows what is said, and frees the microphone before the engine has answered', async () => {
+  const { calls, start, end } = open();
+  vi.useFakeTimers();
+  expect(await calls.start()).toBe('running');
+  expect(start).toHaveBeenCalledWith('a', 'a-main', 'offer');
+  const peer = SimulatedPeer.last;
+  peer.receive({ type: 'session.input_transcript.delta', delta: 'Hello' });
+  expect(calls.get().transcript.heard).toBe('Hello');
+  vi.advanceTimersByTime(2500);
+  expect(calls.get().transcript).toMatchObject({ heard: '', phrase: 'Hello' });
+  calls.toggleMute();
+  expect(browser.track.enabled).toBe(false);
+
+  peer.receive({ type: 'session.input_transcript.delta', delta: '!' });
+  const { promise, reject } = pending();
+  end.mockReturnValueOnce(promise);
+  const ended = calls.hangUp();
+  expect([browser.track.readyState, peer.isClosed]).toEqual(['ended', true]);
+  expect(vi.getTimerCount()).toBe(0);
+  reject(new EngineError('no', 500));
+  await ended;
+  expect(calls.get()).toMatchObject({ call: { id: 'c1' }, error: expect.any(String) });
+  await calls.hangUp();
+  expect(calls.get()).toMatchObject({ call: null, error: null });
+});
+
+it.each([
+  [
+    'the service',
+    (peer: SimulatedPeer) => peer.receive({ type: 'error', error: 'no money' }),
+    /no money/,
+  ],
+  ['a lost line', (peer: SimulatedPeer) => peer.setConnectionState('failed'), null],
+  ['a closed channel', (peer: SimulatedPeer) => peer.channel.onclose?.(), null],
+])('%s ends a call, once and everywhere', async (_who, happen, error) => {
+  const { calls, end } = open();
+  await calls.start();
+  const peer = SimulatedPeer.last;
+  happen(peer);
+  happen(peer);
+  expect(calls.get()).toMatchObject({ call: null, hasSound: false });
+  expect(calls.get().error).toEqual(error && expect.stringMatching(error));
+  expect(end).toHaveBeenCalledExactlyOnceWith('c1');
+  expect(browser.track.readyState).toBe('ended');
+});
+
+it('ends at the engine what could not begin in the page', async () => {
+  const { calls, end, start, detach } = open();
+  start.mockImplementationOnce(async () => {
+    SimulatedPeer.last.rejectsAnswer = true;
+    return { callId: 'c1', sdp: 'answer' };
+  });
+  expect(await calls.start()).toBe('failed');
+  expect(calls.get()).toMatchObject({ call: null, isBusy: false, error: expect.any(String) });
+  expect(end).toHaveBeenLastCalledWith('c1');
+
+  // The control is unmounted while the call is still being connected.
+  const { promise, resolve } = pending<object>();
+  start.mockReturnValueOnce(promise);
+  const opening = calls.start();
+  await vi.waitFor(() => expect(start).toHaveBeenCalledTimes(2));
+  detach();
+  resolve({ callId: 'c2', sdp: 'answer' });
+  await opening;
+  expect(end).toHaveBeenLastCalledWith('c2');
+  expect([calls.get().call, browser.track.readyState]).toEqual([null, 'ended']);
+});
+
+it.each([
+  ['no service', {}, 'unready', null],
+  ['an own server without an address', { live: { provider: 'custom' } }, 'unready', null],
+  ['Fish Audio', { live: { provider: 'fish', ready: true } }, 'failed', /Fish Audio Live/],
+  ['Codex', { live: { provider: 'codex', ready: true } }, 'failed', /Codex Live/],
+])('calls nobody with %s', async (_case, config, outcome, error) => {
+  const { calls, start } = open(config);
+  expect(await calls.start()).toBe(outcome);
+  expect(calls.get().error).toEqual(error && expect.stringMatching(error));
+  expect(start).not.toHaveBeenCalled();
+  expect(browser.getUserMedia).not.toHaveBeenCalled();
+});
+
+it('calls with the service that is set by now, wherever that was changed', async () => {
+  const { calls, method, start } = open();
+  await calls.start();
+  await calls.hangUp();
+  const changed = normalizeConfig({ live: { provider: 'fish', ready: true } });
+  method('getConfig').mockResolvedValue(changed);
+  expect(await calls.start()).toBe('failed');
+  expect(start).toHaveBeenCalledOnce();
+});
+
+it('says that the microphone is missing, not the connection', async () => {
+  const { calls } = open();
+  browser.getUserMedia.mockRejectedValueOnce(new DOMException('denied', 'NotAllowedError'));
+  await calls.start();
+  expect(calls.get().error).toMatch(/microphone|Микрофон/);
+});
+
+it('waits for a press where the browser lets nothing be heard', async () => {
+  const { calls, audio, play, detach } = open();
+  await calls.start();
+  play.mockRejectedValueOnce(new DOMException('touch first', 'NotAllowedError'));
+  const voice = { id: 'voice' };
+  SimulatedPeer.last.ontrack?.({ streams: [voice] });
+  await vi.waitFor(() => expect(calls.get().isSoundBlocked).toBe(true));
+  await calls.playSound();
+  expect(calls.get().isSoundBlocked).toBe(false);
+  expect(audio.srcObject).toBe(voice);
+
+  // After the first control is unmounted, the call continues in the next one.
+  const next = Object.assign(document.createElement('audio'), { play: async () => {} });
+  const detachNext = calls.attachAudio(next);
+  detach();
+  expect([audio.srcObject, next.srcObject]).toEqual([null, voice]);
+  detachNext();
+  expect(calls.get().call).toBeNull();
+});
+
+it('shows a call that runs elsewhere, and never puts it over its own', async () => {
+  const { calls, method } = open();
+  const elsewhere = { id: 'c9', startedAt: 5, muted: true };
+  const running = method('getLiveCall').mockResolvedValue(elsewhere);
+  await calls.loadRunningCall();
+  expect(calls.get()).toMatchObject({ call: elsewhere, startedAt: 5, hasSound: false });
+  running.mockResolvedValue(null);
+  await calls.loadRunningCall();
+  expect(calls.get().call).toBeNull();
+  await calls.start();
+  await calls.loadRunningCall();
+  expect(calls.get()).toMatchObject({ call: { id: 'c1' }, hasSound: true });
+});
+
+it('sends nothing in silence when the user wants that, and leaves no sound behind', async () => {
+  vi.useFakeTimers();
+  let level = 0;
+  const context = {
+    close: vi.fn(async () => {}),
+    createAnalyser: () => ({
+      fftSize: 8,
+      getFloatTimeDomainData: (sound: Float32Array) => sound.fill(level),
+    }),
+    createMediaStreamSource: () => ({ connect() {}, disconnect() {} }),
+  };
+  vi.stubGlobal('AudioContext', function open() {
+    return context;
+  });
+  const { calls } = open({ live: { ready: true, standby: true, standbyIdleSeconds: 5 } });
+  await calls.start();
+  const { replaceTrack } = SimulatedPeer.last.sender;
+  vi.advanceTimersByTime(6000);
+  expect(replaceTrack.mock.calls).toEqual([[null]]);
+  level = 0.2;
+  vi.advanceTimersByTime(100);
+  expect(replaceTrack.mock.calls).toEqual([[null], [browser.track]]);
+  await calls.hangUp();
+  expect(context.close).toHaveBeenCalledOnce();
+  expect(vi.getTimerCount()).toBe(0);
+});

@@ -1,0 +1,47 @@
+import { emitPageEvent } from '../../../engine/pageEvents';
+import { getSpeechRate } from '../../../models/voice/speechRate';
+import type { Selection } from '../../../shell/engineState/types';
+import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
+import { getCallStore } from '../callStore';
+import { adjustSentAt, createReplyBaseline, type ReplyBaseline } from './botReply';
+import type { TurnsCallConnection } from './createTurnsCall';
+import { listenForPhrase } from './listenForPhrase';
+import { sendPhrase } from './sendPhrase';
+import { speakableText } from './speakableText';
+import { speakText } from './speakText';
+import { voiceCallId } from './voiceCallId';
+import { waitForBotReply } from './waitForBotReply';
+
+const newCallId = () => `turns${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
+
+/** Connects a turns call to the thread in which it started. */
+export function createTurnsCallConnection(
+  { engine, settingsStore }: Pick<WorkspaceParts, 'engine' | 'settingsStore'>,
+  target: Selection,
+): TurnsCallConnection {
+  const callId = newCallId();
+  let baseline: ReplyBaseline = { knownIds: new Set(), sentAt: 0 };
+  let baselineTurn = 0;
+  return {
+    listen: listenForPhrase,
+    async send(text, turn) {
+      // A retry keeps the baseline of the first attempt, whose message may have been received and
+      // answered.
+      if (turn !== baselineTurn) baseline = createReplyBaseline(engine);
+      baselineTurn = turn;
+      // The id contains the number of the turn, so that the same text can be sent in different
+      // turns.
+      const sendId = voiceCallId(callId, `${turn}:${text}`);
+      const { message } = await sendPhrase(engine, target, text, sendId);
+      baseline = adjustSentAt(baseline, message);
+    },
+    waitForReply: (signal) => waitForBotReply(engine, target, baseline, signal),
+    async speak(text, signal, onVoice) {
+      const bot = engine.get().bots.find(({ id }) => id === target.botId) ?? null;
+      const rate = await getSpeechRate(bot, settingsStore).catch(() => 1);
+      const { config } = getCallStore(engine).get();
+      await speakText(speakableText(text), { api: engine.api, config, rate, signal, onVoice });
+    },
+    insertIntoDraft: (text) => emitPageEvent('tolva:composer-insert-seq70', { text }),
+  };
+}

@@ -1,0 +1,80 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { makeMessage } from '../../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { getCallStatus } from './callStatus';
+import { createPhraseSender } from './createPhraseSender';
+import { speakableText } from './speakableText';
+import { voiceCallId } from './voiceCallId';
+
+it.each([
+  ['abc', 'abc', 'r19k-abc-ff39558fb064d619'],
+  ['abc', ' ABC ', 'r19k-abc-ff39558fb064d619'],
+  ['abc/def', 'x', expect.stringMatching(/^r19k-abcdef-[0-9a-f]{16}$/)],
+  ['///', 'x', expect.stringMatching(/^r19k-call-[0-9a-f]{16}$/)],
+])('builds the send id of %s and "%s"', (callId, phrase, id) => {
+  expect(voiceCallId(callId, phrase)).toEqual(id);
+});
+
+const sentences = (firstLength: number) => `${'a'.repeat(firstLength)}. ${'b'.repeat(1000)}`;
+
+it.each([
+  ['the words without marks', '# Hi\n\n- **one** `two`\n```js\nlet a;\n```', 'Hi - one two'],
+  ['labels for links', '![cat](data:x) [the page](https://a.b/c_(d)) https://a.b/c', 'the page'],
+  ['no code', '```\nonly code\n```', ''],
+  ['its start', sentences(250), sentences(250).slice(0, 600)],
+  ['whole sentences', sentences(450), `${'a'.repeat(450)}.`],
+])('reads of an answer %s', (_name, text, spoken) => {
+  expect(speakableText(text)).toBe(spoken);
+});
+
+function open() {
+  const { api, method } = fakeClient();
+  const selection = { botId: 'a', threadId: 't' };
+  const engine = fakeEngine({ selection, busy: false, selectedMessages: [] });
+  const state = Object.assign(engine.state, { api, loadThread: vi.fn() });
+  const phrases = createPhraseSender(state, { ...selection, callId: 'c' });
+  phrases.watchReplies();
+  const status = () => {
+    const { send, hasReplied } = phrases.get();
+    const isBusy = engine.get().busy;
+    return getCallStatus({ heard: 'Hm', send, hasReplied, isBusy, doing: undefined }).text;
+  };
+  return { engine, phrases, send: method('sendMessage'), status };
+}
+
+it('sends a phrase of a call once, and notices the answer to it', async () => {
+  const { engine, phrases, send, status } = open();
+  const answer = pending();
+  send.mockReturnValue(answer.promise);
+  expect(status()).toBe('Heard: “Hm”');
+  const presses = [phrases.send('Buy  milk'), phrases.send('buy milk ')];
+  expect(status()).toBe('Sending…');
+  // Simulates an engine whose clock is an hour behind.
+  const at = Date.now() - 3_600_000;
+  answer.resolve({ ok: true, message: makeMessage('own', at, { role: 'user' }) });
+  await Promise.all(presses);
+  await phrases.send('BUY MILK');
+  expect(send).toHaveBeenCalledExactlyOnceWith('a', 't', 'Buy milk', expect.any(String));
+  expect([phrases.isConfirmed('Buy milk'), phrases.isConfirmed('Buy bread')]).toEqual([
+    true,
+    false,
+  ]);
+  expect(status()).toBe('Sent to chat · confirmed by server');
+
+  engine.set({ busy: true, selectedMessages: [makeMessage('reply', at + 1)] });
+  expect(status()).toBe('Bot is working…');
+  engine.set({ busy: false });
+  expect(status()).toBe('Bot replied');
+});
+
+it('says why a phrase was not sent, and tries it again under the same id', async () => {
+  const { phrases, send, status } = open();
+  send.mockRejectedValueOnce(new EngineError('Engine unreachable', 0));
+  await phrases.send('Buy milk');
+  expect(status()).toMatch(/^Not sent: Cannot reach Tolva/);
+  await phrases.retry();
+  expect(status()).toBe('Sent to chat · confirmed by server');
+  expect(send.mock.calls[0]).toEqual(send.mock.calls[1]);
+});

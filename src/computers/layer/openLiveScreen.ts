@@ -1,0 +1,46 @@
+import { onCloudHost } from '../../engine/client/addresses';
+import { emitPageEvent } from '../../engine/pageEvents';
+import { listComputers } from '../core/computersApi';
+import type { ComputerList, ComputerRecord } from '../core/computerRecord';
+
+const awakeStatuses = ['online', 'takeover'];
+const reachableStatuses = [...awakeStatuses, 'sleeping', 'booting', 'paused'];
+const typeOrder = ['cloud_computer', 'personal_bridge', 'cloud_browser', 'byo_vps'];
+
+/** Picks the computer whose screen the user most likely wants to see. */
+export function pickLiveTarget({ computers, activeBinding }: ComputerList): ComputerRecord | null {
+  const candidates = computers.filter(
+    ({ liveScreen, status }) => liveScreen && reachableStatuses.includes(status),
+  );
+  const bound = candidates.find(({ computerId }) => computerId === activeBinding?.computerId);
+  const score = ({ status, type }: ComputerRecord) =>
+    (awakeStatuses.includes(status) ? 0 : 10) + typeOrder.indexOf(type);
+  return bound ?? candidates.toSorted((a, b) => score(a) - score(b))[0] ?? null;
+}
+
+/**
+ * Opens the live screen of a bot's computer. Returns "legacy" if the caller has to open the
+ * desktop without a computer instead.
+ */
+export async function openLiveScreenForBot(
+  botId?: string,
+  list = listComputers,
+  isOnCloud = onCloudHost(),
+): Promise<'screen' | 'where' | 'legacy'> {
+  try {
+    const found = await list(botId);
+    const target = pickLiveTarget(found);
+    if (target) {
+      emitPageEvent('tolva:t21', { view: 'live', computerId: target.computerId });
+      return 'screen';
+    }
+    // A binding with the mode "auto" only holds the access level.
+    const hasPlace = found.activeBinding && found.activeBinding.mode !== 'auto';
+    const hasNothing = found.computers.length === 0 && !hasPlace;
+    if (!isOnCloud && hasNothing) return 'legacy';
+  } catch {
+    if (!isOnCloud) return 'legacy';
+  }
+  emitPageEvent('tolva:t21', { view: 'where' });
+  return 'where';
+}

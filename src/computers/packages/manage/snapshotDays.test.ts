@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import type { PackageSnapshot } from '../packageRecords';
+import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
+import { formatEntrySize } from './formatEntrySize';
+
+const now = new Date(2026, 4, 20, 14).getTime();
+const at = (daysAgo: number, hour: number) => new Date(2026, 4, 20 - daysAgo, hour).getTime();
+const copy = (createdAt: number): PackageSnapshot => ({
+  ...{ snapshotId: `c${createdAt}`, kind: 'daily' },
+  createdAt,
+});
+
+test.each([
+  ['yesterday’s before a newer one', [at(0, 1), at(1, 1), at(2, 1)], at(1, 1)],
+  ['without it one from before the trouble', [at(0, 12), at(0, 1), at(2, 1)], at(0, 1)],
+  ['else the newest', [at(0, 13), at(0, 12)], at(0, 13)],
+  ['none of none', [], undefined],
+])('offers %s', (_, times, expected) =>
+  expect(pickDefaultSnapshot(times.map(copy), now)?.createdAt).toBe(expected),
+);
+
+test.each([
+  [at(0, 3), 'Today, 03:00', 'today, 03:00'],
+  [at(1, 23), 'Yesterday, 23:00', 'yesterday, 23:00'],
+  [at(5, 3), 'Fri, May 15, 03:00', 'Fri, May 15, 03:00'],
+])('says the day of a copy', (time, label, inside) => {
+  expect(formatSnapshotDay(time, now)).toBe(label);
+  expect(toMidSentence(label)).toBe(inside);
+});
+
+test.each([
+  [null, ''],
+  [500, '500 B'],
+  [1536, '1.5 KB'],
+  [10_240, '10 KB'],
+  [5 * 1024 ** 4, '5120 GB'],
+])('writes %s bytes as "%s"', (bytes, text) => expect(formatEntrySize(bytes)).toBe(text));

@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import type { Bot, ComputerRow, Thread } from '../../engine/records/types';
+import { getWorkPlaces, type WorkPlacesInput } from './workPlaces';
+
+const withBrowser = { browserEngine: { kind: 'engine', myChrome: false } } as EngineConfig;
+
+function look(
+  bot: Partial<Bot> = {},
+  thread: Partial<Thread> = {},
+  changes: Partial<WorkPlacesInput> & { config?: EngineConfig; row?: Partial<ComputerRow> } = {},
+) {
+  const { config = withBrowser, row, ...rest } = changes;
+  const computers = row ? [{ botId: 'b', state: 'ready', ...row } as ComputerRow] : [];
+  return getWorkPlaces({
+    bot: { id: 'b', tasks: [{ threadId: 't', ...thread }], ...bot } as Bot,
+    threadId: 't',
+    scope: 'bot',
+    instances: [],
+    status: { config, computers, checkedAt: 0 } as unknown as WorkPlacesInput['status'],
+    computers: { cloud: null, local: null },
+    isNoMac: false,
+    showsAbsentComputer: true,
+    ...rest,
+  });
+}
+
+it('offers a bot all places, a thread only those that it can have of its own', () => {
+  expect(look().listed).toEqual(['chat', 'browser', 'cloud', 'local', 'auto']);
+  expect(look({}, {}, { scope: 'thread' }).listed).toEqual(['browser', 'local', 'auto']);
+  const nowhere = { showsAbsentComputer: false };
+  expect(look({}, {}, nowhere).listed).toEqual(['chat', 'browser', 'cloud', 'auto']);
+  expect(look({ computer: 'local' }, {}, nowhere)).toMatchObject({
+    listed: ['chat', 'browser', 'cloud', 'local', 'auto'],
+    isComputerHidden: true,
+  });
+});
+
+it('counts a server as the computer elsewhere', () => {
+  const row = { kind: 'vps', name: 'Attic' } as const;
+  expect(look({ computer: 'cloud' }, {}, { row }).isReady).toBe(true);
+});
+
+it('follows what the thread has chosen itself, not what it took from its bot', () => {
+  const bot = { computer: 'off' } as const;
+  const own = look(bot, { surface: 'browser' }, { scope: 'thread' });
+  expect(own).toMatchObject({ current: 'browser', isPinned: true, ownMode: null, isReady: true });
+  const taken = { surface: 'browser', surfaceSource: 'auto' } as const;
+  expect(look(bot, taken, { scope: 'thread' })).toMatchObject({ current: 'auto', isPinned: false });
+  expect(look(bot, taken).current).toBe('chat');
+  expect(Object.values(look(bot, { surface: 'browser' }).refusals)).not.toContain(null);
+});
+
+it('says what is missing, and asks for permissions of macOS only where a Mac may be', () => {
+  const config = { browserEngine: { kind: 'unavailable' } } as EngineConfig;
+  const outside = look({}, {}, { config });
+  expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: true, isReady: false });
+  expect(outside.readiness.auto).toMatchObject({ state: 'unknown', available: true });
+  expect(look({}, {}, { isNoMac: true }).needsPermissions).toBe(false);
+  const ready = look({ computer: 'local' }, {}, { row: { kind: 'auto', autoKind: 'local' } });
+  expect(ready).toMatchObject({ isReady: true, needsPermissions: false });
+  expect(look({ computer: 'cloud' }, {}, { row: { kind: 'cloud' } }).isReady).toBe(true);
+});

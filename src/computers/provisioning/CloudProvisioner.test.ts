@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { newUuid } from '../../engine/newUuid';
+import { CloudProvisioner } from './CloudProvisioner';
+import { cloudComputerFetch } from './cloudFetch';
+import { type CloudProvisionState, parseProvisionState } from './provisionApi';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const lost = () => new EngineError('No answer', 0, 'unreachable');
+const tenant = (state: string, id = 'one') =>
+  parseProvisionState({ tenant: { state, tenantId: id } }, 'r');
+
+function begin(
+  answers: (CloudProvisionState | Error)[],
+  reads: (CloudProvisionState | null)[] = [],
+) {
+  const asked: string[] = [];
+  const run = new CloudProvisioner({
+    now: () => Date.now(),
+    provision: async (id) => {
+      asked.push(id);
+      const answer = answers.shift() ?? lost();
+      if (answer instanceof Error) throw answer;
+      return answer;
+    },
+    read: vi.fn(async () => reads.shift() ?? null),
+  });
+  const { store } = run;
+  const press = async () => {
+    const done = run.start();
+    await vi.runAllTimersAsync();
+    await done;
+    return store.get();
+  };
+  return { run, press, asked, store };
+}
+
+it('follows a computer until it is ready', async () => {
+  const { press } = begin([tenant('allocating')], [tenant('booting'), tenant('ready')]);
+  expect(await press()).toMatchObject({
+    shown: { step: 'ready', liveScreenSessionId: 'primary' },
+    stall: null,
+  });
+});
+
+it('asks again under the same request after a cut line, and under a new one after a failure', async () => {
+  const { press, asked } = begin([lost(), tenant('needs_operator'), tenant('ready')]);
+  expect(await press()).toMatchObject({ stall: 'unreachable' });
+  expect(await press()).toMatchObject({ shown: { step: 'failed' }, error: 'needs_operator' });
+  expect(await press()).toMatchObject({ shown: { step: 'ready' }, error: null });
+  expect(asked[1]).toBe(asked[0]);
+  expect(asked[2]).not.toBe(asked[1]);
+});
+
+it('gives up after three reads, and reads on when the user checks', async () => {
+  const booting = [tenant('booting'), tenant('booting'), tenant('booting')];
+  const { press, asked } = begin([tenant('booting')], [...booting, tenant('ready')]);
+  expect(await press()).toMatchObject({ stall: 'timeout', shown: { step: 'booting' } });
+  expect(await press()).toMatchObject({ stall: null, shown: { step: 'ready' }, isChecking: false });
+  expect(asked).toHaveLength(1);
+});
+
+it('drops an answer that comes after the end', async () => {
+  const { run, store } = begin([tenant('ready')]);
+  const done = run.start();
+  run.stop();
+  await done;
+  expect(store.get().shown?.step).toBe('requested');
+});
+
+it('names a request also on a page without a secure address', () => {
+  const source = { getRandomValues: (bytes: Uint8Array) => bytes.fill(255) } as unknown as Crypto;
+  expect(newUuid(source)).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
+});
+
+it('reads unknown states as a request, and sends nothing beyond its own paths', async () => {
+  expect(tenant('queued').step).toBe('requested');
+  await expect(cloudComputerFetch('/api/bots', 'GET')).rejects.toMatchObject({ code: 'bad_path' });
+});

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest';
+import { isBigTable, parseMarkdownTables, tableToHtml, tableToMarkdown } from './markdownTables';
+
+const read = (text: string) => parseMarkdownTables(text).map(({ table }) => table);
+
+it('reads tables as a bot may write them', () => {
+  const table = { head: ['a', 'b|c'], rows: [['1', '2'], ['3']] };
+  expect(read('text\n| a | b\\|c |\n| :--: | --- |\n| 1 | 2 |\n3|\n\n| no | table |')).toEqual([
+    table,
+  ]);
+  expect(read('a | b\\|c\n--|--')).toEqual([{ ...table, rows: [] }]);
+});
+
+it.each([
+  ['one hyphen', '| a | b |\n| - | - |\n| 1 | 2 |'],
+  ['code', '```\n| a | b |\n| -- | -- |\n```'],
+])('sees no table in %s', (_name, text) => {
+  expect(read(text)).toEqual([]);
+});
+
+it('writes equal tables alike, and what it writes it reads back', () => {
+  const [table] = read('|a|b\\|c|\n|:--:|--:|\n|  1|2  |');
+  if (!table) throw new Error('no table');
+  const written = tableToMarkdown(table);
+  expect(written).toBe('| a | b\\|c |\n| --- | --- |\n| 1 | 2 |');
+  expect(read(written)).toEqual([table]);
+});
+
+it('is big from four rows or four columns on', () => {
+  const cells = (count: number) => Array.from({ length: count }, () => 'x');
+  const table = (columns: number, rows: number) => ({
+    head: cells(columns),
+    rows: Array.from({ length: rows }, () => cells(columns)),
+  });
+  expect([table(3, 3), table(4, 3), table(3, 4)].map(isBigTable)).toEqual([false, true, true]);
+});
+
+it('shows the HTML of a cell as text', () => {
+  expect(tableToHtml({ head: ['<b>'], rows: [] })).toContain('<th>&lt;b&gt;</th>');
+});

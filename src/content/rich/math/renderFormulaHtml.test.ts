@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { renderFormulaHtml } from './renderFormulaHtml';
+
+it('typesets a formula and shows markup in it as text', () => {
+  const html = renderFormulaHtml({ tex: '\\frac{a}{b} \\text{<img src=x>}', display: true });
+  const place = document.createElement('div');
+  place.innerHTML = html;
+  expect(place.querySelector('.katex-display .mfrac')).not.toBeNull();
+  expect(place.textContent).toMatch(/<img\ssrc=x>/);
+  expect(place.querySelector('img')).toBeNull();
+});
+
+it.each([
+  ['an error', '\\frac{a}'],
+  ['a link', '\\href{https://a.example}{a}'],
+  ['a picture', '\\includegraphics{https://a.example/a.png}'],
+  ['a style', '\\htmlStyle{position:fixed}{a}'],
+  ['a definition without end', '\\def\\a{\\a x}\\a'],
+  ['elements too deep for a browser', `${'\\sqrt{'.repeat(100)}a${'}'.repeat(100)}`],
+  ['more than a page can show', `\\def\\a{${'x^2'.repeat(50)}}${'\\a'.repeat(50)}`],
+  ['a source of any length', 'x'.repeat(20_000)],
+])('refuses %s', (_name, tex) => {
+  expect(() => renderFormulaHtml({ tex, display: false })).toThrow();
+});

@@ -1,0 +1,38 @@
+interface PageLocation {
+  protocol: string;
+  hostname: string;
+  port: string;
+  origin: string;
+}
+
+const loopbackHost = /^(localhost|127(\.\d+){3}|\[::1\])$/;
+
+/**
+ * On the engine's own computer, the sandbox has a separate host name on the same port. Everywhere
+ * else, and in the phone app, it uses the client's origin. That is safe too, because the iframe's
+ * sandbox attribute gives its pages an opaque origin.
+ */
+export function findSandboxOrigin(page: PageLocation, configuredOrigin: string | undefined): string {
+  if (configuredOrigin) return configuredOrigin.replace(/\/+$/, '');
+  if (page.protocol !== 'http:' || !loopbackHost.test(page.hostname)) return page.origin;
+  return `http://sandbox.localhost${page.port && `:${page.port}`}`;
+}
+
+/** The origin of the sandbox pages and their libraries. */
+export const SANDBOX_ORIGIN = findSandboxOrigin(
+  window.location,
+  import.meta.env.VITE_SANDBOX_ORIGIN as string | undefined,
+);
+
+/**
+ * Returns the URL of a sandbox page. It contains the client's origin, so that the page accepts
+ * messages from no other one.
+ */
+export function createSandboxPageUrl(
+  page: 'canvas.v2.html' | 'canvas.v3.html',
+  clientOrigin = window.location.origin,
+): string {
+  const url = `${SANDBOX_ORIGIN}/${page}`;
+  const isBareOrigin = /^https?:\/\/[^/]+$/.test(clientOrigin);
+  return isBareOrigin ? `${url}?origin=${encodeURIComponent(clientOrigin)}` : url;
+}

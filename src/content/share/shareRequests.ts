@@ -1,0 +1,45 @@
+import { EngineClient } from '../../engine/client/EngineClient';
+import type { RawResponse } from '../../engine/client/requestCore';
+import { collapseWhitespace } from '../sandbox/textHelpers';
+import { type ShareOptions, getTtlSeconds } from './shareRecords';
+
+/** The page to publish. `stateKey` is the key under which this device stores its links. */
+export interface SharedPage {
+  artifactId: string;
+  stateKey: string;
+  title: string;
+  version: number;
+  html: string;
+}
+
+let client: EngineClient | undefined;
+
+async function sendRequest(path: string, body?: object): Promise<RawResponse> {
+  // A separate client, because an expired session must not sign the user out here. The dialog
+  // shows the error.
+  client ??= new EngineClient();
+  const init = body && { method: 'POST', body: JSON.stringify(body) };
+  try {
+    return await client.send590(`/api/canvas/${path}`, init);
+  } catch {
+    return { ok: false, status: 0, body: {} };
+  }
+}
+
+export const createShare = (
+  page: SharedPage,
+  { ttl, brandMode, pin }: ShareOptions,
+): Promise<RawResponse> =>
+  sendRequest('share', {
+    ...page,
+    title: collapseWhitespace(page.title).slice(0, 120),
+    ttl,
+    ttlSeconds: getTtlSeconds(ttl),
+    brandMode,
+    ...(pin && { pin }),
+  });
+
+export const listShares = (): Promise<RawResponse> => sendRequest('shares');
+
+export const revokeShare = (id: string): Promise<RawResponse> =>
+  sendRequest(`share/${encodeURIComponent(id)}/revoke`, {});

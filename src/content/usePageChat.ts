@@ -1,0 +1,34 @@
+import { useCallback, useContext, useState } from 'react';
+import { type Workspace, WorkspaceContext } from '../shell/screens/useWorkspace';
+import { PageChatContext } from './chatContexts';
+
+const getOpenChatId = ({ engine, reports }: Pick<Workspace, 'engine' | 'reports'>): string =>
+  reports.get().openRoomId ?? engine.get().selection?.threadId ?? 'none';
+
+/**
+ * Returns the thread or room that a live page belongs to, and whether it is open. Messages of the
+ * page must not go to another chat.
+ */
+export function usePageChat() {
+  const workspace = useContext(WorkspaceContext);
+  const chat = useContext(PageChatContext);
+  const [initialChatId] = useState(() => (workspace ? getOpenChatId(workspace) : 'none'));
+  const id = chat?.threadId ?? initialChatId;
+  const engine = chat?.engine ?? workspace?.engine;
+  const reports = workspace?.reports;
+  const isOpen = useCallback(
+    () => !engine || !reports || getOpenChatId({ engine, reports }) === id,
+    [engine, reports, id],
+  );
+  /** Calls the listener when the open chat may have changed. Returns a function that stops it. */
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const unsubscribers = [engine?.subscribe(listener), reports?.subscribe(listener)];
+      return () => {
+        for (const unsubscribe of unsubscribers) unsubscribe?.();
+      };
+    },
+    [engine, reports],
+  );
+  return { id, isOpen, subscribe };
+}

@@ -1,0 +1,79 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Row } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import type { CreatedBot, ReviewAgent } from '../service/types';
+import type { CardSwitches } from './cardSwitches';
+
+interface ImportedAgentsProps {
+  agents: ReviewAgent[];
+  /** By agent id. */
+  bots: ReadonlyMap<string, CreatedBot>;
+  on: CardSwitches;
+  onSendToCloud: (agentId: string) => void;
+  onClose: () => void;
+}
+
+/** Lists the created bots with their next steps. */
+export function ImportedAgents({ agents, bots, on, onSendToCloud, onClose }: ImportedAgentsProps) {
+  const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const allBots = useStore(engine, (state) => state.bots);
+  if (bots.size === 0) return null;
+  return (
+    <ul className="rows seq82-moved">
+      {agents.map(({ source_agent_id: agentId, passport, archive_threads, skills }) => {
+        const created = bots.get(agentId);
+        if (!created) return null;
+        const bot = allBots.find(({ id }) => id === created.id);
+        const openBot = () => {
+          if (!bot) return;
+          engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
+          navigation.close();
+          onClose();
+        };
+        /**
+         * Imported skills are off. The user reviews them in the settings and enables them there.
+         */
+        const openSkills = () => {
+          openBot();
+          navigation.openSettings('skills');
+        };
+        return (
+          <Row
+            key={agentId}
+            as="li"
+            isMultiline
+            title={<strong>{created.name}</strong>}
+            note={t('mig.w2_moved_meta', {
+              value0: archive_threads.length,
+              value1: passport.cards.filter(({ id }) => on[id]).length,
+            })}
+            facts={
+              skills.length > 0 &&
+              t('Документы и навыки пришли выключенными: {value0}', { value0: skills.length })
+            }
+            actions={
+              <>
+                {bot && skills.length > 0 && (
+                  <Button size="sm" onClick={openSkills}>
+                    {t('Включить навыки')}
+                  </Button>
+                )}
+                {bot && (
+                  <Button size="sm" onClick={openBot}>
+                    {t('mig.open_agent')}
+                  </Button>
+                )}
+                <Button size="sm" variant="ghost" onClick={() => onSendToCloud(agentId)}>
+                  {t('mig.cloud_open')}
+                </Button>
+              </>
+            }
+          />
+        );
+      })}
+    </ul>
+  );
+}

@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
+import { botsForAgents } from '../../engine/migration/teamGraph';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { ModalLayer } from '../../shell/kit/ModalLayer';
+import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { Screen } from '../../shell/screens/Screen';
+import { CloudTransferModal } from './CloudTransferModal';
+import { ExportDropZone } from './ExportDropZone';
+import { HubStep } from './HubStep';
+import { MigrationPlatformPicker } from './PlatformPicker';
+import { ImportReport } from './ImportReport';
+import { ExportReview } from './ExportReview';
+import { SourceStep } from './SourceStep';
+import { useHub } from './useHub';
+import './MigrationHubModal.css';
+
+interface MigrationHubModalProps {
+  /** Skips the platform selection. */
+  initialPlatform?: ImportPlatform;
+  /** An export that was dropped outside this window. */
+  initialFile?: File | Promise<File>;
+  onClose: () => void;
+}
+
+/** Imports agents from another assistant in four steps: platform, export, review and result. */
+export function MigrationHubModal({
+  initialPlatform,
+  initialFile,
+  onClose,
+}: MigrationHubModalProps) {
+  const { t } = useI18n();
+  const hub = useHub(initialPlatform, initialFile);
+  const [cloudAgent, setCloudAgent] = useState<string | null>(null);
+  const { step, session, result, running, error } = hub;
+  const isBusy = running !== null;
+
+  const agents = session?.document.agents ?? [];
+
+  if (cloudAgent && session && result) {
+    return (
+      <CloudTransferModal
+        session={session}
+        agentId={cloudAgent}
+        botName={botsForAgents(agents, result.bots).get(cloudAgent)?.name ?? ''}
+        disabledCardIds={hub.disabledCardIds}
+        onTopUp={hub.syncNewer}
+        onClose={() => setCloudAgent(null)}
+      />
+    );
+  }
+
+  if (hub.platform === 'openkova_local' && step !== 'pick') {
+    const props = { onBack: hub.back, onClose, onImported: hub.refresh };
+    return <Screen name="KovaImportModal" as="window" onClose={onClose} props={props} />;
+  }
+
+  const names = agents.map(({ name }) => name);
+  // Going back waits until the running action has ended, like the disabled button.
+  const goBack = () => void (isBusy || hub.back());
+  const back = (
+    <Button variant="ghost" disabled={isBusy} onClick={hub.back}>
+      {t('mig.back')}
+    </Button>
+  );
+  const footers = {
+    pick: undefined,
+    source: back,
+    review: (
+      <>
+        {running === 'import' && <ProgressBar label={t('mig.importing')} />}
+        {back}
+        <Button
+          variant="primary"
+          className="seq82-hub__go"
+          disabled={isBusy || agents.length === 0}
+          onClick={hub.importAgents}
+        >
+          {running === 'import'
+            ? t('mig.importing')
+            : t('mig.do_import', { value0: names.length > 2 ? names.length : names.join(', ') })}
+        </Button>
+      </>
+    ),
+    done: (
+      <Button variant="primary" onClick={onClose}>
+        {t('mig.finish')}
+      </Button>
+    ),
+  };
+
+  return (
+    <ModalLayer
+      title={t('mig.title')}
+      onClose={onClose}
+      wide
+      testId="seq82-migration-hub"
+      isBusy={running === 'import'}
+      footer={footers[step]}
+    >
+      <div className="seq82-hub" data-seq82-step={step} data-seq82-via={session?.via ?? 'browser'}>
+        {step === 'pick' && (
+          <HubStep key="pick" number={1}>
+            <ExportDropZone onExport={hub.openDropped}>
+              <MigrationPlatformPicker records={hub.records} onPick={hub.pick} />
+            </ExportDropZone>
+          </HubStep>
+        )}
+        {step === 'source' && (
+          <HubStep key="source" number={2} onBack={goBack}>
+            <SourceStep hub={hub} />
+          </HubStep>
+        )}
+        {step === 'review' && session && (
+          <HubStep key="review" number={3} onBack={goBack}>
+            <ExportReview session={session} platform={hub.platform} on={hub.on} setOn={hub.setOn} />
+          </HubStep>
+        )}
+        {step === 'done' && session && result && (
+          <HubStep key="done">
+            <ImportReport
+              hub={hub}
+              session={session}
+              result={result}
+              onSendToCloud={setCloudAgent}
+              onClose={onClose}
+            />
+          </HubStep>
+        )}
+        {error && <FormError key={error}>{error}</FormError>}
+      </div>
+    </ModalLayer>
+  );
+}

@@ -1,0 +1,73 @@
+import { expect, it, vi } from 'vitest';
+import { setCanDragFolders, zipErrorText } from '../../engine/migration/openZip';
+import { ZipError } from '../../engine/migration/zip';
+import { openImport } from './openImport';
+import type { WorkerResponse, WorkerRequest } from './workerMessages';
+
+class FakeWorker {
+  static readonly all: FakeWorker[] = [];
+  readonly heard: WorkerRequest[] = [];
+  hasEnded = false;
+  onmessage?: (event: { data: WorkerResponse }) => void;
+  onerror?: () => void;
+  constructor() {
+    FakeWorker.all.push(this);
+  }
+  postMessage(message: WorkerRequest) {
+    this.heard.push(message);
+  }
+  terminate() {
+    this.hasEnded = true;
+  }
+  static async next(): Promise<FakeWorker> {
+    await vi.waitFor(() => expect(FakeWorker.all[0]?.heard).toHaveLength(2));
+    return FakeWorker.all.shift() as FakeWorker;
+  }
+}
+
+const genericError = /couldn't finish this right now/;
+const begin = (signal?: AbortSignal) => {
+  vi.stubGlobal('Worker', FakeWorker);
+  const heard: number[] = [];
+  const onProgress = (messages: number) => heard.push(messages);
+  const session = openImport({ text: '{}', platform: 'grok_bot', scope: 'x', signal, onProgress });
+  session.catch(() => {});
+  return { session, heard };
+};
+
+it('tells the worker, which cannot see the screen, where fingers drag no folder', async () => {
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
+  const { session } = begin();
+  const worker = await FakeWorker.next();
+  expect(worker.heard[0]).toMatchObject({ canDrag: false });
+  worker.onerror?.();
+  await expect(session).rejects.toThrow(genericError);
+  setCanDragFolders(false);
+  vi.unstubAllGlobals();
+  expect(zipErrorText(new ZipError('archive-too-large'))).not.toContain('folder');
+  setCanDragFolders(true);
+  expect(zipErrorText(new ZipError('archive-too-large'))).toContain('folder');
+});
+
+it('reads beside the page, which only hears how far it is and what went wrong', async () => {
+  const { session, heard } = begin();
+  const worker = await FakeWorker.next();
+  expect(worker.heard).toMatchObject([{ texts: expect.anything() }, { id: 1, call: 'open' }]);
+  worker.onmessage?.({ data: { read: 2000 } });
+  worker.onmessage?.({ data: { id: 1, failure: 'This is no export.' } });
+  await expect(session).rejects.toThrow('This is no export.');
+  expect(heard).toEqual([2000]);
+  expect(worker.hasEnded).toBe(true);
+});
+
+it.each([
+  ['leaves', (_: FakeWorker, leaving: AbortController) => leaving.abort()],
+  ['has no worker that runs', (worker: FakeWorker) => worker.onerror?.()],
+])('lets go of everything when the page %s', async (_, end) => {
+  const leaving = new AbortController();
+  const { session } = begin(leaving.signal);
+  const worker = await FakeWorker.next();
+  end(worker, leaving);
+  await expect(session).rejects.toThrow(genericError);
+  expect(worker.hasEnded).toBe(true);
+});

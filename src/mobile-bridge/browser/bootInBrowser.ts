@@ -1,0 +1,53 @@
+import { createAdapters, publishAdapters } from '../adapters';
+import { mountTolvaMobileOverlay } from '../overlay/mountOverlay';
+import { createNetworkAdapter } from '../server/createNetworkAdapter';
+import { validateTolvaServerOrigin } from '../server/serverOrigin';
+import { createSecureStorage } from '../server/secureStorage';
+import { createBrowserPlatform } from './browserPlatform';
+import { redeemInBrowser } from './redeemInBrowser';
+
+/** Returns the page's origin, or null if the phone app would reject it as a server. */
+function getPageOrigin(): string | null {
+  try {
+    return validateTolvaServerOrigin(window.location.origin).origin;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Starts the bridge in browsers and the desktop app. They reach the engine directly, so no
+ * transport is installed.
+ */
+export function bootInBrowser(): void {
+  const platform = createBrowserPlatform();
+  const storage = createSecureStorage(platform.plugin, {
+    defaultOrigin: getPageOrigin(),
+    onChosen: () => {},
+  });
+  const network = createNetworkAdapter(platform, storage);
+  const emitPairingChanged = () => window.dispatchEvent(new CustomEvent('tolva:pairing-changed'));
+  const redeem = async (code: string) => {
+    const outcome = await redeemInBrowser(code);
+    if (outcome.ok) emitPairingChanged();
+    return outcome;
+  };
+  const adapters = createAdapters(platform, storage, network, 'web-ephemeral');
+  publishAdapters({ ...adapters, isNative: false }, redeem);
+
+  // Asks the browser not to delete drafts and unsent messages when the disk is full.
+  navigator.storage?.persist?.().catch(() => {});
+
+  mountTolvaMobileOverlay({
+    surface: platform.platform,
+    isNative: false,
+    storage,
+    network,
+    redeem,
+    async signOut(origin) {
+      await fetch('/api/auth/logout', { method: 'POST', body: '{}' }).catch(() => {});
+      await storage.clearDeviceCredential(origin);
+    },
+    getPageServer: storage.getServerOrigin,
+  });
+}

@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { createSecureStorage } from '../server/secureStorage';
+import { type TestResponse, createTestNative } from '../createTestNative';
+import { redeemPairingCode } from './redeemPairingCode';
+
+const [desk, study] = ['https://desk.example.org', 'https://study.example.org'];
+
+async function redeem(answer: TestResponse | Error, origin: string | null) {
+  const phone = createTestNative(() => {
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+  const storage = createSecureStorage(phone.native.plugin);
+  await storage.setServerOrigin(desk);
+  const outcome = await redeemPairingCode(phone.native, storage, 'AB12', origin);
+  return { outcome, storage, server: await storage.getServerOrigin() };
+}
+
+it('moves to a named server only together with its credential', async () => {
+  const session = { id: 's1', label: 'L'.repeat(200), expiresAt: 7 };
+  const body = { token: 'a-long-enough-token', session, environment: {} };
+  const { outcome, storage, server } = await redeem({ body }, 'https://STUDY.example.org/x');
+  expect(outcome).toEqual({ ok: true });
+  expect(server).toBe(study);
+  expect(await storage.getDeviceCredential(`${study}:443`)).toBe(body.token);
+  expect(await storage.getDeviceCredential(desk)).toBeNull();
+  expect(await storage.getSessionMeta(study)).toMatchObject({
+    serverName: 'study.example.org',
+    deviceLabel: 'L'.repeat(120),
+    expiresAt: 7,
+  });
+});
+
+it.each<[string, TestResponse | Error, string | null, string]>([
+  ['a used code', { status: 401, body: { code: 'pairing_invalid' } }, study, 'pairing_invalid'],
+  ['a text as its code', { status: 400, body: { code: 'call <me>' } }, study, 'HTTP_400'],
+  ['no token', {}, study, 'HTTP_200'],
+  ['a short token', { body: { token: 'x'.repeat(15) } }, study, 'ERR_INVALID_CREDENTIAL'],
+  ['a redirect', { status: 302 }, study, 'ERR_PAIRING_REDIRECT_FORBIDDEN'],
+  ['no line', new Error('no line: at all'), study, 'ERR_PAIRING_FAILED'],
+  ['a server at home', {}, 'https://192.168.1.4', 'ERR_UNTRUSTED_LAN_TLS'],
+])('stays where it is after %s', async (_, answer, origin, error) => {
+  const { outcome, server } = await redeem(answer, origin);
+  expect(outcome).toEqual({ ok: false, error });
+  expect(server).toBe(desk);
+});

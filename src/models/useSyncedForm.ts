@@ -1,0 +1,22 @@
+import { useState } from 'react';
+
+/**
+ * A form that starts with the engine's values. Other cards reload the same configuration, so
+ * unsaved input stays until these values change or the form is saved.
+ */
+export function useSyncedForm<Form extends object>(savedValues: Form) {
+  const text = JSON.stringify(savedValues);
+  const [state, setState] = useState({ text, form: savedValues, isSaved: false });
+  if (state.text !== text) setState({ ...state, text, form: savedValues });
+  const { form } = state.text === text ? state : { form: savedValues };
+  return {
+    form,
+    /** True after saving, until the next change. */
+    isSaved: state.isSaved,
+    edit: (change: Partial<Form>) =>
+      setState((now) => ({ ...now, form: { ...now.form, ...change }, isSaved: false })),
+    /** After saving, the form starts again with the engine's values. */
+    setSaved: (isSaved: boolean) =>
+      setState((now) => ({ ...now, text: isSaved ? '' : now.text, isSaved })),
+  };
+}

@@ -1,0 +1,329 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createBrowserDriver } from './browserDriver';
+import { mouseInput } from './pageInput';
+import { simulateBrowser } from './testing/simulatedBrowser';
+import type { BrowserState } from './browserState';
+
+let engine: ReturnType<typeof simulateBrowser>;
+let driver: ReturnType<typeof createBrowserDriver>;
+let states: BrowserState[];
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const state = () => driver.state();
+const move = (x: number) => mouseInput('mouseMoved', { x, y: 0 }, 'none');
+const press = mouseInput('mousePressed', { x: 1, y: 1 }, 'left', 1);
+const release = mouseInput('mouseReleased', { x: 1, y: 1 }, 'left', 1);
+
+async function open(): Promise<void> {
+  driver = createBrowserDriver({
+    ...{ botId: 'a/b', threadId: 't 1', size: { width: 400, height: 250 } },
+    onState: (next) => states.push(next),
+    fetch: engine.fetch,
+  });
+  await settle();
+}
+
+async function control(controlling = true): Promise<void> {
+  engine.line().sendEvent('control', { held: controlling, owned: controlling, controlling });
+  await settle();
+}
+
+async function steer(): Promise<void> {
+  await open();
+  engine.line().sendEvent('ready', { viewerId: 'v1' });
+  await control();
+  engine.sent.length = 0;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  engine = simulateBrowser();
+  states = [];
+});
+afterEach(() => {
+  driver.stop();
+  vi.useRealTimers();
+});
+
+describe('the stream', () => {
+  it('shows the pictures of a stream that comes in pieces, and confirms each', async () => {
+    await open();
+    const { pathname, searchParams } = engine.line().address;
+    expect(pathname).toBe('/api/bots/a%2Fb/browser/live');
+    expect(Object.fromEntries(searchParams)).toEqual({
+      threadId: 't 1',
+      width: '400',
+      height: '250',
+    });
+
+    engine.line().sendEvent('ready', { viewerId: 'v1' });
+    const picture = JSON.stringify({ seq: 7, data: 'AAAA', metadata: { deviceWidth: 400.4 } });
+    const tabs = JSON.stringify({ tabs: [{ tabId: 't1', title: 'Żółw', active: true }] });
+    const bytes = new TextEncoder().encode(
+      `: hello\r\n\r\nevent: frame\r\ndata: ${picture}\r\n\r\nevent:tabs\ndata:${tabs}\n\n`,
+    );
+    // Splits the stream at every byte, also within a character and between CR and LF.
+    for (const byte of bytes) engine.line().send(Uint8Array.of(byte));
+    await settle();
+
+    expect(state()).toMatchObject({
+      phase: 'live',
+      frame: 'data:image/jpeg;base64,AAAA',
+      frameSeq: 7,
+    });
+    expect(state().tabs).toMatchObject([{ title: 'Żółw' }]);
+    expect(engine.sent).toContainEqual({ type: 'ack', seq: 7, viewerId: 'v1' });
+    expect(engine.steps()).toEqual(['resize']);
+  });
+
+  it('takes a lost line up as the same viewer, and keeps the last picture meanwhile', async () => {
+    await steer();
+    engine.line().sendEvent('frame', { data: 'AAAA' });
+    await settle();
+    engine.line().end();
+    await settle();
+    expect(state()).toMatchObject({ phase: 'reconnecting', viewerId: null });
+    expect(state().control.controlling).toBe(false);
+    expect(state().frame).not.toBeNull();
+
+    await settle(1000);
+    expect(engine.lines).toHaveLength(2);
+    expect(engine.line().address.searchParams.get('resume')).toBe('v1');
+    engine.line().sendEvent('ready', { viewerId: 'v1' });
+    await settle();
+    expect(state()).toMatchObject({ phase: 'live', viewerId: 'v1' });
+  });
+
+  it('gives up after six losses in a row, which a sign of life interrupts', async () => {
+    await open();
+    engine.line().sendEvent('heartbeat');
+    await settle();
+    engine.refusals.push(
+      ...Array.from({ length: 9 }, () => ({ status: 503, body: { error: 'x' } })),
+    );
+    engine.line().end();
+    await settle(60_000);
+    expect(engine.refusals).toHaveLength(4);
+    expect(state()).toMatchObject({ phase: 'error', retryable: true });
+
+    engine.refusals.length = 0;
+    driver.reconnect();
+    await settle();
+    expect(engine.lines).toHaveLength(2);
+  });
+
+  it('notices a line that has fallen silent', async () => {
+    await open();
+    await settle(60_000);
+    // The browser may take a while to start after the engine has accepted the viewer.
+    expect(engine.lines).toHaveLength(1);
+    engine.line().sendEvent('ready', { viewerId: 'v1' });
+    await settle(20_000);
+    engine.line().sendEvent('heartbeat');
+    await settle(20_000);
+    expect(engine.lines).toHaveLength(1);
+    await settle(12_000);
+    expect(engine.lines).toHaveLength(2);
+  });
+
+  it.each([
+    [404, { phase: 'none', notice: null, retryable: false }],
+    [400, { phase: 'none', notice: null, retryable: false }],
+    [429, { phase: 'busy', notice: 'Sorry', retryable: true }],
+    [418, { phase: 'error', notice: 'Sorry', retryable: true }],
+    [200, { phase: 'error', notice: 'Sorry', retryable: true }],
+  ])('leaves it at an answer of %i', async (status, shown) => {
+    engine.refusals.push({ status, body: { error: 'Sorry' } });
+    await open();
+    expect(state()).toMatchObject(shown);
+    await settle(60_000);
+    expect(engine.lines).toHaveLength(0);
+  });
+
+  it('tells what keeps a bot from having a browser', async () => {
+    engine.refusals.push({ status: 404, body: { code: 'no_browser', error: 'x' } });
+    await open();
+    expect(state()).toMatchObject({
+      phase: 'none',
+      notice: expect.stringMatching(/Install Google Chrome/),
+    });
+  });
+
+  it('looks again for a missing browser without a word, one try at a time', async () => {
+    engine.refusals.push({ status: 404 }, { status: 404 });
+    await open();
+    const before = states.length;
+    driver.checkForBrowser();
+    await settle();
+    expect(states.slice(before).every(({ phase }) => phase === 'none')).toBe(true);
+    driver.checkForBrowser();
+    driver.checkForBrowser();
+    await settle();
+    expect(engine.lines).toHaveLength(1);
+  });
+
+  it.each([
+    ['asleep', { asleep: true, message: 'x' }, { phase: 'asleep', notice: null }, 1],
+    ['for good', { message: 'Gone' }, { phase: 'error', notice: 'Gone' }, 1],
+    ['for a moment', { retryable: true, message: 'Soon' }, { phase: 'reconnecting' }, 2],
+  ])('ends %s when the engine says so', async (_, data, shown, lines) => {
+    await open();
+    engine.line().sendEvent('ready', { viewerId: 'v1' });
+    engine.line().sendEvent('error', data);
+    await settle();
+    expect(state()).toMatchObject({ ...shown, viewerId: null });
+    await settle(1500);
+    expect(engine.lines).toHaveLength(lines);
+  });
+});
+
+describe('a session that is no longer confirmed', () => {
+  it.each(['stream', 'action', 'upload'])('ends all when the %s is refused', async (where) => {
+    if (where === 'stream') engine.refusals.push({ status: 401 });
+    await open();
+    if (where !== 'stream') {
+      engine.line().sendEvent('ready', { viewerId: 'v1' });
+      engine.line().sendEvent('fileChooser', { id: 'c1' });
+      await settle();
+      engine.respond = () => ({ status: 403 });
+      engine.uploadStatus = 401;
+      const file = new File([''], 'a.txt');
+      expect(await (where === 'upload' ? driver.upload([file]) : driver.take())).toBe(false);
+    }
+    expect(states.at(-1)).toMatchObject({ phase: 'denied', frame: null, fileChooser: null });
+
+    const calls = engine.sent.length;
+    driver.reconnect();
+    expect(await driver.release()).toBe(false);
+    expect(driver.downloadUrl('d1')).toBeNull();
+    await settle(60_000);
+    expect(engine.sent).toHaveLength(calls);
+    expect(states.at(-1)?.phase).toBe('denied');
+  });
+});
+
+describe('steering', () => {
+  it('begins with the event of the engine, not with its answer', async () => {
+    await open();
+    engine.line().sendEvent('ready', { viewerId: 'v1' });
+    await settle();
+    expect(await driver.take()).toBe(true);
+    driver.input(press);
+    expect(await driver.toolbar({ type: 'back' })).toBe(false);
+    expect(engine.steps()).toEqual(['resize', 'take']);
+    await control();
+    driver.input(press);
+    await settle();
+    expect(engine.sent.at(-1)).toMatchObject({ ...press, requestId: 1 });
+  });
+
+  it('sends one thing after the other, and only the last of many moves', async () => {
+    await steer();
+    let answer = (_: { status: number }) => {};
+    engine.respond = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    for (const x of [1, 2]) driver.input(move(x));
+    await settle();
+    expect(engine.sent).toMatchObject([{ x: 2 }]);
+    driver.input(move(3));
+    driver.input(press);
+    for (const x of [4, 5]) driver.input(move(x));
+    await settle();
+    expect(engine.sent).toHaveLength(1);
+    answer({ status: 200 });
+    await settle();
+    expect(engine.sent[1]).toMatchObject({
+      type: 'input_batch',
+      events: [{ x: 3 }, press, { x: 5 }],
+      requestId: 2,
+    });
+  });
+
+  it('stops when an input is lost, yet lets go of what is pressed', async () => {
+    await steer();
+    engine.respond = () => ({ status: 500, body: { error: 'Kova Bot fell, see http://x/?key=1' } });
+    driver.input(press);
+    driver.input(move(2));
+    driver.input(release);
+    await settle();
+    expect(state()).toMatchObject({ inputHalted: true, notice: 'Tolva fell, see …' });
+    driver.input(press);
+    await settle();
+    expect(engine.sent).toHaveLength(1);
+
+    engine.respond = () => ({ status: 200 });
+    await driver.release();
+    expect(engine.sent.slice(1)).toMatchObject([release, { type: 'release' }]);
+    await control(false);
+    await control();
+    expect(state().inputHalted).toBe(false);
+  });
+
+  it('says so when no answer comes', async () => {
+    await steer();
+    engine.respond = () => new Promise(() => {});
+    const taken = driver.take();
+    await settle(15_000);
+    expect(await taken).toBe(false);
+    expect(state().notice).toBe('timeout');
+    engine.respond = () => ({ status: 200 });
+    await driver.take();
+    expect(state().notice).toBeNull();
+  });
+
+  it('makes itself known again when the engine has forgotten it', async () => {
+    await steer();
+    engine.respond = () => ({ status: 404 });
+    await driver.take();
+    await settle(1000);
+    expect(engine.line().address.searchParams.get('resume')).toBe('v1');
+  });
+
+  it('sends the newest size once the last one has arrived, and none for a fixed layout', async () => {
+    await steer();
+    driver.resize({ width: 401, height: 251 });
+    for (const width of [500, 600, 700]) driver.resize({ width, height: 300 });
+    await settle();
+    expect(engine.sent.map(({ width }) => width)).toEqual([500, 700]);
+
+    expect(await driver.setViewport('phone')).toBe(true);
+    driver.resize({ width: 800, height: 300 });
+    await settle();
+    expect(engine.sent.at(-1)).toMatchObject({ setting: { mode: 'preset', preset: 'phone' } });
+    await driver.setViewport('fill');
+    await settle();
+    expect(engine.sent.at(-1)).toMatchObject({ type: 'resize', width: 800 });
+  });
+
+  it('sends files as the page wants them, and tells which stay behind', async () => {
+    await steer();
+    const files = Array.from({ length: 23 }, (_, index) => new File([''], `${index}.txt`));
+    expect(await driver.upload(files)).toBe(false);
+
+    engine.line().sendEvent('fileChooser', { id: 'one' });
+    await settle();
+    await driver.upload(files.slice(0, 2));
+    expect(engine.uploads[0]?.names).toEqual(['0.txt']);
+    expect(state().fileChooser).toBeNull();
+
+    engine.line().sendEvent('fileChooser', { id: 'many', multiple: true });
+    await settle();
+    await driver.upload(files);
+    expect(engine.uploads[1]?.address).toMatch(/\/upload\?chooser=many&threadId=t%201$/);
+    expect(engine.uploads[1]?.names).toHaveLength(20);
+    expect(state().notice).toMatch(/20 of 23/);
+  });
+});
+
+it('is silent after its end', async () => {
+  await steer();
+  driver.resize({ width: 900, height: 500 });
+  driver.stop();
+  const told = states.length;
+  await settle(60_000);
+  expect(states).toHaveLength(told);
+  expect(engine.lines).toHaveLength(1);
+  expect(engine.line().isOpen).toBe(false);
+});

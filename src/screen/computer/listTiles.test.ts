@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import type { Bot, ComputerRow } from '../../engine/records/types';
+import type { SurfaceStatus } from '../../shell/engineState/types';
+import { listTiles } from './listTiles';
+
+const bot = { id: 'b', name: 'Mira', tasks: [], busy: false } as unknown as Bot;
+const ready = { browserEngine: { kind: 'engine' } } as SurfaceStatus['config'];
+
+function tilesWith(computers: Partial<ComputerRow>[], change: Partial<Bot> = {}, config = ready) {
+  const rows = computers.map((row) => ({ botId: 'b', ...row }));
+  const surfaceStatus = { computers: rows, config } as unknown as SurfaceStatus;
+  const tiles = listTiles({ ...bot, ...change }, 't', { instances: [], surfaceStatus });
+  return Object.fromEntries(tiles.map((tile) => [tile.preset, tile]));
+}
+
+it('offers every place in its order', () => {
+  expect(Object.keys(tilesWith([]))).toEqual(['auto', 'cloud', 'vm', 'local', 'browser', 'chat']);
+});
+
+it.each([
+  ['its own server', { kind: 'vps', state: 'ready' }, 'cloud', 'ready Connected select'],
+  ['one that sleeps', { kind: 'vps', state: 'asleep' }, 'cloud', 'pending Starting… setup'],
+  [
+    'one chosen by itself',
+    { kind: 'auto', autoKind: 'cloud', state: 'ready' },
+    'cloud',
+    'ready Connected select',
+  ],
+  [
+    'one that would be chosen',
+    { kind: 'auto', autoKind: 'cloud', state: 'asleep' },
+    'cloud',
+    'setup Not connected setup',
+  ],
+  ['another kind', { kind: 'vps', state: 'ready' }, 'vm', 'setup Not connected setup'],
+  ['another bot’s', { botId: 'x', kind: 'vm', state: 'ready' }, 'vm', 'setup Not connected setup'],
+] as const)('a computer: %s', (_, row, preset, shown) => {
+  const tile = tilesWith([row])[preset];
+  expect(`${tile?.tone} ${tile?.status} ${tile?.action}`).toBe(shown);
+});
+
+it('counts a server as the private computer to which its bot was sent', () => {
+  const { vm, cloud } = tilesWith([{ kind: 'vps', state: 'ready' }], { computer: 'vm' });
+  expect([vm?.status, cloud?.status]).toEqual(['Connected', 'Not connected']);
+});
+
+it('offers a computer of the account that the bot does not use yet', () => {
+  const cloud = { text: 'Online', tone: 'green', status: 'online', label: 'Attic' };
+  const known = { cloud, local: null };
+  const tiles = listTiles(bot, 't', { instances: [], surfaceStatus: null }, known);
+  expect(tiles.find(({ preset }) => preset === 'cloud')).toMatchObject({
+    title: 'Cloud computer',
+    status: 'Connected',
+    action: 'select',
+  });
+});
+
+it('says of a browser that cannot be used why, and of the bot’s own thread what holds it', () => {
+  const missing = tilesWith([], {}, { browserEngine: { noChrome: true } } as never).browser;
+  expect(missing).toMatchObject({ tone: 'blocked', action: 'setup', reason: null });
+  const pinned = tilesWith([], { tasks: [{ threadId: 't', surface: 'local' }] } as never);
+  expect(pinned.chat?.reason).toMatch(/pinned/);
+  expect(pinned.browser?.reason).toMatch(/pinned/);
+});

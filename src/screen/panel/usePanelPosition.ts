@@ -1,0 +1,49 @@
+import { useSyncExternalStore } from 'react';
+
+const wideScreenQuery = '(min-width: 1100px)';
+/** 380 pixels and the border. */
+const minChatWidth = 381;
+const minPanelWidth = 360;
+
+/**
+ * "beside" is a column of its own, "instead" replaces the second chat, and "above" covers the
+ * page.
+ */
+export type PanelPosition = 'beside' | 'instead' | 'above';
+
+/** Each chat and the canvas keep their minimum width. */
+export function getPanelPosition(stageWidth: number, mode: string | undefined): PanelPosition {
+  const hasRoom = (columns: number) => stageWidth >= columns * minChatWidth + minPanelWidth;
+  const hasTwoColumns = mode === 'split' || mode === 'canvas';
+  if (hasRoom(hasTwoColumns ? 2 : 1)) return 'beside';
+  return mode === 'split' && hasRoom(1) ? 'instead' : 'above';
+}
+
+const findStage = () => document.querySelector('.stage577');
+
+function readPanelPosition(): PanelPosition {
+  if (!window.matchMedia(wideScreenQuery).matches) return 'above';
+  const stage = findStage();
+  if (!stage) return 'beside';
+  const columns = stage.querySelector<HTMLElement>('[data-split-stage-seq70]');
+  return getPanelPosition(stage.clientWidth, columns?.dataset.splitStageSeq70);
+}
+
+function subscribe(notify: () => void): () => void {
+  const query = window.matchMedia(wideScreenQuery);
+  query.addEventListener('change', notify);
+  const unsubscribe = () => query.removeEventListener('change', notify);
+  const stage = findStage();
+  if (!stage) return unsubscribe;
+  const sizes = new ResizeObserver(notify);
+  const columns = new MutationObserver(notify);
+  sizes.observe(stage);
+  columns.observe(stage, { subtree: true, attributeFilter: ['data-split-stage-seq70'] });
+  return () => {
+    unsubscribe();
+    sizes.disconnect();
+    columns.disconnect();
+  };
+}
+
+export const usePanelPosition = (): PanelPosition => useSyncExternalStore(subscribe, readPanelPosition);

@@ -1,0 +1,25 @@
+export interface TransportOptions {
+  /** The element in which the screen is rendered. */
+  target: HTMLElement;
+  path: string;
+  /** Whether the connection has a lease with which the user can control the desktop. */
+  controlled: boolean;
+  wsTicket: string | null;
+}
+
+export interface TransportEvents {
+  onReady(): void;
+  onClose(close: { expected: boolean; code: number }): void;
+}
+
+/** A single connection to a desktop. It cannot be reused after `disconnect`. */
+export interface ScreenTransport {
+  setInputEnabled(isOn: boolean): void;
+  sendKey(keysym: number, code: string | null, isDown: boolean): void;
+  setZoom(zoom: number, x?: number, y?: number): void;
+  /** Erases the displayed picture. */
+  clearFrame(): void;
+  disconnect(): void;
+}
+
+export type OpenTransport = (options: TransportOptions, events: TransportEvents) => ScreenTransport;

@@ -1,0 +1,30 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it } from 'vitest';
+import { applyLanguage } from '../../i18n/translate';
+import { makeBot, makeThread } from '../../shell/engineState/testEngine';
+import { formatCount, countThreads } from './teamStats';
+
+afterEach(() => applyLanguage('en'));
+
+it.each([
+  [0, '0 threads', '0 диалогов'],
+  [1, '1 thread', '1 диалог'],
+  [3, '3 threads', '3 диалога'],
+  [11, '11 threads', '11 диалогов'],
+  [21, '21 threads', '21 диалог'],
+])('%s reads right in both languages', (count, english, russian) => {
+  expect(formatCount('threads', count)).toBe(english);
+  applyLanguage('ru');
+  expect(formatCount('threads', count)).toBe(russian);
+});
+
+it.each([
+  ['neither the main thread nor what was put away', 1, undefined],
+  ['also those of a long list that are not here', 79, 80],
+  ['at least those that are here, whatever the engine counts', 1, 0],
+])('counts %s', (_, expected, open) => {
+  const tasks = [makeThread('b-main'), makeThread('x'), makeThread('y', { archivedAt: 1 })];
+  const counts = { settled: 0, archived: 1, runs: 0, settledMore: 0 };
+  const threadCounts = open === undefined ? undefined : { ...counts, open };
+  expect(countThreads(makeBot('b', { tasks, threadCounts }))).toBe(expected);
+});

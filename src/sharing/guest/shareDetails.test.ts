@@ -1,0 +1,200 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { normalizeInvitation } from '../../engine/records/invitation';
+import { normalizeLease } from '../../engine/records/lease';
+import { normalizeRedemption } from '../../engine/records/redemption';
+import { sharedBotsKey } from '../../engine/sharedBots';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { formatLimit } from '../limitTexts';
+import { getStoredShare } from '../sharedBots';
+import { chooseGrantModel } from './chooseGrantModel';
+import { saveLease, saveShare, toStoredShare } from './saveShare';
+import { getShareDetails, sharedBadgeText, getUsedFraction, getShareBadge } from './shareDetails';
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers({ now: 1_000_000 });
+});
+afterEach(() => vi.useRealTimers());
+
+const wire = (grant: string, fields: object = {}) => ({
+  grant_id: grant,
+  sponsor_instance_id: `sponsor:${grant}`,
+  sponsor_display_name: `Sponsor of ${grant}`,
+  allowed_model_id: 'small',
+  allowed_models: [{ id: 'small', label: 'Small' }, 'large'],
+  cap_unit: 'tokens',
+  cap_amount: 1000,
+  ...fields,
+});
+const read = (answer: object, invitation: object = {}) =>
+  toStoredShare(normalizeRedemption({ ...answer }), normalizeInvitation(invitation));
+const redeemed = (grant: string, fields?: object) =>
+  saveShare('a', read(wire(grant, fields), { history_scope: 'fresh_only' }));
+const leaseOf = (grant: string, fields?: object) =>
+  normalizeLease({ bot_id: 'a', ...wire(grant, fields) });
+const detailsOf = (shared?: object | null) =>
+  getShareDetails(
+    makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
+  );
+
+it('reads a redemption with nested terms like one with plain terms', () => {
+  const { grant_id, ...rest } = wire('one');
+  const plain = read({ grant_id, ...rest });
+  expect(plain).toMatchObject({
+    kind: 'gift',
+    sponsor: 'Sponsor of one',
+    allowedModels: [{ id: 'small', label: 'Small' }, { id: 'large' }],
+    limitSeq85: { unit: 'tokens', cap: 1000 },
+  });
+  expect(read(wire('one', { lease_id: 'l' })).kind).toBe('rent');
+});
+
+it('stores nothing while screens draw', () => {
+  redeemed('one');
+  const before = localStorage.getItem(sharedBotsKey);
+  const write = vi.spyOn(Storage.prototype, 'setItem');
+  for (const shared of [wire('one'), wire('two'), null, undefined]) detailsOf(shared);
+  expect(write).not.toHaveBeenCalled();
+  expect(localStorage.getItem(sharedBotsKey)).toBe(before);
+});
+
+it('leaves nothing of the old grant when the bot moves to another one', () => {
+  redeemed('one', { provider_label: 'Maker', lease_id: 'l' });
+  saveShare('a', { grantId: 'two', sponsorInstanceId: 'sponsor:two' });
+  const { switchedFrom: _, switchedAt, ...stored } = getStoredShare('a') as Record<string, unknown>;
+  expect(stored).toEqual({
+    botId: 'a',
+    kind: 'gift',
+    at: switchedAt,
+    grantId: 'two',
+    sponsorInstanceId: 'sponsor:two',
+  });
+});
+
+it('forgets the models of an account in whose place another one answers', () => {
+  const ofOne = { sponsor_instance_id: 'one', provider_label: 'Maker', model_label: 'Small' };
+  const other = { grant_id: 'g', sponsor_instance_id: 'two' };
+  redeemed('g', ofOne);
+  const fresh = { sponsor: 'Sponsor of g', provider: null, modelLabel: null, models: undefined };
+  expect(detailsOf(other)).toMatchObject(fresh);
+  expect(detailsOf({ ...other, sponsor_instance_id: 'sponsor:g' })?.provider).toBe('Maker');
+  saveShare('a', { grantId: 'g', sponsorInstanceId: 'two' });
+  expect(detailsOf(other)).toMatchObject({ ...fresh, limit: undefined });
+});
+
+it('knows the account behind the name of a grant', () => {
+  redeemed('g', { sponsor_instance_id: 'one', provider_label: 'Maker' });
+  saveShare('a', { sponsorInstanceId: 'sponsor:g', allowedModelId: 'large' });
+  const providerOf = (id: string) =>
+    detailsOf({ grant_id: 'g', sponsor_instance_id: id })?.provider;
+  expect(['one', 'sponsor:g', 'two'].map(providerOf)).toEqual(['Maker', 'Maker', null]);
+});
+
+it('calls a model what its sponsor has just called it, until the list knows better', async () => {
+  const labelIn = (label: string) => {
+    const models = ['small', { id: 'large', label }];
+    return detailsOf(wire('one', { allowed_models: models }))?.models?.[1]?.label;
+  };
+  const choose = () =>
+    chooseGrantModel('a', 'large', () =>
+      detailsOf(wire('one', { allowed_models: [{ id: 'large', label: 'Old' }] })),
+    );
+  vi.spyOn(SharingApi, 'grantModel').mockResolvedValue({ model: 'large', label: 'New' });
+  redeemed('one');
+  await choose();
+  expect(labelIn('Old')).toBe('New');
+  expect(labelIn('Newest')).toBe('Newest');
+  await choose();
+  vi.advanceTimersByTime(120_001);
+  expect(labelIn('Old')).toBe('Old');
+});
+
+it('keeps the choice of a model under the grant that gave it', async () => {
+  redeemed('one', { lease_id: 'l' });
+  vi.spyOn(SharingApi, 'grantModel').mockResolvedValue({ model: 'large', label: undefined });
+  await chooseGrantModel('a', 'large', () => detailsOf(wire('two')));
+  expect(getStoredShare('a')).toMatchObject({ grantId: 'two', allowedModelId: 'large' });
+  expect(getStoredShare('a').leaseId).toBeUndefined();
+});
+
+it('believes a code that was just redeemed before an older record of the bot, for two minutes', () => {
+  redeemed('one');
+  redeemed('two');
+  expect(detailsOf(wire('one'))?.grantId).toBe('two');
+  expect(detailsOf(wire('three'))?.grantId).toBe('three');
+  vi.advanceTimersByTime(120_000);
+  expect(detailsOf(wire('one'))?.sponsor).toBe('Sponsor of one');
+});
+
+it('takes the amounts from whoever told them last, and no lease of another grant', () => {
+  redeemed('one');
+  const bots = [makeBot('a', { shared: leaseOf('one', { used_amount: 10 }) })];
+  const limit = () => formatLimit(bots[0] && getShareDetails(bots[0])?.limit);
+  saveLease(leaseOf('two', { used_amount: 999 }), bots);
+  expect(limit()).toBe('10 / 1K tokens');
+  saveLease(leaseOf('', { sponsor_instance_id: 'x', lease_id: 'l', used_amount: 999 }), bots);
+  expect(limit()).toBe('10 / 1K tokens');
+  saveLease(leaseOf('one', { used_amount: 500 }), bots);
+  expect(limit()).toBe('500 / 1K tokens');
+  vi.advanceTimersByTime(120_000);
+  expect(limit()).toBe('10 / 1K tokens');
+});
+
+it('keeps no lease of a bot whose sharing has ended', () => {
+  saveLease(leaseOf('one'), [makeBot('a', { shared: null })]);
+  expect(localStorage.getItem(sharedBotsKey)).toBeNull();
+  redeemed('one');
+  expect(detailsOf(null)).toBeNull();
+});
+
+it('marks a lent bot also after its end, and no bot of one’s own', () => {
+  const markOf = (shared?: object | null) =>
+    getShareBadge(
+      makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
+    )?.text;
+  const ended = { status: 'expired_readonly' };
+  expect([undefined, null, ended].map(markOf)).toEqual([
+    undefined,
+    undefined,
+    'Shared with you · access ended',
+  ]);
+  redeemed('one');
+  expect([undefined, null, ended].map(markOf)).toEqual([
+    'Shared by Sponsor of one',
+    undefined,
+    'Shared by Sponsor of one · access ended',
+  ]);
+});
+
+it.each([
+  ['that is lent', wire('one', { kind: 'rent', expires_at: '1970-01-02' }), 'Rented'],
+  [
+    'whose time is over',
+    wire('one', { kind: 'rent', expires_at: '1970-01-01T00:05:00Z' }),
+    'Ended',
+  ],
+  ['that was taken back', { status: 'expired_readonly' }, 'Ended'],
+])('says in one word what holds for a bot %s', (_case, shared, word) => {
+  redeemed('one', { lease_id: 'l' });
+  const bot = makeBot('a', { shared: normalizeLease(shared) });
+  expect(getShareBadge(bot)?.short).toBe(word);
+});
+
+it('names the kind, the sponsor and a budget in dollars', () => {
+  const rent = detailsOf({ kind: 'rent', sponsor_display_name: 'Anna', cap_usd: 20, used_usd: 5 });
+  const gift = detailsOf({ cap_usd: 0 });
+  expect(rent && [sharedBadgeText(rent), formatLimit(rent.limit), getUsedFraction(rent)]).toEqual([
+    'Rented · Anna',
+    '$5.00 / $20.00',
+    0.25,
+  ]);
+  expect(gift && [sharedBadgeText(gift), getUsedFraction(gift)]).toEqual(['Shared with you', 1]);
+});
+
+it('shows what came with the bot only as long as it is the same grant', () => {
+  redeemed('one');
+  expect(detailsOf(wire('one'))?.contents?.history).toBe('fresh_only');
+  expect(detailsOf(wire('two'))?.contents).toBeUndefined();
+});

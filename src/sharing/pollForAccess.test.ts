@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../engine/endpoints/rooms';
+import { EngineError } from '../engine/errors';
+import { normalizeRoom } from '../engine/records/room';
+import { createStore } from '../engine/store';
+import { pollForAccess } from './pollForAccess';
+import { openLinkedRoom } from './rooms/openLinkedRoom';
+import { findRoom, resetRooms, loadRoom, roomsStore, upsertRoom } from './rooms/roomsStore';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  resetRooms();
+});
+
+const engine = createStore({ inboxChanges: 0 });
+
+it('opens the room again for whoever is let in again', async () => {
+  const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
+  if (!room) throw new Error('No room');
+  upsertRoom({ ...room, accessRevoked: true });
+  const get = vi.spyOn(RoomsApi, 'get').mockRejectedValueOnce(new EngineError('', 404));
+  get.mockResolvedValue(room);
+  const stop = pollForAccess(() => loadRoom('r1'), engine);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(findRoom('r1')?.accessRevoked).toBe(true);
+  // The engine's event triggers a check before the next interval.
+  engine.set({ inboxChanges: 1 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(findRoom('r1')?.accessRevoked).toBe(false);
+  stop();
+  engine.set({ inboxChanges: 2 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(get).toHaveBeenCalledTimes(2);
+});
+
+it('looks at once when the page comes back into view', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const look = vi.fn(async () => {});
+  const stop = pollForAccess(look, engine);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(look).not.toHaveBeenCalled();
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(look).toHaveBeenCalledOnce();
+  stop();
+});
+
+it('brings nothing to the next person of what the last one has asked for', async () => {
+  const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
+  let answer = (_: typeof room) => {};
+  vi.spyOn(RoomsApi, 'get').mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const stop = pollForAccess(() => loadRoom('r1'), engine);
+  await vi.advanceTimersByTimeAsync(5000);
+  const entering = openLinkedRoom('r1', undefined, null);
+  stop();
+  resetRooms();
+  answer(room);
+  await entering;
+  expect(roomsStore.get()).toMatchObject({ rooms: [], openRoomId: null });
+});

@@ -1,0 +1,14 @@
+import { emitPageEvent } from '../../engine/pageEvents';
+import { botCatalog } from './botCatalog';
+import { loadBotCatalog } from './loadBotCatalog';
+
+/**
+ * Opens the dialog for all kinds of codes and links, or that for invitations if the account has
+ * no catalogue.
+ */
+export async function openCodeDialog(): Promise<void> {
+  // The catalogue may not have loaded yet.
+  const { available } = botCatalog.get().probed ? botCatalog.get() : await loadBotCatalog();
+  if (available) emitPageEvent('tolva:r20c', { view: 'activate' });
+  else emitPageEvent('tolva:r19', { view: 'code' });
+}

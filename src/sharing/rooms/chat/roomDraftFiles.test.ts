@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { EngineError } from '../../../engine/errors';
+import { emitPageEvent } from '../../../engine/pageEvents';
+import * as toasts from '../../../shell/kit/ToastHost';
+import { makeRoom } from '../testing/makeRoom';
+import { describeUploadError } from './describeUploadError';
+import { addRoomDraftFiles, removeRoomDraftFiles, readRoomDraftFiles } from './roomDraftFiles';
+
+const signOut = () => emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  signOut();
+});
+
+it.each([
+  ['waits for its message', () => {}, ['plan.pdf']],
+  ['was taken away again', () => removeRoomDraftFiles('r1', [readRoomDraftFiles('r1')[0]?.uploadId ?? '']), []],
+  ['belongs to somebody who has signed out', signOut, []],
+])('a failed file that %s', async (_, happen, told) => {
+  const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
+  let fail = (_: Error) => {};
+  vi.spyOn(RoomsApi, 'upload').mockReturnValue(
+    new Promise((_, reject) => {
+      fail = reject;
+    }),
+  );
+  addRoomDraftFiles('r1', [new File(['x'], 'plan.pdf')]);
+  expect(readRoomDraftFiles('r1')).toMatchObject([{ name: 'plan.pdf' }]);
+  happen();
+  fail(new Error('offline'));
+  await vi.waitFor(() => expect(readRoomDraftFiles('r1')).toEqual([]));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(toast.mock.calls.map(([text]) => text.split(':')[0])).toEqual(told);
+});
+
+it('brings what the room has already back after a reload, until it is sent', async () => {
+  const openPage = async () => {
+    vi.resetModules();
+    const { RoomsApi } = await import('../../../engine/endpoints/rooms');
+    const upload = vi.spyOn(RoomsApi, 'upload').mockResolvedValueOnce('files/1/plan.pdf');
+    upload.mockReturnValue(new Promise(() => {}));
+    const files = await import('./roomDraftFiles');
+    const list = () => files.readRoomDraftFiles('r1').map(({ name, uploaded }) => [name, uploaded?.path]);
+    return { ...files, list };
+  };
+  const first = await openPage();
+  first.addRoomDraftFiles('r1', [new File(['x'], 'plan.pdf'), new File(['x'], 'late.pdf')]);
+  const ready = ['plan.pdf', 'files/1/plan.pdf'];
+  await vi.waitFor(() => expect(first.list()).toEqual([ready, ['late.pdf', undefined]]));
+
+  const second = await openPage();
+  expect(second.list()).toEqual([ready]);
+  second.removeRoomDraftFiles('r1', [second.readRoomDraftFiles('r1')[0]?.uploadId ?? '']);
+  expect((await openPage()).list()).toEqual([]);
+});
+
+it.each([
+  ['storage_full', 'guest', /no space left for files\. Ann Lee can/],
+  ['file_too_large', 'guest', /larger than the room allows\. Ann Lee can/],
+  ['storage_full', 'me', /“Limits”/],
+  ['disk_full', 'guest', /^The disk is full/],
+])('names who can help with %s to %s', (code, viewer, text) => {
+  const people = makeRoom().people.map((one) => ({ ...one, isMe: one.id === viewer }));
+  expect(describeUploadError(new EngineError(code, 507, code), people)).toMatch(text);
+});

@@ -1,0 +1,74 @@
+import { useLayoutEffect } from 'react';
+import { readDraftFiles, saveDraftFiles } from '../../../engine/draftFiles';
+import { newRoomClientId, RoomsApi } from '../../../engine/endpoints/rooms';
+import { onUserSignOut } from '../../../engine/pageEvents';
+import type { Attachment } from '../../../engine/records/types';
+import { createStore } from '../../../engine/store';
+import { showToast } from '../../../shell/kit/ToastHost';
+import { useStore } from '../../../shell/kit/useStore';
+import { findRoom } from '../roomsStore';
+import { describeUploadError } from './describeUploadError';
+
+/** A file that will be sent with the next message of a room. */
+interface DraftFile {
+  uploadId: string;
+  name: string;
+  /** Set when the upload has finished. */
+  uploaded?: Attachment;
+}
+
+/**
+ * Starts like the key of the draft, because this prefix marks the data of one user in
+ * `deviceKeys.ts`.
+ */
+const getStorageKey = (roomId: string): string => `tolva.r20a.draft.${roomId}.files`;
+
+const noFiles: DraftFile[] = [];
+const draftFiles = createStore<Record<string, DraftFile[] | undefined>>({});
+
+/** Also returns files that were uploaded before a reload. */
+export const readRoomDraftFiles = (roomId: string): DraftFile[] =>
+  draftFiles.get()[roomId] ??
+  readDraftFiles(getStorageKey(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
+
+export function useRoomDraftFiles(roomId: string): DraftFile[] {
+  useLayoutEffect(() => draftFiles.set({ [roomId]: readRoomDraftFiles(roomId) }), [roomId]);
+  return useStore(draftFiles, (all) => all[roomId] ?? noFiles);
+}
+
+function updateFiles(roomId: string, next: (files: DraftFile[]) => DraftFile[]): void {
+  const files = next(readRoomDraftFiles(roomId));
+  draftFiles.set({ [roomId]: files });
+  saveDraftFiles(getStorageKey(roomId), files);
+}
+
+export const removeRoomDraftFiles = (roomId: string, ids: string[]): void =>
+  updateFiles(roomId, (files) => files.filter(({ uploadId }) => !ids.includes(uploadId)));
+
+async function upload(roomId: string, file: File): Promise<void> {
+  const uploadId = newRoomClientId();
+  updateFiles(roomId, (files) => [...files, { uploadId, name: file.name }]);
+  /** False if the user has removed the file or signed out during the upload. */
+  const isStillNeeded = () => draftFiles.get()[roomId]?.some((one) => one.uploadId === uploadId);
+  try {
+    const path = await RoomsApi.upload(roomId, file, uploadId);
+    if (!isStillNeeded()) return;
+    const uploaded: Attachment = { kind: 'file', name: file.name, path };
+    updateFiles(roomId, (files) =>
+      files.map((one) => (one.uploadId === uploadId ? { ...one, uploaded } : one)),
+    );
+  } catch (error) {
+    if (!isStillNeeded()) return;
+    removeRoomDraftFiles(roomId, [uploadId]);
+    showToast(`${file.name}: ${describeUploadError(error, findRoom(roomId)?.people ?? [])}`);
+  }
+}
+
+/** Uploads the files. They are sent with the next message. */
+export const addRoomDraftFiles = (roomId: string, files: File[]): void => {
+  for (const file of files) void upload(roomId, file);
+};
+
+onUserSignOut(() =>
+  draftFiles.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
+);

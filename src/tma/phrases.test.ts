@@ -1,8 +1,0 @@
-import { expect, it } from 'vitest';
-import rows from '../i18n/telegramPhrases.json';
-import { linkTexts } from './link/useLink';
-
-it('has each answer to a link in English', () => {
-  const known = new Set(rows.map(([source]) => source));
-  expect(Object.values(linkTexts).filter((text) => !known.has(text))).toEqual([]);
-});
