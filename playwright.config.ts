@@ -1,34 +1,36 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
-import { findJourneyBrowser, quietBrowser } from './scripts/browser.mjs';
+import { findTestBrowser, headlessSwitches } from './scripts/browser.mjs';
 
-export default defineConfig<{ byPhone: boolean }>({
+export default defineConfig<{ usesPhoneTransport: boolean }>({
   testDir: 'browser-tests',
-  globalSetup: './browser-tests/buildFirst.ts',
+  globalSetup: './browser-tests/globalSetup.ts',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
-  // A journey is an engine, a browser of several processes and the one that steers them.
+  // Each worker runs an engine, a browser with several processes, and the test itself.
   workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
-  // Only for what never ends: a busy machine must not decide a test.
+  // These limits only stop tests that would never end. A busy machine must not make a test fail.
   timeout: 240_000,
   expect: { timeout: 60_000 },
-  // `npm test` tells by name what works only the second time: it is a fault, of the journey or of the
-  // product.
+  // `npm test` repeats failed tests itself and lists those that pass only at the second try. They
+  // reveal a bug in the test or in the product.
   retries: 0,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: findJourneyBrowser() ?? undefined, args: quietBrowser },
-    // A trace costs as much as the journey itself: `--trace on` records one that failed.
+    launchOptions: { executablePath: findTestBrowser() ?? undefined, args: headlessSwitches },
+    // A trace takes as long as the test itself. Run with `--trace on` to record a failed test.
     screenshot: 'only-on-failure',
-    // It would fetch the whole client for each journey. Those that go offline allow it.
+    // The service worker would download the whole client for each test. Tests that go offline
+    // allow it.
     serviceWorkers: 'block',
   },
-  // The long ones begin first, or everybody waits for them at the end.
+  // The long tests start first. Otherwise they would still run when all others have finished.
   projects: [
     { name: 'long', grep: /@long/ },
     { name: 'short', grepInvert: /@long/ },
-    // The client must not notice how its calls travel.
-    { name: 'phone', grep: /@phone/, use: { byPhone: true } },
+    // Repeats some tests through the transport of the phone app, which must make no difference to
+    // the client.
+    { name: 'phone', grep: /@phone/, use: { usesPhoneTransport: true } },
   ],
 });

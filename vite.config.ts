@@ -1,43 +1,45 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { chunkGroups } from './scripts/build/chunks.ts';
+import { createChunkGroups } from './scripts/build/chunks.ts';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
-import { lightIcons } from './scripts/build/lightIcons.ts';
-import { notices } from './scripts/build/notices.ts';
-import { pagePolicy } from './scripts/build/pagePolicy.ts';
+import { stripIconKeys } from './scripts/build/stripIconKeys.ts';
+import { licenseNotices } from './scripts/build/licenseNotices.ts';
+import { contentSecurityPolicy } from './scripts/build/contentSecurityPolicy.ts';
 import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
-import { standIns } from './scripts/build/standIns.ts';
-import { straightImports } from './scripts/build/straightImports.ts';
+import { createLibraryAliases } from './scripts/build/libraryReplacements.ts';
+import { directImports } from './scripts/build/directImports.ts';
 
-const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
+const engineUrl = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
 
 export default defineConfig({
   plugins: [
     react(),
     interfaceTexts(),
-    notices(),
-    lightIcons(),
-    straightImports(),
+    licenseNotices(),
+    stripIconKeys(),
+    directImports(),
     preloadFirstScreen(),
-    pagePolicy(),
+    contentSecurityPolicy(),
   ],
-  resolve: { alias: standIns(import.meta.dirname) },
-  // Diagrams and colours load their parts one by one.
+  resolve: { alias: createLibraryAliases(import.meta.dirname) },
+  // Workers are ES modules, because diagrams and syntax highlighting load their parts on demand.
   worker: { format: 'es' },
   build: {
     outDir: 'dist/client',
     emptyOutDir: true,
     target: 'es2022',
     sourcemap: false,
-    // Grammars and diagrams are large, and load when a message needs them.
+    // Grammars and diagrams are large, but load only when a message needs them.
     chunkSizeWarningLimit: 3000,
     modulePreload: false,
     rolldownOptions: {
-      // Windows that lie in one file name each other as if they lay apart.
+      // Lazily loaded windows in the same chunk import each other dynamically. That is intended,
+      // so the warning is off.
       checks: { ineffectiveDynamicImport: false },
       output: {
-        codeSplitting: chunkGroups(import.meta.dirname),
-        // The first screen names all files that load later; readable names would cost it a KB.
+        codeSplitting: createChunkGroups(import.meta.dirname),
+        // The first screen contains the names of all files that load later. Readable names would
+        // make it 1 KB larger.
         chunkFileNames: 'assets/[hash].js',
         assetFileNames: 'assets/[hash][extname]',
       },
@@ -46,24 +48,26 @@ export default defineConfig({
   server: {
     port: 5173,
     proxy: {
-      // The engine answers only its own pages, so requests go on under its own host and origin.
+      // The engine accepts requests only from its own pages, so the proxy replaces the host and
+      // the origin.
       '^/(?:api|__tolva-staging)/': {
-        target: engine,
+        target: engineUrl,
         changeOrigin: true,
         ws: true,
         configure(proxy) {
           proxy.on('proxyReq', (request) => {
-            // A live app, which has none, must stay a stranger.
+            // A live app has the origin "null", which must stay, so that the engine still refuses
+            // the app.
             const origin = request.getHeader('origin');
-            if (origin && origin !== 'null') request.setHeader('origin', engine);
+            if (origin && origin !== 'null') request.setHeader('origin', engineUrl);
           });
           proxy.on('proxyReqWs', (request) => {
-            if (request.getHeader('origin') !== 'null') request.setHeader('origin', engine);
+            if (request.getHeader('origin') !== 'null') request.setHeader('origin', engineUrl);
           });
         },
       },
-      '/connector-hub': { target: engine, changeOrigin: true },
-      '/mobile-bridge': { target: engine, changeOrigin: true },
+      '/connector-hub': { target: engineUrl, changeOrigin: true },
+      '/mobile-bridge': { target: engineUrl, changeOrigin: true },
     },
   },
 });

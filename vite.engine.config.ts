@@ -1,13 +1,18 @@
 import { defineConfig } from 'vite';
 
-/** Libraries with parts for one system alone, and those that load only when they are needed. */
-const apart = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer', 'sharp'];
+/**
+ * Packages with native parts for each operating system, and packages that load only when they are
+ * needed.
+ */
+const externalPackages = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer', 'sharp'];
 
-/** The local engine and the programs that it starts, as files for Node. Most of their libraries come
- * with them: finding hundreds of files in node_modules takes longer than running them. */
+/**
+ * Builds the local engine and the programs that it starts for Node. Most packages are bundled,
+ * because finding hundreds of files in `node_modules` takes longer than running them.
+ */
 export default defineConfig({
   publicDir: false,
-  ssr: { noExternal: true, external: apart },
+  ssr: { noExternal: true, external: externalPackages },
   build: {
     ssr: true,
     outDir: 'dist/engine',
@@ -17,7 +22,8 @@ export default defineConfig({
       input: {
         'main.js': 'local-engine/main.ts',
         'foreignReader.js': 'local-engine/foreignReader.ts',
-        // Servers that people have connected start it by this name, also after an update.
+        // Connected servers are stored with this file name in their start command, so it must
+        // never change.
         'tolva-openapi-mcp-runner.mjs': 'local-engine/integrations/mint/runner.ts',
       },
       output: { entryFileNames: '[name]', chunkFileNames: '[name]-[hash].js' },

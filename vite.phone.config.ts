@@ -1,6 +1,9 @@
 import { defineConfig } from 'vite';
 
-/** What the phone app adds to the page: one plain script that runs before the client. */
+/**
+ * Builds the part of the page that the phone app needs: one classic script that runs before the
+ * client.
+ */
 export default defineConfig({
   publicDir: false,
   build: {

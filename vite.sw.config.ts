@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite';
 
-/** The offline shell's worker: one plain script beside the client, which is built first. */
+/** Builds the service worker as one classic script beside the client, which must be built first. */
 export default defineConfig({
   publicDir: false,
   build: {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
-import { notices } from './scripts/build/notices.ts';
+import { licenseNotices } from './scripts/build/licenseNotices.ts';
 
 const testFiles = readdirSync(join(import.meta.dirname, 'src'), {
   recursive: true,
@@ -15,71 +15,74 @@ const testFiles = readdirSync(join(import.meta.dirname, 'src'), {
     return { path, text: readFileSync(join(import.meta.dirname, path), 'utf8') };
   });
 
-/** Loading the same modules anew for each file takes longer than the tests, so most files share
- * them. Those that replace or forget modules need modules of their own. */
-const apart = testFiles
+/**
+ * Most test files share their modules, because loading them again for each file takes longer than
+ * the tests. Files that mock or reset modules are isolated.
+ */
+const isolatedFiles = testFiles
   .filter(({ text }) => /vi\.(mock|resetModules)\(/.test(text))
   .map(({ path }) => path);
 
-/** Rules need no page, which takes most of the time. A file that needs one says so in its first line:
- * // @vitest-environment jsdom. Together they keep their page; a worker that changes between files
- * with and without one begins anew each time. */
-const withPage = testFiles
+/** Test files that need a DOM: all `.tsx` files, and those that begin with
+ * // @vitest-environment jsdom. The others run without one, because creating it takes most of the time.
+ * The two kinds are separate projects: a worker that switches between them starts again each time. */
+const domTestFiles = testFiles
   .filter(
     ({ path, text }) => path.endsWith('.tsx') || text.startsWith('// @vitest-environment jsdom'),
   )
   .map(({ path }) => path);
 
-const patience = 'scripts/patientTests.ts';
-/** Only for what never ends: a busy machine must not decide a test. */
+const timeoutSetup = 'scripts/testTimeouts.ts';
+/** These limits only stop tests that would never end. A busy machine must not make a test fail. */
 const timeouts = {
   testTimeout: 240_000,
   hookTimeout: 240_000,
   expect: { poll: { timeout: 20_000 } },
 };
 
-const rules = {
+const sharedOptions = {
   pool: 'threads' as const,
-  // The texts begin in the language that an empty page remembers.
-  setupFiles: [patience, 'src/testPage.ts', 'src/i18n/testTexts.ts'],
+  // The order matters: the texts start in the language that the empty page of `testPage.ts` has
+  // stored.
+  setupFiles: [timeoutSetup, 'src/testPage.ts', 'src/i18n/testTexts.ts'],
   sequence: { setupFiles: 'list' as const },
   ...timeouts,
   restoreMocks: true,
   unstubGlobals: true,
 };
 
-const client: UserWorkspaceConfig['test'] = {
-  ...rules,
+const clientOptions: UserWorkspaceConfig['test'] = {
+  ...sharedOptions,
   environment: 'jsdom',
-  setupFiles: [...rules.setupFiles, 'src/testSetup.ts'],
+  setupFiles: [...sharedOptions.setupFiles, 'src/testSetup.ts'],
 };
 
 export default defineConfig({
   test: {
     projects: [
       {
-        plugins: [react(), interfaceTexts(), notices()],
+        plugins: [react(), interfaceTexts(), licenseNotices()],
         test: {
-          ...client,
+          ...clientOptions,
           name: 'client',
           isolate: false,
-          include: withPage,
-          exclude: apart,
+          include: domTestFiles,
+          exclude: isolatedFiles,
         },
       },
       {
-        plugins: [react(), interfaceTexts(), notices()],
-        test: { ...client, name: 'client apart', include: apart },
+        plugins: [react(), interfaceTexts(), licenseNotices()],
+        test: { ...clientOptions, name: 'client apart', include: isolatedFiles },
       },
       {
-        plugins: [react(), interfaceTexts(), notices()],
+        plugins: [react(), interfaceTexts(), licenseNotices()],
         test: {
-          ...rules,
+          ...sharedOptions,
           name: 'rules',
           environment: 'node',
           isolate: false,
           include: ['src/**/*.test.ts'],
-          exclude: [...apart, ...withPage],
+          exclude: [...isolatedFiles, ...domTestFiles],
         },
       },
       {
@@ -90,7 +93,7 @@ export default defineConfig({
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
           globalSetup: 'local-engine/testReader.ts',
-          setupFiles: [patience],
+          setupFiles: [timeoutSetup],
           ...timeouts,
           restoreMocks: true,
         },

@@ -1,5 +1,5 @@
 import { addAuthenticator, registerPasskey } from './authenticator';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -10,7 +10,7 @@ interface Rights {
   approvalMode?: string;
   mcpServers?: string[] | null;
 }
-interface ListedBot extends Rights {
+interface BotSummary extends Rights {
   id: string;
   tasks: { threadId: string; approvalMode?: string }[];
 }
@@ -20,7 +20,7 @@ interface VaultItem {
 }
 
 async function readRights(engine: TestEngine) {
-  const { bots } = await engine.read<{ bots: [ListedBot] }>('/api/bots');
+  const { bots } = await engine.read<{ bots: [BotSummary] }>('/api/bots');
   const vault = await engine.read<{ secrets: VaultItem[]; logins: VaultItem[] }>('/api/vault');
   const { computer, browser, approvalMode, mcpServers, tasks } = bots[0];
   return {
@@ -39,7 +39,7 @@ test('a bot gets all rights by a passkey, and back precisely those it had', asyn
     const init = { method, headers, body: JSON.stringify(body) };
     expect((await fetch(engine.url + path, init)).ok).toBe(true);
   };
-  const { bots } = await engine.read<{ bots: [ListedBot, ListedBot] }>('/api/bots');
+  const { bots } = await engine.read<{ bots: [BotSummary, BotSummary] }>('/api/bots');
   const [bot, other] = bots;
   const path = `/api/bots/${bot.id}`;
   await send('PATCH', path, { computer: 'local', browser: false, mcpServers: ['notes'] });
@@ -51,7 +51,7 @@ test('a bot gets all rights by a passkey, and back precisely those it had', asyn
   await send('POST', '/api/logins', login);
   const before = await readRights(engine);
 
-  // Browsers make no passkey for an IP address.
+  // Browsers create no passkeys for IP addresses.
   await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
   await addAuthenticator(page);
   await registerPasskey(page);

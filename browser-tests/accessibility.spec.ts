@@ -1,7 +1,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },
@@ -11,7 +11,7 @@ test.use({
 const sendEvent = (page: Page, name: string) =>
   page.evaluate((type) => window.dispatchEvent(new CustomEvent(type)), name);
 
-/** Follows the system, so that the colours change without a reload. */
+/** The "system" theme changes the colours without a reload. */
 async function open(page: Page, engine: TestEngine): Promise<void> {
   await page.addInitScript(() => {
     localStorage.setItem('tolva-2a-ui-theme', 'system');
@@ -25,7 +25,7 @@ async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.getByText('to see what it can show')).toBeVisible();
 }
 
-async function findFaults(builder: AxeBuilder): Promise<unknown[]> {
+async function findViolations(builder: AxeBuilder): Promise<unknown[]> {
   const { violations } = await builder.analyze();
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
@@ -34,10 +34,10 @@ async function findFaults(builder: AxeBuilder): Promise<unknown[]> {
     );
 }
 
-async function showIn(page: Page, theme: 'dark' | 'light'): Promise<void> {
+async function switchTheme(page: Page, theme: 'dark' | 'light'): Promise<void> {
   await page.emulateMedia({ colorScheme: theme });
   await expect(page.locator('html')).toHaveAttribute('data-theme', theme);
-  // Colours that are still changing tell nothing.
+  // Colours that are still in transition have no final contrast.
   await page.evaluate(
     () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
   );
@@ -46,15 +46,15 @@ async function showIn(page: Page, theme: 'dark' | 'light'): Promise<void> {
   );
 }
 
-/** Looks at a part of the page. In the light theme only the colours can be different. */
+/** Checks a part of the page. In the light theme only the colour contrast can differ. */
 async function expectAccessible(page: Page, part: string): Promise<void> {
   await expect(page.locator(part)).toBeVisible();
-  // The other mode opens a page of its own for each look.
-  const look = () => new AxeBuilder({ page }).include(part).setLegacyMode();
-  await showIn(page, 'dark');
-  expect(await findFaults(look()), `${part}, dark`).toEqual([]);
-  await showIn(page, 'light');
-  expect(await findFaults(look().withRules('color-contrast')), `${part}, light`).toEqual([]);
+  // Without legacy mode, axe opens an extra page for each analysis.
+  const analyze = () => new AxeBuilder({ page }).include(part).setLegacyMode();
+  await switchTheme(page, 'dark');
+  expect(await findViolations(analyze()), `${part}, dark`).toEqual([]);
+  await switchTheme(page, 'light');
+  expect(await findViolations(analyze().withRules('color-contrast')), `${part}, light`).toEqual([]);
 }
 
 test('nothing serious stands in the way on any screen of a desktop', async ({ page, engine }) => {
@@ -128,13 +128,16 @@ test.describe('signed out', () => {
   });
 });
 
-/** Goes on by Tab until an element of that name has the focus. Every stop must be seen. */
+/**
+ * Presses Tab until an element with this name has the focus. Every focused element must be
+ * visible.
+ */
 async function tabTo(page: Page, name: RegExp): Promise<void> {
-  for (let stops = 0; stops < 80; stops += 1) {
+  for (let presses = 0; presses < 80; presses += 1) {
     await page.keyboard.press('Tab');
-    const stop = await page.evaluate(() => {
+    const focused = await page.evaluate(() => {
       const element = document.activeElement;
-      // Between the last element and the first the keyboard is in the browser's own bars.
+      // Between the last element and the first one, the focus is in the browser's own toolbars.
       if (!element || element === document.body) return null;
       const { top, bottom, width } = element.getBoundingClientRect();
       const [label] = (element as HTMLInputElement).labels ?? [];
@@ -147,9 +150,9 @@ async function tabTo(page: Page, name: RegExp): Promise<void> {
           outlines.some((style) => style && style !== 'none'),
       };
     });
-    if (!stop) continue;
-    expect(stop).toEqual({ label: expect.stringMatching(/\S/), isShown: true, isMarked: true });
-    if (name.test(stop.label)) return;
+    if (!focused) continue;
+    expect(focused).toEqual({ label: expect.stringMatching(/\S/), isShown: true, isMarked: true });
+    if (name.test(focused.label)) return;
   }
   throw new Error(`The keyboard does not reach ${name}.`);
 }
@@ -213,7 +216,7 @@ test.describe('on the smallest phone', () => {
         return box ? box.y + box.height : Number.POSITIVE_INFINITY;
       };
       await expect.poll(() => bottomOf('Send message')).toBeLessThanOrEqual(visible);
-      const [{ top }] = await placesOf(field);
+      const [{ top }] = await getStableBoxes(field);
       expect(top).toBeGreaterThanOrEqual(0);
       const width = () => document.documentElement.scrollWidth;
       expect(await page.evaluate(width)).toBe(360);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
-async function ask(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.locator('#tolva-composer');
   await field.fill(text);
   await field.press('Enter');
@@ -12,8 +12,8 @@ async function open(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-/** Notes in each frame how far the question moves down again after the first word of the answer. */
-const watchQuestion = (page: Page) =>
+/** Records in each frame how far the question moves down after the answer has started. */
+const recordQuestionJumps = (page: Page) =>
   page.evaluate(() => {
     const jumps: string[] = [];
     let last: { id: string; top: number } | null = null;
@@ -36,10 +36,10 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   engine,
 }) => {
   await open(page, engine);
-  await watchQuestion(page);
+  await recordQuestionJumps(page);
   const goOnTo = (at?: string) => engine.control({ do: 'halt', at });
   await goOnTo('session_search');
-  await ask(page, 'steps, please');
+  await sendMessage(page, 'steps, please');
 
   const live = page.locator('.live-thinking');
   await expect(live).toContainText('Searching history');
@@ -82,15 +82,15 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
 });
 
 test.describe('on a phone', () => {
-  // So tall that the line of steps is in sight when the answer is whole.
+  // The window is tall enough to show the line of steps when the answer is complete.
   test.use({ viewport: { width: 390, height: 720 } });
 
   test('what is unfolded opens below the line that was pressed', async ({ page, engine }) => {
     await open(page, engine);
-    await ask(page, 'steps');
+    await sendMessage(page, 'steps');
     const line = page.locator('[data-tool-activity-run]').getByRole('button');
     const feed = page.locator('.chat-feed');
-    // The answer is whole, and nothing below the line grows any more.
+    // Wait until the answer is complete, so that nothing below the line grows any more.
     await expect(page.locator('.message').last()).toContainText('My clock says');
     await expect(page.getByRole('button', { name: 'Stop answer' })).toHaveCount(0);
     await expect(feed).toHaveAttribute('data-following');
@@ -110,7 +110,7 @@ test.describe('on a phone', () => {
     await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible();
     expect(await readTops()).toHaveLength(1);
 
-    // Folded again, the feed is at its end and follows what comes.
+    // With the steps collapsed, the feed is at its end again and follows new messages.
     await line.click();
     await expect(feed).toHaveAttribute('data-following');
     expect(await readTops()).toHaveLength(1);
@@ -119,9 +119,9 @@ test.describe('on a phone', () => {
 
 test('work handed to another bot can be followed, and its reply read', async ({ page, engine }) => {
   await open(page, engine);
-  // So long Mira is at work.
+  // This stops the task while Mira is working.
   await engine.control({ do: 'halt', at: 'session_search' });
-  await ask(page, 'team');
+  await sendMessage(page, 'team');
 
   const pill = page.getByRole('button', { name: 'Open delegation Tolva ⇄ Mira' });
   await expect(pill).toContainText('working…');

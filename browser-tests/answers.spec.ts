@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
-import { endlessTexts } from '../scripts/bench/endlessTexts.mjs';
-import { expectAccessible } from './axe';
+import { hostileTexts } from '../scripts/bench/hostileTexts.mjs';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps } from './liveApps';
-import { placesOf } from './places';
+import { extendAppTimeout } from './extendAppTimeout';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-async function say(engine: TestEngine, message: Record<string, unknown>, stream = false) {
+async function postBotMessage(engine: TestEngine, message: Record<string, unknown>, stream = false) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   await engine.control({ do: 'say', botId: bots[0]?.id, message, stream });
 }
@@ -47,8 +47,11 @@ flowchart LR
 
 That is all.`;
 
-/** Notes when the newest answer gets shorter, which pulls away the words that someone reads. */
-const watchHeight = (page: Page) =>
+/**
+ * Records when the newest answer gets shorter, because that moves the text that the user is
+ * reading.
+ */
+const recordShrinking = (page: Page) =>
   page.evaluate(() => {
     const shrinks: string[] = [];
     let last: { answer?: Element | undefined; height: number } = { height: 0 };
@@ -75,12 +78,12 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
   page,
   engine,
 }) => {
-  await allowSlowApps(page);
+  await extendAppTimeout(page);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  await watchHeight(page);
+  await recordShrinking(page);
   const text = `Here they are:\n\n\`\`\`html\n${chartPage}\n\`\`\`\n\nPorto is the cheapest.`;
-  await say(engine, { text }, true);
+  await postBotMessage(engine, { text }, true);
 
   const answer = page.locator('.message--assistant').last();
   await expect(answer.getByText('Porto is the cheapest.')).toBeVisible();
@@ -99,8 +102,8 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
 test('a rich answer settles, and its table is sorted and taken along', async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  await watchHeight(page);
-  await say(engine, { text: richAnswer }, true);
+  await recordShrinking(page);
+  await postBotMessage(engine, { text: richAnswer }, true);
 
   const answer = page.locator('.message--assistant').last();
   await expect(answer.getByText('Compare the flats')).toBeVisible();
@@ -111,7 +114,7 @@ test('a rich answer settles, and its table is sorted and taken along', async ({ 
   await expect(answer.locator('pre .code-tok-seq59').first()).toHaveText('const');
   await expect(answer.getByText('the visit costs $5 or $10')).toBeVisible();
   await expect(answer.getByRole('button', { name: 'Copy message' })).toBeVisible();
-  // The finished answer is the one that grew, and not a new drawing of it.
+  // The finished answer keeps the DOM elements of the streamed one.
   expect(await firstItem?.evaluate((item) => item.isConnected)).toBe(true);
   expect(await page.evaluate(() => (window as unknown as { shrinks: string[] }).shrinks)).toEqual(
     [],
@@ -155,19 +158,19 @@ test('a wide table on a phone keeps its names in sight, and its buttons in place
     (day) => `| ${day} | 84 | 210 | 1 706,90 € | к полудню **всё** распродано |`,
   );
   const text = `| День | Хлеб | Булочки | Выручка | Заметка |\n|---|---:|---:|---:|---|\n${rows.join('\n')}`;
-  await say(engine, { text });
+  await postBotMessage(engine, { text });
   await page.goto(engine.url);
   const table = page.locator('.md-table-seq59').last();
   const name = table.getByRole('cell', { name: 'Вторник' });
   const canvas = table.getByRole('button', { name: 'Открыть в Canvas' });
-  const before = await placesOf(name, canvas);
+  const before = await getStableBoxes(name, canvas);
   expect(before[0].height).toBeLessThan(70);
 
   await table.getByRole('button', { name: 'Заметка' }).click();
   await table.getByRole('button', { name: 'Скопировать таблицу' }).click();
   await expect(table.locator('[data-table-copy-seq59]')).not.toHaveText('Скопировать таблицу');
   expect(await table.getByRole('region').evaluate((part) => part.scrollLeft)).toBeGreaterThan(50);
-  expect(await placesOf(name, canvas)).toEqual(before);
+  expect(await getStableBoxes(name, canvas)).toEqual(before);
 
   await canvas.click();
   const large = page.locator('.canvas-seq70').frameLocator('iframe');
@@ -175,11 +178,11 @@ test('a wide table on a phone keeps its names in sight, and its buttons in place
 });
 
 test.describe('a hostile answer', () => {
-  // What holds here must hold without the second wall.
+  // Sanitising must be safe without the content security policy as a second line of defence.
   test.use({ bypassCSP: true });
 
-  /** Watches for scripts that run in the page and for requests to other hosts. */
-  async function guard(page: Page, engine: TestEngine) {
+  /** Records scripts that run in the page and requests to other hosts. */
+  async function recordBreaches(page: Page, engine: TestEngine) {
     const breaches: string[] = [];
     const own = new RegExp(`^(?:${engine.url}/|data:|blob:)`);
     page.context().on('request', (request) => {
@@ -194,11 +197,14 @@ test.describe('a hostile answer', () => {
     return breaches;
   }
 
-  /** Formulas and diagrams are made in turn, so everything is done when these two are. */
-  async function sayAndSettle(page: Page, engine: TestEngine, message: Record<string, unknown>) {
-    await say(engine, message);
+  /**
+   * Formulas and diagrams are rendered one after the other, so everything is ready when the last
+   * two are.
+   */
+  async function postAndWaitForRendering(page: Page, engine: TestEngine, message: Record<string, unknown>) {
+    await postBotMessage(engine, message);
     const end = `End ${Math.random().toString(36).slice(2)}`;
-    await say(engine, { text: `${end} $x$\n\n\`\`\`mermaid\npie\n"a": 1\n\`\`\`` });
+    await postBotMessage(engine, { text: `${end} $x$\n\n\`\`\`mermaid\npie\n"a": 1\n\`\`\`` });
     const last = page.locator('.message--assistant', { hasText: end });
     await expect(last.locator('[data-math-seq65="ready"]')).toHaveCount(1);
     await expect(last.locator('[data-mermaid-seq65="ready"]')).toHaveCount(1);
@@ -274,20 +280,20 @@ test.describe('a hostile answer', () => {
   };
 
   test('runs nothing and asks nobody', async ({ page, engine }) => {
-    const breaches = await guard(page, engine);
+    const breaches = await recordBreaches(page, engine);
     for (const [name, attack] of Object.entries(attacks)) {
       const message = typeof attack === 'string' ? { text: attack } : attack;
-      await sayAndSettle(page, engine, message);
+      await postAndWaitForRendering(page, engine, message);
       expect.soft(breaches.splice(0), name).toEqual([]);
     }
     expect(new URL(page.url()).origin).toBe(engine.url);
   });
 
   test('does not hold up the page', async ({ page, engine }) => {
-    const breaches = await guard(page, engine);
-    for (const [name, text] of Object.entries(endlessTexts)) {
+    const breaches = await recordBreaches(page, engine);
+    for (const [name, text] of Object.entries(hostileTexts)) {
       await test.step(name, async () => {
-        await sayAndSettle(page, engine, { text });
+        await postAndWaitForRendering(page, engine, { text });
         expect(breaches).toEqual([]);
       });
     }

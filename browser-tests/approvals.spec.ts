@@ -1,19 +1,19 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
 
-/** An outside service that notes what it is sent, and answers when it is let. */
-class Service {
+/** An external service that records its requests and can delay its responses. */
+class TestService {
   readonly received: string[] = [];
-  private gate = Promise.resolve();
-  private open = () => {};
+  private delay = Promise.resolve();
+  private endDelay = () => {};
   private readonly server: Server = createServer(async (request, response) => {
     let body = '';
     for await (const piece of request) body += piece;
     this.received.push(body);
-    await this.gate;
+    await this.delay;
     response.writeHead(201, { 'content-type': 'application/json' }).end('{"id":7}');
   });
 
@@ -25,14 +25,14 @@ class Service {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/tasks`;
   }
 
-  hold(): void {
-    this.gate = new Promise((resolve) => {
-      this.open = resolve;
+  delayResponses(): void {
+    this.delay = new Promise((resolve) => {
+      this.endDelay = resolve;
     });
   }
 
-  answer(): void {
-    this.open();
+  sendResponses(): void {
+    this.endDelay();
   }
 
   stop(): void {
@@ -41,10 +41,10 @@ class Service {
   }
 }
 
-const test = base.extend<{ service: Service }>({
+const test = base.extend<{ service: TestService }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner wants a pattern here
   service: async ({}, use) => {
-    const service = new Service();
+    const service = new TestService();
     await service.start();
     await use(service);
     service.stop();
@@ -54,7 +54,7 @@ test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 const secret = 'k3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3y1';
 
-async function askForChange(engine: TestEngine, playedAt: string): Promise<void> {
+async function requestChange(engine: TestEngine, playedAt: string): Promise<void> {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   await engine.control({
     do: 'ask-for-change',
@@ -78,7 +78,7 @@ test('a change at a service is looked at, confirmed once, and told', async ({
   service,
 }) => {
   await page.goto(engine.url);
-  await askForChange(engine, service.url);
+  await requestChange(engine, service.url);
   await link(page).click();
   await expect(card(page)).toContainText('Create task');
   await expect(page.locator('[data-c9-method]')).toHaveText('POST');
@@ -90,10 +90,10 @@ test('a change at a service is looked at, confirmed once, and told', async ({
 
   await expectAccessible(page, '.c9-modal558');
 
-  service.hold();
+  service.delayResponses();
   await confirm(page).dblclick();
   await expect(card(page)).toContainText('Confirmed — running…');
-  service.answer();
+  service.sendResponses();
   await expect(card(page)).toContainText('Ran');
   await page.keyboard.press('Escape');
   await expect(page.locator('.message--assistant').last()).toContainText('has taken it');
@@ -111,13 +111,13 @@ test('two windows and a power cut send it once, and nobody claims to know the re
 }) => {
   const [page, second] = [await context.newPage(), await context.newPage()];
   await page.goto(engine.url);
-  await askForChange(engine, service.url);
+  await requestChange(engine, service.url);
   const address = await link(page).getAttribute('href');
   await page.goto(`${engine.url}${address}&keep=1`);
   await second.goto(`${engine.url}${address}`);
   await expect(confirm(second)).toBeVisible();
 
-  service.hold();
+  service.delayResponses();
   await confirm(page).click();
   await expect(card(page)).toContainText('Confirmed — running…');
   await confirm(second).click();
@@ -141,7 +141,7 @@ test.describe('on a phone', () => {
     engine,
     service,
   }) => {
-    await askForChange(engine, service.url);
+    await requestChange(engine, service.url);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await page.getByRole('button', { name: /^Inbox/ }).tap();

@@ -1,18 +1,18 @@
 import type { Page } from '@playwright/test';
 import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-/** The services of the catalogue are out in the world; the one on this machine takes their place. */
-async function standIn(page: Page, service: NotesService): Promise<void> {
+/** Replaces the address of a catalogue service with that of the local test service. */
+async function redirectToTestService(page: Page, service: NotesService): Promise<void> {
   await page.route(/\/api\/mcp\/servers(\/[\w-]+)?$/, async (route) => {
     const body = route.request().postDataJSON() as object | null;
     if (body && 'url' in body) body.url = service.url;
     await route.continue(body ? { postData: JSON.stringify(body) } : {});
   });
-  // The provider asks the user before it sends the browser back.
+  // Simulates the consent page of the provider before it redirects back.
   await page.route(`${service.origin}/authorize?*`, async (route) => {
     const address = route.request().url();
     if (address.endsWith('&allowed')) return route.continue();
@@ -33,7 +33,7 @@ test('a service is connected by its own sign-in, and the way back ends at the ap
   engine,
 }) => {
   const service = await NotesService.start({ lock: 'sign-in' });
-  await standIn(page, service);
+  await redirectToTestService(page, service);
   const apps = await openApps(page, engine);
   const card = apps.locator('[data-connector-id="notion"]');
   await expect(card).toContainText('Not connected');
@@ -61,7 +61,7 @@ test('a service gets its key from the Vault by name, and stays off without tools
   engine,
 }) => {
   const service = await NotesService.start({ lock: { key: 'read-only-4711' } });
-  await standIn(page, service);
+  await redirectToTestService(page, service);
   const apps = await openApps(page, engine);
   await page.evaluate(async () => {
     const body = JSON.stringify({ name: 'GitHub key', value: 'read-only-4711', bots: 'all' });

@@ -1,26 +1,26 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-interface ToldBot {
+interface BotSummary {
   id: string;
   threadId: string;
   name: string;
 }
 
-async function send(engine: TestEngine, method: string, path: string, body: object) {
+async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
   if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
 }
 
 const findBots = async (engine: TestEngine) =>
-  (await engine.read<{ bots: ToldBot[] }>('/api/bots')).bots;
+  (await engine.read<{ bots: BotSummary[] }>('/api/bots')).bots;
 
-/** Everything that a bot has to bring back from the archive. */
-async function readBelongings(engine: TestEngine, { id, threadId }: ToldBot) {
+/** Reads everything that must return when a bot is restored from the archive. */
+async function readBotData(engine: TestEngine, { id, threadId }: BotSummary) {
   const { messages } = await engine.read<{ messages: { text: string }[] }>(
     `/api/threads/${threadId}/messages`,
   );
@@ -33,9 +33,9 @@ test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
   const openBots = (page: Page) => page.locator('.chat-mobile-menu566').tap();
-  const rowOf = (page: Page, { id }: ToldBot) => page.locator(`[data-r18-bot-row="${id}"]`);
+  const rowOf = (page: Page, { id }: BotSummary) => page.locator(`[data-r18-bot-row="${id}"]`);
 
-  async function archive(page: Page, bot: ToldBot): Promise<void> {
+  async function archive(page: Page, bot: BotSummary): Promise<void> {
     await rowOf(page, bot).getByRole('button').first().tap();
     await page.getByRole('button', { name: 'Conversation menu' }).tap();
     await page.getByRole('menuitem', { name: 'Archive' }).tap();
@@ -51,20 +51,20 @@ test.describe('on a phone', () => {
     page,
     engine,
   }) => {
-    const mira = (await findBots(engine))[1] as ToldBot;
+    const mira = (await findBots(engine))[1] as BotSummary;
     const { id: botId, threadId } = mira;
     const note = { path: 'MEMORY.md', text: 'Likes walnuts.' };
-    await send(engine, 'PUT', `/api/bots/${botId}/memory/file`, note);
+    await sendRequest(engine, 'PUT', `/api/bots/${botId}/memory/file`, note);
     const schedule = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
     const routine = { name: 'Digest', prompt: 'table', botId, enabled: true, schedule };
-    await send(engine, 'POST', '/api/routines', routine);
-    await send(engine, 'POST', `/api/bots/${botId}/messages`, {
+    await sendRequest(engine, 'POST', '/api/routines', routine);
+    await sendRequest(engine, 'POST', `/api/bots/${botId}/messages`, {
       text: 'hi',
       threadId,
       sendId: 'a',
     });
-    await expect.poll(async () => (await readBelongings(engine, mira)).messages).toBe(2);
-    const before = await readBelongings(engine, mira);
+    await expect.poll(async () => (await readBotData(engine, mira)).messages).toBe(2);
+    const before = await readBotData(engine, mira);
 
     await page.goto(engine.url);
     await openBots(page);
@@ -75,7 +75,7 @@ test.describe('on a phone', () => {
     await expectAccessible(page, '.archive676--home');
     await page.getByRole('button', { name: 'Restore Mira' }).tap();
     await expect(face).toHaveAttribute('data-r18-mascot', look ?? '');
-    expect(await readBelongings(engine, mira)).toEqual(before);
+    expect(await readBotData(engine, mira)).toEqual(before);
 
     await archive(page, mira);
     await page.getByRole('button', { name: 'Delete Mira forever' }).tap();
@@ -99,7 +99,7 @@ test('a new conversation with the main bot begins with one press, and ends in a 
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Start fresh' }).click();
-  // The chat before offers the same, without these words.
+  // The start screen of an empty chat offers the same actions.
   await expect(page.locator('.chief60-start__intro')).toBeVisible();
   const actions = page.getByRole('group', { name: 'Chief quick actions' });
   await expect(actions.getByRole('button')).toHaveCount(4);

@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
 import { rolldown } from 'rolldown';
 
-/** A device that says yes to every question of the browser. Gives the way to another one, which has none of
- * its passkeys. */
+/**
+ * Adds a virtual authenticator that confirms every request. Returns a function that deletes its
+ * passkeys, as if the user had another device.
+ */
 export async function addAuthenticator(page: Page): Promise<() => Promise<void>> {
   const session = await page.context().newCDPSession(page);
   await session.send('WebAuthn.enable');
@@ -21,21 +23,21 @@ export async function addAuthenticator(page: Page): Promise<() => Promise<void>>
   };
 }
 
-/** As in Safari, a press opens one window for passkeys and no second. */
-export const allowOneWindowPerPress = (page: Page): Promise<unknown> =>
+/** Simulates Safari, which opens only one passkey prompt for each click. */
+export const allowOnePasskeyPromptPerClick = (page: Page): Promise<unknown> =>
   page.addInitScript(() => {
     const { credentials } = navigator;
     let isPressed = false;
     window.addEventListener('click', () => (isPressed = true), true);
-    const onceAPress =
+    const oncePerClick =
       <Options>(open: (options: Options) => Promise<Credential | null>) =>
       async (options: Options) => {
         if (!isPressed) throw new DOMException('No press', 'NotAllowedError');
         isPressed = false;
         return open.call(credentials, options);
       };
-    credentials.get = onceAPress(credentials.get);
-    credentials.create = onceAPress(credentials.create);
+    credentials.get = oncePerClick(credentials.get);
+    credentials.create = oncePerClick(credentials.create);
   });
 
 export async function registerPasskey(page: Page): Promise<void> {

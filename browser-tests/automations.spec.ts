@@ -1,10 +1,10 @@
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 test('a routine is planned, runs while everybody looks on, and rests', async ({ page, engine }) => {
-  await engine.toNoon();
+  await engine.advanceToNoon();
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Automations' }).click();
   await page.getByRole('button', { name: 'Create routine' }).click();
@@ -24,7 +24,7 @@ test('a routine is planned, runs while everybody looks on, and rests', async ({ 
   await row.getByRole('button', { name: 'Show history' }).click();
   await expectAccessible(page, '.auto578');
 
-  // The history leads to the thread where the run waits, and the decision ends it.
+  // The history opens the thread in which the run waits for approval. The decision ends the run.
   await row.getByRole('button', { name: 'Open chat' }).click();
   await page.getByRole('button', { name: 'Deny', exact: true }).click();
   await page.getByRole('textbox', { name: /reason/i }).press('Enter');
@@ -37,7 +37,7 @@ test('a routine is planned, runs while everybody looks on, and rests', async ({ 
   await page.getByRole('button', { name: 'Automations' }).click();
   await expect(row.getByRole('switch')).not.toBeChecked();
 
-  // The window of a routine writes to its bot, whose chat it replaces here.
+  // "Ask to delete" writes a message to the bot and opens its chat in place of this window.
   await row.getByRole('button', { name: 'Show history' }).click();
   await row.getByRole('button', { name: 'Edit' }).click();
   await page.getByRole('button', { name: 'Ask to delete' }).click();
@@ -54,7 +54,7 @@ test('what is said in the chat becomes a routine that is on the screen at once',
   context,
   engine,
 }) => {
-  const noon = await engine.toNoon();
+  const noon = await engine.advanceToNoon();
   await page.goto(engine.url);
   const screen = await context.newPage();
   await screen.goto(engine.url);
@@ -69,7 +69,7 @@ test('what is said in the chat becomes a routine that is on the screen at once',
   const row = screen.getByRole('listitem').filter({ hasText: 'Give me a table' });
   await expect(row).toContainText(/Next run: \w+ \d+, 08:00/);
 
-  // No page needs to be open for it to run.
+  // The routine must run with no page open.
   await screen.close();
   await page.close();
   type Planned = { routines: { nextRunAt: number }[]; runs: { status: string }[] };

@@ -17,7 +17,7 @@ test('the bot opens a site in a browser of its own, which ends with the engine',
 }) => {
   const site = await TestSite.open({ '/': '<title>Tea</title><h1>Fresh from the hills</h1>' });
   const browserEngine = { egress: { localNetwork: true } };
-  await engine.change('PATCH', '/api/config', { browserEngine });
+  await engine.send('PATCH', '/api/config', { browserEngine });
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await field.fill(`Open ${site.urlOf('/')}`);

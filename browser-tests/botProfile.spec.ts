@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { chooseInMenu } from './conversationMenu';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -17,7 +17,7 @@ const openSettings = async (page: Page) => {
   return page.getByRole('dialog', { name: 'Bot settings' });
 };
 
-async function ask(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.getByRole('textbox', { name: 'Message for Mira' });
   await field.fill(text);
   await field.press('Enter');
@@ -37,7 +37,7 @@ test('what a bot is told can be changed, and its copy is told the same and looks
   await openInstructions();
   const instructions = page.getByRole('textbox', { name: 'Instructions for Mira' });
   await instructions.fill('Always name your sources.');
-  // Closed by mistake: nothing is lost.
+  // Closing the dialog by mistake must keep the changes.
   await page.keyboard.press('Escape');
   await openSettings(page);
   await openInstructions();
@@ -86,11 +86,11 @@ test('a bot is renamed wherever its name stands big', async ({ page, engine }) =
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
   await rename('Mila', 'Nora');
   await page.keyboard.press('Escape');
-  // The line below the name and the menu lead to one place.
+  // The line below the name and the menu open the same page.
   await page.getByRole('button', { name: 'Model and settings: Nora' }).click();
   await rename('Nora', 'Vera');
   await page.keyboard.press('Escape');
-  await chooseInMenu(page, 'Primary and backup models');
+  await chooseInConversationMenu(page, 'Primary and backup models');
   await expect(page.getByRole('button', { name: 'Vera Rename' })).toBeVisible();
 });
 
@@ -98,13 +98,13 @@ test('the library shows a page that a bot made at work, and saves it', async ({ 
   await openMira(page, engine);
   const photo = { name: 'IMG_1.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture') };
   await page.locator('input[type=file]').first().setInputFiles(photo);
-  await ask(page, 'page');
+  await sendMessage(page, 'page');
   await expect(page.getByText('Packing list').first()).toBeVisible();
   await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
   await page.getByRole('tab', { name: 'Library' }).click();
   await page.getByRole('button', { name: 'Preview Packing list' }).click();
   const preview = page.getByRole('dialog', { name: 'Packing list' });
-  // Alive in a frame within the frame, or a still copy where the machine is too busy for that.
+  // The preview is a live app in a nested frame, or a static copy if the computer is too busy.
   const frame = preview.frameLocator('iframe');
   const headings = [frame, frame.frameLocator('iframe')].map((one) => one.getByRole('heading'));
   const countShown = async () => Promise.all(headings.map((heading) => heading.count()));
@@ -147,7 +147,7 @@ test('a bot tells that it is done while the user looks at something else', async
   await sheet.getByRole('switch', { name: 'Notifications' }).click();
   await page.keyboard.press('Escape');
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }));
-  await ask(page, 'table');
+  await sendMessage(page, 'table');
   const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told);
   await expect
     .poll(told)

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
 
-async function takePhoto(page: Page) {
+async function createPhoto(page: Page) {
   const data = await page.evaluate(() => {
     const canvas = document.createElement('canvas');
     canvas.width = canvas.height = 300;
@@ -22,7 +22,7 @@ test('a new bot with a photo opens in its chat, and has its face after a reload'
   await page.keyboard.type('Nora');
   await sheet.locator('[data-r18-create-role]').fill('Plans my trips');
   await sheet.getByRole('tab', { name: 'Photo / Twin' }).click();
-  await sheet.locator('[data-r18-photo-input]').setInputFiles(await takePhoto(page));
+  await sheet.locator('[data-r18-photo-input]').setInputFiles(await createPhoto(page));
   const preview = sheet.getByTestId('create-preview-r18');
   await expect(preview).toHaveAttribute('data-r18-custom', 'photo');
   await sheet.getByRole('button', { name: 'Create', exact: true }).click();

@@ -1,5 +1,5 @@
-import { expectAccessible } from './axe';
-import { DesktopDouble } from './desktopDouble';
+import { expectAccessible } from './expectAccessible';
+import { SimulatedDesktopApp } from './simulatedDesktopApp';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -8,7 +8,7 @@ test('this computer is linked by its code, paused from the header and unlinked',
   page,
   engine,
 }) => {
-  await DesktopDouble.open(page, engine);
+  await SimulatedDesktopApp.open(page, engine);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await page.evaluate(() => {
@@ -21,7 +21,7 @@ test('this computer is linked by its code, paused from the header and unlinked',
   const opening = page.waitForEvent('popup');
   await card.getByRole('button', { name: 'Connect to Tolva Cloud' }).click();
   const userCode = (await card.locator('[data-ub19f-code]').textContent()) ?? '';
-  // The keyboard goes on where the next step stands.
+  // The focus moves to the next step.
   await expect(card).toBeFocused();
   const confirming = await opening;
   await expect(confirming.locator('[data-pm19f-code]')).toHaveText(userCode);
@@ -59,7 +59,7 @@ test.describe('signed out', () => {
       (await request.post(`${engine.url}/api/auth/${path}`, { data })).json();
     const email = 'anna@example.org';
     await post('email/start', { email });
-    await post('email/verify', { email, code: await engine.readMailedCode() });
+    await post('email/verify', { email, code: await engine.readEmailedCode() });
     const { code } = await post('pairing', { scopes: ['admin', 'client'] });
 
     await page.goto(`${engine.url}/pair-mac?code=ABCD-1234`);

@@ -1,22 +1,22 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps } from './liveApps';
+import { extendAppTimeout } from './extendAppTimeout';
 
 test.use({ serviceWorkers: 'allow' });
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
-test.beforeEach(({ page }) => allowSlowApps(page));
+test.beforeEach(({ page }) => extendAppTimeout(page));
 
-async function say(engine: TestEngine, message: Record<string, unknown>) {
+async function postBotMessage(engine: TestEngine, message: Record<string, unknown>) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   await engine.control({ do: 'say', botId: bots[0]?.id, message });
 }
 
-/** Has the bot send a page, and opens it beside the chat. */
+/** Makes the bot send a page and opens it beside the chat. */
 async function openPage(page: Page, engine: TestEngine, html: string) {
-  await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
+  await postBotMessage(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
   await page.goto(engine.url);
   const card = page.getByRole('region', { name: 'Trip' });
   await card.getByRole('button', { name: 'Open in Canvas' }).click();
@@ -38,7 +38,7 @@ test('a broken app is repaired, compared and rolled back', async ({ page, engine
   await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip» v1' })).toHaveCount(1);
 
   const repaired = `<h1>Trip</h1>\n<button onclick="this.textContent = 'Booked'">Book</button>`;
-  await say(engine, { text: `Repaired:\n\n\`\`\`html\n${repaired}\n\`\`\`` });
+  await postBotMessage(engine, { text: `Repaired:\n\n\`\`\`html\n${repaired}\n\`\`\`` });
   await expect(canvas.getByRole('group', { name: 'Version 2 of 2' })).toBeVisible();
   await app.getByRole('button', { name: 'Book' }).click();
   await expect(app.getByRole('button', { name: 'Booked' })).toBeVisible();
@@ -115,13 +115,13 @@ test('an app is taken along as a file, a picture and a print', async ({
   await expect(copy).toHaveTitle('1 chart');
 });
 
-const stills = {
+const convertibleBlocks = {
   table:
     '| City | Hotel |\n|---|---|\n| Oslo | Sol |\n| Bergen | Fjord |\n| Bodø | Kai |\n| Moss | Ro |',
   mermaid: 'graph TD; Oslo-->Bergen;',
 };
 
-for (const [kind, code] of Object.entries(stills)) {
+for (const [kind, code] of Object.entries(convertibleBlocks)) {
   test(`a ${kind} becomes a picture`, async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('#tolva-composer')).toBeEnabled();

@@ -13,7 +13,7 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   return page;
 }
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
 }
@@ -23,7 +23,7 @@ interface MainBot {
   threadId: string;
 }
 
-async function mainBot(engine: TestEngine): Promise<MainBot> {
+async function readMainBot(engine: TestEngine): Promise<MainBot> {
   const { bots } = await engine.read<{ bots: MainBot[] }>('/api/bots');
   if (!bots[0]) throw new Error('The engine has no bot.');
   return bots[0];
@@ -32,7 +32,7 @@ async function mainBot(engine: TestEngine): Promise<MainBot> {
 const countRoutines = async (engine: TestEngine) =>
   (await engine.read<{ routines: unknown[] }>('/api/routines')).routines.length;
 
-/** What the engine has recorded about its bots' wishes, the oldest first. */
+/** Returns the recorded decisions about the bots' requests, oldest first. */
 async function listDecisions(engine: TestEngine): Promise<string[]> {
   const { decisions } = await engine.read<{ decisions: { decision: string }[] }>('/api/decisions');
   return decisions.map(({ decision }) => decision).reverse();
@@ -44,7 +44,7 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   const card = page.locator('[data-approval-r12]').last();
   const press = (name: string) => card.getByRole('button', { name, exact: true }).click();
 
-  await write(page, 'ask');
+  await sendMessage(page, 'ask');
   await expect(card).toContainText('Set up “Morning summary”?');
   await engine.control({ do: 'advance', ms: 3 * 24 * 3_600_000 });
   await page.reload();
@@ -61,14 +61,14 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await expect(card.getByRole('button')).toHaveCount(0);
   expect(await countRoutines(engine)).toBe(0);
 
-  await write(page, 'ask');
+  await sendMessage(page, 'ask');
   await press('Allow for session');
   await expect(card).toContainText('Allowed for this session');
   await expect.poll(() => countRoutines(engine)).toBe(1);
   await page.reload();
   await expect(card).toContainText('Answer: Allow in this chat (set up any automation)');
 
-  await write(page, 'ask');
+  await sendMessage(page, 'ask');
   await expect(page.getByRole('button', { name: 'Undo', exact: true })).toBeVisible();
   expect(await countRoutines(engine)).toBe(2);
   expect(await listDecisions(engine)).toEqual([
@@ -86,13 +86,16 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await settings.getByRole('button', { name: 'Ask again: set up any automation' }).click();
   await expect(settings.getByText('Nothing yet')).toBeVisible();
   await page.keyboard.press('Escape');
-  await write(page, 'ask');
+  await sendMessage(page, 'ask');
   await expect(card.getByRole('button', { name: 'Always allow' })).toBeVisible();
   expect(await countRoutines(engine)).toBe(2);
 });
 
-/** What a press would meet in the middle of a button, as soon as that is drawn. */
-const meetFirst = (page: Page, selector: string) =>
+/**
+ * Returns what a click in the middle of a button would hit in the first frame that shows the
+ * button.
+ */
+const findFirstClickTarget = (page: Page, selector: string) =>
   page.evaluate(
     (wanted) =>
       new Promise<string | null>((resolve) => {
@@ -114,8 +117,8 @@ test('a card that comes under the finger takes no press that was on its way', as
 }) => {
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
-  const met = meetFirst(page, '[data-approval-r12-allow]');
-  await write(page, 'ask');
+  const met = findFirstClickTarget(page, '[data-approval-r12-allow]');
+  await sendMessage(page, 'ask');
   expect(await met).toBe('group');
   await page.getByRole('button', { name: 'Allow', exact: true }).click();
   await expect(page.locator('[data-approval-r12]')).toContainText('Allowed');
@@ -127,7 +130,7 @@ test.describe('on a small phone', () => {
   test('a question is seen whole, and so is the form to deny it', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(field(page)).toBeEnabled();
-    await write(page, 'ask');
+    await sendMessage(page, 'ask');
     const card = page.locator('[data-approval-r12]');
     const deny = card.locator('[data-approval-r12-deny-open]');
     await expect(deny).toBeInViewport({ ratio: 1 });
@@ -142,13 +145,13 @@ test.describe('on a small phone', () => {
 
 test('a second window learns that it comes too late', async ({ context, engine }) => {
   const page = await openChat(context, engine);
-  await write(page, 'question');
+  await sendMessage(page, 'question');
   const card = (window: Page) => window.locator('[data-approval-r12-kind="question"]');
   await expect(card(page)).toBeVisible();
   const second = await openChat(context, engine);
   await expect(card(second)).toBeVisible();
 
-  // From here on it hears nothing of what happens.
+  // From here on, the second page receives no events.
   await second.route('**/api/events*', (route) => route.abort());
   await engine.control({ do: 'cut-streams' });
   await card(page).getByRole('textbox').fill('On Sunday');
@@ -163,7 +166,7 @@ test('a second window learns that it comes too late', async ({ context, engine }
 test('a secret is found nowhere but in the vault', async ({ context, engine }) => {
   const value = 'sunflower-4711-meadow';
   const page = await openChat(context, engine);
-  await write(page, 'secret');
+  await sendMessage(page, 'secret');
   const card = page.locator('[data-vault-r12]');
   const save = async () => {
     await card.getByLabel('New value').fill(value);
@@ -179,7 +182,7 @@ test('a secret is found nowhere but in the vault', async ({ context, engine }) =
   await save();
   await expect(card).toContainText('Saved · value hidden');
 
-  const { id, threadId } = await mainBot(engine);
+  const { id, threadId } = await readMainBot(engine);
   const kept = await page.evaluate(async () => {
     const databases = (await indexedDB.databases()).map(({ name = '' }) => name);
     const readAll = (name: string) =>
@@ -210,8 +213,8 @@ test('a secret is found nowhere but in the vault', async ({ context, engine }) =
   await page.reload();
   await expect(card).toContainText('Done · value hidden');
 
-  // The next card offers what the vault holds now.
-  await write(page, 'secret');
+  // The next card offers the current entries of the vault.
+  await sendMessage(page, 'secret');
   await card.last().getByRole('button', { name: 'Practice key' }).click();
   await expect(card.last()).toContainText('Saved secret used');
   const saved = `/api/bots/${id}/secret-cards/x/saved?threadId=${threadId}`;
@@ -220,7 +223,7 @@ test('a secret is found nowhere but in the vault', async ({ context, engine }) =
 
 test('a form is filled in with the keyboard alone', async ({ context, engine }) => {
   const page = await openChat(context, engine);
-  await write(page, 'form');
+  await sendMessage(page, 'form');
   const widget = page.locator('.widget');
   await expect(widget).toBeVisible();
 
@@ -235,7 +238,7 @@ test('a form is filled in with the keyboard alone', async ({ context, engine }) 
   await keys.type('03142030');
   await expect(widget.getByLabel('Day')).toHaveValue('2030-03-14');
   await widget.getByLabel('Day').press('Tab');
-  // The calendar's own button may be a stop of its own.
+  // In some browsers the calendar button of a date field is a tab stop of its own.
   if (!(await widget.getByLabel('Guests').evaluate((one) => one.matches(':focus')))) {
     await keys.press('Tab');
   }
@@ -258,7 +261,7 @@ test('a form is filled in with the keyboard alone', async ({ context, engine }) 
 
 test('what a bot did on its own is taken back', async ({ context, engine }) => {
   const page = await openChat(context, engine);
-  await write(page, 'undo');
+  await sendMessage(page, 'undo');
   await page.getByRole('button', { name: 'Undo', exact: true }).click();
   expect(await countRoutines(engine)).toBe(1);
   await page.route('**/undo', (route) => route.abort(), { times: 1 });
@@ -274,13 +277,13 @@ test('what a bot did on its own is taken back', async ({ context, engine }) => {
 });
 
 test('a note of the memory returns to what it was before the turn', async ({ context, engine }) => {
-  const { id: botId } = await mainBot(engine);
+  const { id: botId } = await readMainBot(engine);
   const memory = `/api/bots/${botId}/memory`;
   const page = await openChat(context, engine);
-  await write(page, 'Remember that I like tea');
+  await sendMessage(page, 'Remember that I like tea');
   const changes = page.getByRole('button', { name: /^Turn changes/ });
   await expect(changes).toHaveCount(1);
-  await write(page, 'Remember that I like nothing');
+  await sendMessage(page, 'Remember that I like nothing');
   await expect(changes).toHaveCount(2);
 
   await changes.last().click();
@@ -294,7 +297,7 @@ test('a note of the memory returns to what it was before the turn', async ({ con
 });
 
 test('a card that has no request is answered as well', async ({ context, engine }) => {
-  const { id: botId, threadId } = await mainBot(engine);
+  const { id: botId, threadId } = await readMainBot(engine);
   const card = { title: 'Shall I begin?', options: ['Begin', 'Deny'] };
   const page = await openChat(context, engine);
   await engine.control({ do: 'say', botId, threadId, message: { text: 'Ready:', card } });
@@ -308,9 +311,9 @@ test('one yes for the chat lets everything happen that was asked for, each with 
   engine,
 }) => {
   const model = await connectModel(engine, 'Maker');
-  const { id } = await mainBot(engine);
+  const { id } = await readMainBot(engine);
   const modelSelection = { instanceId: 'own-maker', model: 'large' };
-  await engine.change('PATCH', `/api/bots/${id}`, { modelSelection });
+  await engine.send('PATCH', `/api/bots/${id}`, { modelSelection });
   const plan = (name: string) => ({
     name: 'trigger',
     arguments: JSON.stringify({ name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' }),
@@ -318,7 +321,7 @@ test('one yes for the chat lets everything happen that was asked for, each with 
   const calls = ['Letters', 'Garden', 'Taxes'].map(plan);
   model.replies = [{ calls }, { text: 'All three are planned.' }];
   const page = await openChat(context, engine);
-  await write(page, 'Plan three things');
+  await sendMessage(page, 'Plan three things');
   await page.getByRole('button', { name: 'Allow for session' }).click();
   await expect(page.locator('.message--assistant').last()).toContainText('All three are planned.');
   await expect(page.getByRole('button', { name: 'Undo' })).toHaveCount(2);

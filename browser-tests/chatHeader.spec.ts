@@ -1,6 +1,6 @@
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, test } from './engine';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test('the name of a bot can be read beside its tools, in both languages and views', async ({
   page,
@@ -9,18 +9,18 @@ test('the name of a bot can be read beside its tools, in both languages and view
   const model = await TestModel.start();
   model.models = [{ id: 'large-model-of-2026' }];
   const server = { displayName: 'Mine', url: model.url };
-  const { instanceId } = await engine.change<{ instanceId: string }>(
+  const { instanceId } = await engine.send<{ instanceId: string }>(
     'POST',
     '/api/instances/openai-compat',
     server,
   );
-  // The first bot is called Tolva, whatever name it has.
+  // The first bot always shows the name "Tolva", so the test renames the second one.
   const { bots } = await engine.read<{ bots: [object, { id: string }] }>('/api/bots');
   const path = `/api/bots/${bots[1].id}`;
   const modelSelection = { instanceId, model: 'large-model-of-2026' };
-  await engine.change('PATCH', path, { name: 'Garden planner', modelSelection });
+  await engine.send('PATCH', path, { name: 'Garden planner', modelSelection });
   const memory = { path: 'MEMORY.md', text: '- Grows quinces\n- Has two sheds\n' };
-  await engine.change('PUT', `${path}/memory/file`, memory);
+  await engine.send('PUT', `${path}/memory/file`, memory);
 
   await page.goto(engine.url);
   const name = page.locator('.chat-heading h1');
@@ -85,7 +85,7 @@ test('a new chat is begun at the same place, however long the name of the bot is
     await page.locator('[data-r18-sb-row]', { hasText: name }).click();
     await expect(page.locator('.chat-heading h1')).toHaveText(name);
     await page.setViewportSize({ width: 390, height: 844 });
-    const [{ left }] = await placesOf(page.getByRole('button', { name: '+ New chat' }));
+    const [{ left }] = await getStableBoxes(page.getByRole('button', { name: '+ New chat' }));
     places.push(left);
   }
   expect(places[0]).toEqual(places[1]);

@@ -1,12 +1,12 @@
 import { type BrowserContext, devices, type Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const suggestions = (page: Page) => page.locator('.composer-pop-seq62');
-const chips = (page: Page) => page.locator('.composer-chip');
+const listChips = (page: Page) => page.locator('.composer-chip');
 
 async function openChat(context: BrowserContext, engine: TestEngine): Promise<Page> {
   const page = await context.newPage();
@@ -108,7 +108,7 @@ test('in a low window the suggestions end below the name of the chat', async ({ 
   await page.goto(engine.url);
   await page.locator('#tolva-composer').pressSequentially('/');
   await expect(suggestions(page).getByRole('option').nth(4)).toBeAttached();
-  const [heading, list] = await placesOf(page.locator('.chat-heading'), suggestions(page));
+  const [heading, list] = await getStableBoxes(page.locator('.chat-heading'), suggestions(page));
   expect(list.top).toBeGreaterThanOrEqual(heading.bottom);
 });
 
@@ -116,7 +116,7 @@ test('where Ctrl+Enter sends, suggestions still come first', async ({ context, e
   await context.addInitScript(() => localStorage.setItem('tolva.general.send-mod-enter', 'true'));
   const page = await openChat(context, engine);
   const keys = page.keyboard;
-  // All of the box takes a press, also between its controls.
+  // The whole box reacts to clicks, also between its controls.
   await page.locator('.composer-bottom').click();
   await expect(field(page)).toBeFocused();
   await keys.type('Thanks');
@@ -134,8 +134,8 @@ test('where Ctrl+Enter sends, suggestions still come first', async ({ context, e
   await expect.poll(async () => (await readSent(engine)).at(-1)?.text).toBe('Thanks\n@Otto @mi');
 });
 
-/** Twelve megapixels with the grain of a real photo, which a PNG cannot pack well. */
-async function takePhoto(page: Page): Promise<{ name: string; mimeType: string; buffer: Buffer }> {
+/** Creates a photo of 12 megapixels with noise, which PNG cannot compress well. */
+async function createPhoto(page: Page): Promise<{ name: string; mimeType: string; buffer: Buffer }> {
   const bytes = await page.evaluate(async () => {
     const surface = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
     const context = surface.getContext('2d');
@@ -156,7 +156,7 @@ async function takePhoto(page: Page): Promise<{ name: string; mimeType: string; 
   return { name: 'beach.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(bytes, 'base64') };
 }
 
-/** What the engine holds: its size, and the colour of the box's left side. */
+/** Reads the size of a stored picture and the colour of its left side. */
 const readPicture = (page: Page, address: string) =>
   page.evaluate(async (url) => {
     const file = await (await fetch(url)).blob();
@@ -172,10 +172,10 @@ test.describe('on a phone', () => {
   const { defaultBrowserType: _, ...phone } = devices['Pixel 7'];
   test.use(phone);
 
-  /** Draws with one finger, from and to parts of the picture's width and height. */
+  /** Draws with one finger. The positions are fractions of the picture's width and height. */
   async function draw(page: Page, from: [number, number], to: [number, number]): Promise<void> {
     const device = await page.context().newCDPSession(page);
-    const [box] = await placesOf(page.locator('.markup-seq69 canvas'));
+    const [box] = await getStableBoxes(page.locator('.markup-seq69 canvas'));
     const at = (part: number) => ({
       x: box.left + box.width * (from[0] + (to[0] - from[0]) * part),
       y: box.top + box.height * (from[1] + (to[1] - from[1]) * part),
@@ -195,8 +195,8 @@ test.describe('on a phone', () => {
 
   test('a photo is marked with a finger and sent', async ({ context, engine }) => {
     const page = await openChat(context, engine);
-    await page.getByLabel('Attach files').setInputFiles(await takePhoto(page));
-    await expect(chips(page)).toHaveText([/beach\.jpg\s*File uploaded/]);
+    await page.getByLabel('Attach files').setInputFiles(await createPhoto(page));
+    await expect(listChips(page)).toHaveText([/beach\.jpg\s*File uploaded/]);
 
     await markUp(page).tap();
     const surface = markup(page).locator('canvas');
@@ -207,9 +207,9 @@ test.describe('on a phone', () => {
     await markup(page).getByRole('button', { name: 'Undo' }).tap();
     await expect(surface).toHaveAttribute('data-shapes-seq69', '1');
     await markup(page).getByRole('button', { name: 'Done' }).tap();
-    await expect(chips(page)).toHaveText([/beach-marked\.png\s*File uploaded/]);
+    await expect(listChips(page)).toHaveText([/beach-marked\.png\s*File uploaded/]);
     await page.getByRole('button', { name: 'Send message' }).tap();
-    await expect(chips(page)).toHaveCount(0);
+    await expect(listChips(page)).toHaveCount(0);
 
     const sentPath = async () => (await readSent(engine)).at(-1)?.attachments?.[0]?.path;
     await expect.poll(sentPath).toBeTruthy();
@@ -224,12 +224,12 @@ test.describe('on a phone', () => {
     const buffer = await page.screenshot();
     const picture = { name: 'beach.png', mimeType: 'image/png', buffer };
     await page.getByLabel('Attach files').setInputFiles(picture);
-    await expect(chips(page)).toHaveText([/beach\.png\s*File uploaded/]);
+    await expect(listChips(page)).toHaveText([/beach\.png\s*File uploaded/]);
     await markUp(page).tap();
     await draw(page, [0.2, 0.2], [0.6, 0.6]);
     await engine.control({ do: 'answer', method: 'POST', path: '/api/attachments', status: 507 });
     await markup(page).getByRole('button', { name: 'Done' }).tap();
     await expect(page.getByRole('alert')).toHaveText(/beach-marked\.png/);
-    await expect(chips(page)).toHaveText([/beach\.png\s*File uploaded/]);
+    await expect(listChips(page)).toHaveText([/beach\.png\s*File uploaded/]);
   });
 });

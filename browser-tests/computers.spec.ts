@@ -1,5 +1,5 @@
 import { SshHost } from '../local-engine/integrations/computers/testing/sshHost';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });

@@ -3,26 +3,26 @@ import { NotesService } from '../local-engine/integrations/connectors/testing/no
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, type TestEngine, test } from './engine';
 
-async function call(engine: TestEngine, method: string, path: string, body: object) {
+async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
   expect(answer.ok, `${method} ${path}`).toBe(true);
   return (await answer.json()) as Record<string, string>;
 }
 
-/** A bot with a model that says what the test has written, and with a connected service. */
+/** Connects a service and a test model that replies with the texts of the test. */
 async function connect(engine: TestEngine, model: TestModel, service: NotesService) {
   const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = await call(engine, 'POST', '/api/instances/openai-compat', server);
+  const { instanceId } = await sendRequest(engine, 'POST', '/api/instances/openai-compat', server);
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const modelSelection = { instanceId, model: 'large' };
-  await call(engine, 'PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await sendRequest(engine, 'PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
   const notes = { name: 'notes', type: 'http', url: service.url };
-  await call(engine, 'POST', '/api/mcp/servers', notes);
-  await call(engine, 'PATCH', '/api/mcp/servers/notes', { enabled: true });
+  await sendRequest(engine, 'POST', '/api/mcp/servers', notes);
+  await sendRequest(engine, 'PATCH', '/api/mcp/servers/notes', { enabled: true });
 }
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.locator('#tolva-composer');
   await expect(field).toBeEnabled();
   await field.fill(text);
@@ -44,13 +44,13 @@ test('a bot reads at a service at once and asks before it changes something', as
     { calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] },
     { text: 'You want to water the beans.' },
   ];
-  await write(page, 'What have I noted?');
+  await sendMessage(page, 'What have I noted?');
   await expect(answer(page)).toContainText('You want to water the beans.');
   await expect(page.locator('[data-approval-r12]')).toHaveCount(0);
 
   const input = JSON.stringify({ text: 'Call Ann' });
   model.replies = [{ calls: [{ name: 'mcp__notes__add_note', arguments: input }] }];
-  await write(page, 'Note that I call Ann');
+  await sendMessage(page, 'Note that I call Ann');
   const card = page.locator('[data-approval-r12]');
   await expect(card).toContainText('Allow “Add note” in notes?');
   await expect(card).toContainText('Text: Call Ann');
@@ -62,7 +62,7 @@ test('a bot reads at a service at once and asks before it changes something', as
   const buttons = windows.map((one) => one.getByRole('button', { name: 'Allow', exact: true }));
   for (const button of buttons) await expect(button).toBeEnabled();
   model.replies = [{ text: 'It is noted.' }];
-  // Twice in each window, faster than any of them can hear of the other.
+  // Clicks twice in each window, before any window is notified of the other clicks.
   const pressed = await Promise.all(buttons.map((button) => button.elementHandle()));
   const pressTwice = (button: SVGElement | HTMLElement) => {
     for (let press = 0; press < 2; press += 1) (button as HTMLElement).click();

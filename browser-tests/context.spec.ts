@@ -17,7 +17,7 @@ test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
-const answerInstances = (engine: TestEngine, body: unknown) =>
+const mockInstances = (engine: TestEngine, body: unknown) =>
   engine.control({ do: 'answer', path: '/api/instances', status: 200, body, times: 100 });
 
 const readBot = async (engine: TestEngine) => {
@@ -38,7 +38,7 @@ test('a nearly full chat goes on in a clean one with the summary of the bot', as
   for (const { options } of models.instances.map((one) => one.models)) {
     for (const option of options) option.contextWindow = 500;
   }
-  await answerInstances(engine, models);
+  await mockInstances(engine, models);
   const { id: botId, threadId } = await readBot(engine);
   await engine.control({ do: 'fill', botId, threadId, count: 60 });
   const before = await readMessages(engine, threadId);
@@ -63,7 +63,7 @@ test('a bot without a model says why it cannot answer, and how it can', async ({
   page,
   engine,
 }) => {
-  await answerInstances(engine, { instances: [] });
+  await mockInstances(engine, { instances: [] });
   await page.goto(engine.url);
   await expect(page.getByText('Connect AI to get a response')).toBeVisible();
   await page.keyboard.press('Control+Shift+K');
@@ -88,7 +88,7 @@ test('a model that is gone is replaced, and another one can be chosen', async ({
 }) => {
   const { id } = await readBot(engine);
   const modelSelection = { instanceId: 'practice', model: 'retired' };
-  await engine.change('PATCH', `/api/bots/${id}`, { modelSelection });
+  await engine.send('PATCH', `/api/bots/${id}`, { modelSelection });
   await page.goto(engine.url);
   await expect(page.getByText('Working model selected: Practice · Practice')).toBeVisible();
   const model = page.locator('[data-r20b-model-pill]');

@@ -3,7 +3,7 @@ import { expect, type TestEngine, test } from './engine';
 
 test.use({ serviceWorkers: 'allow' });
 
-interface ToldMessage {
+interface MessageRecord {
   id: string;
   role: string;
   text: string;
@@ -11,7 +11,7 @@ interface ToldMessage {
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
 }
@@ -24,20 +24,20 @@ async function open(page: Page, engine: TestEngine): Promise<void> {
 async function readThread(engine: TestEngine) {
   const { bots } = await engine.read<{ bots: { threadId: string }[] }>('/api/bots');
   const path = `/api/threads/${bots[0]?.threadId}/messages`;
-  return (await engine.read<{ messages: ToldMessage[] }>(path)).messages;
+  return (await engine.read<{ messages: MessageRecord[] }>(path)).messages;
 }
 
-/** The rows of the conversation as they are read, without the names of the files. */
-const rowsOf = (page: Page) => page.locator('.message-list > .message .message-text');
+/** The texts of the messages, without the names of their files. */
+const messageTexts = (page: Page) => page.locator('.message-list > .message .message-text');
 
 test('what is written without an engine outlives the page', async ({ page, engine }) => {
   await open(page, engine);
   await page.evaluate(() => navigator.serviceWorker.ready);
-  await write(page, 'thanks');
-  await expect(rowsOf(page).last()).toContainText('You are welcome');
+  await sendMessage(page, 'thanks');
+  await expect(messageTexts(page).last()).toContainText('You are welcome');
   await engine.kill();
 
-  await write(page, 'First without an engine');
+  await sendMessage(page, 'First without an engine');
   const waiting = page.locator('.message--queued');
   await expect(waiting).toHaveCount(1);
   await page.getByLabel('Attach files').setInputFiles({
@@ -46,20 +46,20 @@ test('what is written without an engine outlives the page', async ({ page, engin
     buffer: Buffer.from('kept on the device'),
   });
   await expect(page.locator('.composer-chip')).toContainText('notes.txt');
-  await write(page, 'Second with a file');
-  // A message with a file stays in the text field until the device has it.
+  await sendMessage(page, 'Second with a file');
+  // A message with a file stays in the text field until the device has stored it.
   await expect(field(page)).toHaveValue('');
   await expect(waiting).toHaveCount(2);
-  await write(page, 'Third');
+  await sendMessage(page, 'Third');
   await expect(waiting).toHaveCount(3);
   await page.reload();
   await expect(waiting).toHaveText([/First/, /Second.*notes\.txt/s, /Third/]);
-  // The device remembers who the bots are, not what they may do.
+  // The device stores the list of bots, but not their permissions.
   const access = page.getByRole('button', { name: /Access level/ });
   await expect(access).toHaveCount(0);
 
   await engine.start();
-  // Or the page has found the engine by itself by now, and the button is gone.
+  // The page may have reconnected by itself already, which removes the button.
   const reconnect = page.getByRole('button', { name: 'Reconnect' });
   await reconnect.evaluateAll((buttons: HTMLElement[]) => buttons[0]?.click());
   await expect(access).toHaveAccessibleName(/Access level: Ask/);
@@ -95,14 +95,14 @@ test('a reply that waits is taken back with its picture and its link', { tag: '@
   await open(page, engine);
   const question = page.locator('.message--assistant').first();
   await engine.control({ do: 'halt', at: 'Good things' });
-  await write(page, 'slow');
+  await sendMessage(page, 'slow');
   await question.hover();
   await question.getByRole('button', { name: 'Reply to this message' }).click();
   const buffer = await page.screenshot();
   const picture = { name: 'beach.png', mimeType: 'image/png', buffer };
   await page.getByLabel('Attach files').setInputFiles(picture);
   await expect(page.getByTitle('beach.png · File uploaded')).toBeVisible();
-  await write(page, 'Like this?');
+  await sendMessage(page, 'Like this?');
   const link = page.locator('[data-reply-r12-bar]');
   await expect(link).toHaveCount(0);
 
@@ -117,18 +117,18 @@ test('a reply that waits is taken back with its picture and its link', { tag: '@
 test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   await open(page, engine);
   await engine.control({ do: 'halt', at: 'Use the time' });
-  await write(page, 'slow');
+  await sendMessage(page, 'slow');
   const answer = page.locator('.message-list > .message--assistant').last();
   await expect(answer).toContainText('Use the time');
-  await write(page, 'tabel');
-  await write(page, 'never mind');
+  await sendMessage(page, 'tabel');
+  await sendMessage(page, 'never mind');
   const queue = page.getByRole('list', { name: 'Message queue' }).getByRole('listitem');
   await expect(queue).toHaveText([/tabel/, /never mind/]);
   await queue.nth(1).getByRole('button', { name: 'Remove from queue' }).click();
   await expect(queue).toHaveText([/tabel/]);
   await queue.getByRole('button', { name: 'Edit message' }).click();
   await expect(field(page)).toHaveValue('tabel');
-  await write(page, 'thanks');
+  await sendMessage(page, 'thanks');
   await expect(queue).toHaveText([/thanks/]);
   await page.getByRole('button', { name: 'Stop answer' }).click();
 
@@ -148,7 +148,7 @@ test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   await stopped.getByRole('button', { name: 'Continue' }).click();
   await expect(stopped.getByRole('button', { name: 'Continue' })).toHaveCount(0);
   await expect(answer).toContainText('scroll up and read in peace');
-  await expect(rowsOf(page)).toContainText([
+  await expect(messageTexts(page)).toContainText([
     'slow',
     'Good things take a moment',
     'thanks',
@@ -158,8 +158,8 @@ test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   ]);
 });
 
-/** Everything that a reload could tear apart: each block is longer than a word. */
-const chapter = (number: number) => `## ${number}. Чайник & <kettle>
+/** Markdown that a reload could split in the wrong place: every block is longer than one word. */
+const createChapter = (number: number) => `## ${number}. Чайник & <kettle>
 
 A paragraph with **bold words**, \`inline code\`, 5 < 6 and €${number}.50 or $${number}.50.
 
@@ -187,26 +187,26 @@ test('a rich answer that was reloaded all the time reads like one opened later',
   page,
   engine,
 }) => {
-  const text = [1, 2, 3, 4].map(chapter).join('\n');
+  const text = [1, 2, 3, 4].map(createChapter).join('\n');
   const [bot] = (await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots')).bots;
   await open(page, engine);
   await engine.control({ do: 'halt', at: '## 1.' });
   await engine.control({ do: 'say', botId: bot?.id, message: { text }, stream: true });
   await expect(page.locator('.message--streaming')).toBeVisible();
-  // In the middle of a heading, a list, a table, a block of code and a sentence.
+  // Stops inside a heading, a list, a table, a code block and a sentence.
   for (const at of ['<kettle>', 'boil', 'Assam', 'cups = [2', '€3.50', '## 4.', undefined]) {
     await engine.control({ do: 'halt', at });
     await page.reload();
-    await expect(rowsOf(page).last()).toContainText('Чайник');
+    await expect(messageTexts(page).last()).toContainText('Чайник');
   }
   await expect(page.locator('.message--streaming')).toHaveCount(0);
 
-  const answer = rowsOf(page).last();
+  const answer = messageTexts(page).last();
   const code = answer.locator('pre code');
   await expect(code).toHaveCount(4);
   const source = [...text.matchAll(/```ts\n(.*?)\n```/gs)].map(([, lines]) => lines);
   expect((await code.allTextContents()).map((lines) => lines.trimEnd())).toEqual(source);
-  // The buttons come after the words.
+  // The buttons appear after the text.
   await expect(answer.getByRole('button', { name: 'Copy code' })).toHaveCount(4);
   await expect(answer.getByRole('button', { name: 'Copy table' })).toHaveCount(4);
   const shown = await answer.innerText();
@@ -221,7 +221,7 @@ test('a letter that the engine finds too long is still there after a reload', as
 }) => {
   await open(page, engine);
   const letter = 'A long letter. '.repeat(140_000);
-  await write(page, letter);
+  await sendMessage(page, letter);
   await expect(page.getByRole('alert')).toHaveText(/^The message is too large.*Draft saved\.$/);
   await expect(field(page)).toHaveValue(letter);
   await page.reload();
@@ -251,14 +251,14 @@ test('a screen reader hears a finished answer once', async ({ page, engine }) =>
     );
 
   await open(page, engine);
-  await write(page, 'steps');
+  await sendMessage(page, 'steps');
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
   await expect.poll(() => hear('I looked around in five steps')).toHaveLength(1);
-  await write(page, 'thanks');
+  await sendMessage(page, 'thanks');
   await expect.poll(() => hear('You are welcome')).toHaveLength(1);
   expect(await hear('I looked around in five steps')).toHaveLength(1);
   await page.reload();
-  await expect(rowsOf(page).last()).toContainText('You are welcome');
+  await expect(messageTexts(page).last()).toContainText('You are welcome');
   expect(await hear('You are welcome')).toEqual([]);
 });
 
@@ -275,7 +275,7 @@ test.describe('on a small phone', () => {
     engine,
   }) => {
     await open(page, engine);
-    await write(
+    await sendMessage(
       page,
       'help, table, code, math, page, image, file, steps, ask, question, form, secret, sign in',
     );
@@ -318,7 +318,7 @@ test.describe('with an account', () => {
       (await request.post(`${engine.url}/api/${path}`, { data })).json();
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+    await post('auth/email/verify', { email, code: await engine.readEmailedCode() });
     const pair = () => post('auth/pairing', { scopes: ['client'], label: 'Kitchen' });
     await page.goto((await pair()).url);
     await expect(field(page)).toBeEnabled();
@@ -331,7 +331,7 @@ test.describe('with an account', () => {
 
     await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 1500 });
     const sending = page.waitForRequest(/\/messages$/);
-    await write(page, 'On its way');
+    await sendMessage(page, 'On its way');
     await sending;
     const list = await request.get(`${engine.url}/api/tolva-devices`);
     const { devices, current } = await list.json();
@@ -343,7 +343,7 @@ test.describe('with an account', () => {
     const reason = page.getByText('Your session ended. What you wrote is kept.');
     await expect(reason).toBeVisible();
     await code.press('Enter');
-    await expect(rowsOf(page).last()).toContainText('notes.txt arrived');
+    await expect(messageTexts(page).last()).toContainText('notes.txt arrived');
     await expect(page.locator('.message--user', { hasText: 'On its way' })).toHaveCount(1);
     await expect(field(page)).toHaveValue('');
     await expect(reason).toHaveCount(0);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
-/** In the simple view it holds what the header of the advanced one shows. */
-export async function chooseInMenu(page: Page, name: string | RegExp): Promise<void> {
+/** In the simple view this menu holds the controls that the advanced view shows in the header. */
+export async function chooseInConversationMenu(page: Page, name: string | RegExp): Promise<void> {
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name }).click();
 }

@@ -6,38 +6,37 @@ import type { Page } from '@playwright/test';
 import { chromium } from 'playwright-core';
 import { findFreePort } from '../local-engine/base/http/testPort';
 import { simulateTailscale } from '../local-engine/integrations/remoteAccess/testing/simulateTailscale';
-import { findChromium, quietBrowser } from '../scripts/browser.mjs';
-import { expectAccessible } from './axe';
+import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
-const HOME = '127.0.0.2';
-let programs: string;
-let play: (state?: object) => void;
+const LAN_ADDRESS = '127.0.0.2';
+let programFolder: string;
+let simulateTailscaleState: (state?: object) => void;
 
 test.use({
   engineEnv: async ({ browserName: _ }, use) => {
-    programs = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
-    play = simulateTailscale(programs);
+    programFolder = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
+    simulateTailscaleState = simulateTailscale(programFolder);
     await use({
-      PATH: [programs, process.env.PATH].join(delimiter),
+      PATH: [programFolder, process.env.PATH].join(delimiter),
       TOLVA_PACE: 'fast',
-      TOLVA_HOME_ADDRESS: HOME,
+      TOLVA_HOME_ADDRESS: LAN_ADDRESS,
       TOLVA_TAILNET_PORT: String(await findFreePort()),
     });
-    rmSync(programs, { recursive: true, force: true });
+    rmSync(programFolder, { recursive: true, force: true });
   },
 });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
-/** By what a person presses. */
 async function openDevices(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Open settings', exact: true }).click();
   await page.getByRole('button', { name: /^Devices/ }).click();
   await expect(page.getByRole('tabpanel', { name: 'Devices', exact: true })).toBeVisible();
 }
 
-const phoneLook = {
+const phoneOptions = {
   viewport: { width: 390, height: 844 },
   hasTouch: true,
   isMobile: true,
@@ -45,14 +44,17 @@ const phoneLook = {
   userAgent: 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/145.0 Mobile Safari/537.36',
 };
 
-const hasReader = spawnSync('zbarimg', ['--version']).error === undefined;
+const hasQrReader = spawnSync('zbarimg', ['--version']).error === undefined;
 
-/** What a reader that nobody here wrote finds in the picture; without one, what was drawn. */
-async function scan(page: Page): Promise<string> {
+/**
+ * Reads the QR code with `zbarimg`, an independent reader. Without it, returns the text that was
+ * encoded.
+ */
+async function scanQrCode(page: Page): Promise<string> {
   const code = page.locator('[data-pair-qr589]');
   await expect(code).toBeVisible();
-  if (!hasReader) return (await code.getAttribute('data-pair-qr589')) ?? '';
-  const picture = join(programs, 'code.png');
+  if (!hasQrReader) return (await code.getAttribute('data-pair-qr589')) ?? '';
+  const picture = join(programFolder, 'code.png');
   writeFileSync(picture, await code.screenshot({ animations: 'disabled' }));
   return execFileSync('zbarimg', ['--quiet', '--raw', picture]).toString().trim();
 }
@@ -64,31 +66,31 @@ test('a phone on the tailnet scans the code, is asked about, and is put out', as
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   await openDevices(page);
-  play({ BackendState: 'NeedsLogin' });
+  simulateTailscaleState({ BackendState: 'NeedsLogin' });
   const card = page.locator('[data-pairing566]');
   await expect(card.getByRole('radio', { name: 'Tailscale HTTPS' })).toBeChecked();
   await card.getByRole('button', { name: 'Create pairing code' }).click();
-  // No way is open yet, and the card leads to where one is.
+  // Remote access is still off, so the card leads to its setting.
   await card.getByRole('button', { name: 'Turn on access' }).click();
   const tailscale = page.getByRole('switch', { name: 'Tailscale', exact: true });
   await expect(tailscale).toBeInViewport();
   await tailscale.click();
   await expect(page.locator('[data-dev590-share]')).toContainText('В Tailscale никто не вошёл');
-  play();
+  simulateTailscaleState();
   await page.getByRole('button', { name: 'Check again' }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('HTTPS');
   await expectAccessible(page, '.devices-468');
 
   const phones = await chromium.launch({
     executablePath: findChromium() ?? undefined,
-    args: [...quietBrowser, '--host-resolver-rules=MAP *.ts.net 127.0.0.1'],
+    args: [...headlessSwitches, '--host-resolver-rules=MAP *.ts.net 127.0.0.1'],
   });
-  const phone = await (await phones.newContext(phoneLook)).newPage();
-  await phone.goto(await scan(page));
+  const phone = await (await phones.newContext(phoneOptions)).newPage();
+  await phone.goto(await scanQrCode(page));
   await phone.getByRole('button', { name: 'Continue in browser' }).click();
   await expect(field(phone)).toBeEnabled();
   await expect(page.locator('[data-pair-waiting-r17]')).toHaveText('Phone connected');
-  // It cannot answer for itself.
+  // The new phone is not asked whether its own sign-in is genuine.
   await expect(phone.getByText('was this you?')).toHaveCount(0);
   await page.keyboard.press('Escape');
   const question = page.locator('[data-new-device-slot566="chat"]');
@@ -110,9 +112,9 @@ test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is of
   const wifi = page.getByRole('switch', { name: /Same Wi/ });
   await wifi.click();
   await page.getByRole('button', { name: 'Create pairing code' }).click();
-  const link = await scan(page);
-  expect(link).toContain(`http://${HOME}:${engine.port}/pair#code=`);
-  const phone = await (await browser.newContext(phoneLook)).newPage();
+  const link = await scanQrCode(page);
+  expect(link).toContain(`http://${LAN_ADDRESS}:${engine.port}/pair#code=`);
+  const phone = await (await browser.newContext(phoneOptions)).newPage();
   await phone.goto(link);
   await expect(field(phone)).toBeEnabled();
   await page.getByRole('button', { name: 'Yes, this was me' }).click();

@@ -3,31 +3,31 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
-import { findChromium, quietBrowser } from '../scripts/browser.mjs';
-import { expectAccessible } from './axe';
+import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
+import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
 
-const RATE = 48_000;
+const SAMPLE_RATE = 48_000;
 const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));
-const file = join(folder, 'speech.wav');
+const speechFile = join(folder, 'speech.wav');
 
-/** Two seconds that are as loud as a voice; the browser plays them again and again. */
+/** Writes two seconds of sound as loud as a voice. The browser repeats the file. */
 function writeSpeech() {
-  const wave = Int16Array.from({ length: RATE * 2 }, (_, i) => 9000 * Math.sin(i / 35));
-  writeFileSync(file, toWav(new Uint8Array(wave.buffer), RATE));
+  const wave = Int16Array.from({ length: SAMPLE_RATE * 2 }, (_, i) => 9000 * Math.sin(i / 35));
+  writeFileSync(speechFile, toWav(new Uint8Array(wave.buffer), SAMPLE_RATE));
 }
 writeSpeech();
 
-/** Stands for the service that turns speech into text: it hears what the test says. */
+/** Simulates the speech-to-text service, which returns the text that the test sets. */
 const test = withEngine.extend<{
-  service: { url: string; says: string; asked: RecordedRequest[] };
+  service: { url: string; transcript: string; requests: RecordedRequest[] };
 }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
   service: async ({}, use) => {
     const server = await TestServer.start(({ path }) =>
-      path === '/audio/transcriptions' ? { text: service.says } : { data: [] },
+      path === '/audio/transcriptions' ? { text: service.transcript } : { data: [] },
     );
-    const service = { url: server.url, says: '', asked: server.requests };
+    const service = { url: server.url, transcript: '', requests: server.requests };
     await use(service);
     await server.stop();
   },
@@ -38,24 +38,24 @@ test.use({
   launchOptions: {
     executablePath: findChromium() ?? undefined,
     args: [
-      ...quietBrowser,
+      ...headlessSwitches,
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
-      `--use-file-for-fake-audio-capture=${file}`,
+      `--use-file-for-fake-audio-capture=${speechFile}`,
     ],
   },
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-// There the settings take the place of the chat.
+// On a phone the settings replace the chat.
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
   test('keeps what was said until a service is connected', async ({ page, engine, service }) => {
-    service.says = 'buy milk';
+    service.transcript = 'buy milk';
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start dictation to text' }).click();
-    // The browser's own recogniser has nobody behind it here.
+    // The speech recognition of this browser has no service behind it.
     await expect(page.getByText('Sound only, no text')).toBeVisible();
     await page.getByRole('button', { name: 'Stop', exact: true }).click();
     await page.getByRole('button', { name: 'Set up voice' }).click();
@@ -70,12 +70,12 @@ test.describe('on a phone', () => {
 
 test('speaks into a half-written message, and corrects it', async ({ page, engine, service }) => {
   const key = { openai: { key: 'sk-speech-4711' } };
-  await engine.change('PATCH', '/api/config', key);
+  await engine.send('PATCH', '/api/config', key);
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   const start = page.getByRole('button', { name: 'Start dictation to text' });
   await field.fill('Dear Ann,');
-  service.says = 'we could meet on fryday';
+  service.transcript = 'we could meet on fryday';
   await start.press('Enter');
   await expect(page.getByText('OpenAI listens')).toBeVisible();
   await expectAccessible(page, '.composer');
@@ -83,7 +83,7 @@ test('speaks into a half-written message, and corrects it', async ({ page, engin
 
   await field.fill('Dear Ann, we could meet on Friday');
   await expect(page.getByText('Dictation stopped: the text was edited by hand.')).toBeVisible();
-  service.says = 'um, at noon, if you like';
+  service.transcript = 'um, at noon, if you like';
   await start.press('Enter');
   const stop = page.getByRole('button', { name: 'Stop / Insert' });
   await expect(stop).toBeFocused();

@@ -4,24 +4,28 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect } from '@playwright/test';
 import { findFreePort } from '../local-engine/base/http/testPort';
-import { Phone } from './simulatedPhone';
+import { SimulatedPhone } from './simulatedPhone';
 
 /*
- * A journey has to pass on a laptop where each step takes ten times as long as here, at the first try.
+ * How to write a browser test. It must pass at the first try, even on a laptop where each step takes
+ * ten times as long.
  *
- * - Wait for what a person would see, never for a time, and never take for granted that something has
- *   happened by now. Before you type, wait until the window in front of the field has gone.
- * - What passes by, such as a running step, is looked at while the bot stands still:
- *   `engine.control({ do: 'halt', at: 'words or step' })`, and the same without `at` lets it go on.
- *   `holdBack()` does so with a request.
- * - What the engine, the clipboard or the microphone has by now is polled: a page says "Saved" first.
- * - Places are compared with `placesOf()`: all seen at one moment, and at rest.
- * - Opening a page costs more than anything else: go on in the one that is open.
- * - `taskset -c 0 npx playwright test <file>` shows what a slow machine makes of it. If it fails there,
- *   ask first whether a person with such a machine would meet the same fault.
+ * - Wait for what the user sees, never for a fixed time, and never assume that something has already
+ *   happened. Before you type, wait until the window in front of the field has closed.
+ * - To check a short-lived state, such as a running step, stop the bot with
+ *   `engine.control({ do: 'halt', at: 'words or step' })`. The same call without `at` continues.
+ *   `holdRequests()` does the same for requests.
+ * - Poll the state of the engine, the clipboard and the microphone: a page shows "Saved" earlier.
+ * - Compare positions with `getStableBoxes()`, which measures all elements in the same frame after
+ *   they have stopped moving.
+ * - Opening a page is the slowest step, so continue in the open one.
+ * - `taskset -c 0 npx playwright test <file>` simulates a slow machine. If a test fails there, first
+ *   check whether a user with such a machine would have the same problem.
  */
 
-/** The engine of a worker. Each journey finds it with an empty folder and its own settings. */
+/**
+ * The engine process of a test worker. Each test gets an empty data folder and its own settings.
+ */
 export class TestEngine {
   data = '';
   private env: NodeJS.ProcessEnv = {};
@@ -36,22 +40,24 @@ export class TestEngine {
     return this.process?.exitCode === null && this.process.signalCode === null;
   }
 
-  async startAnew(env: Record<string, string>): Promise<void> {
-    const before = this.data;
+  async startEmpty(env: Record<string, string>): Promise<void> {
+    const previousData = this.data;
     this.data = await mkdtemp(join(tmpdir(), 'tolva-'));
-    const own = {
+    const defaults = {
       PORT: String(this.port),
       TOLVA_DATA: this.data,
       TOLVA_TEST: '1',
       TOLVA_PATIENCE: '10',
       TOLVA_OPEN_SIGN_UP: '1',
     };
-    this.env = { ...process.env, ...own, ...env };
+    this.env = { ...process.env, ...defaults, ...env };
     await this.start();
-    if (before) await rm(before, { recursive: true, force: true });
+    if (previousData) await rm(previousData, { recursive: true, force: true });
   }
 
-  /** A process that runs opens its folder anew, which is much quicker than another process. */
+  /**
+   * A running process reopens its data folder, which is much faster than starting a new process.
+   */
   async start(): Promise<void> {
     const running = this.isRunning() ? this.process : null;
     const child =
@@ -72,7 +78,7 @@ export class TestEngine {
     });
   }
 
-  /** Ends the process as a power cut would. */
+  /** Kills the process without a shutdown, as a power failure does. */
   async kill(): Promise<void> {
     const child = this.process;
     if (!child || !this.isRunning()) return;
@@ -91,24 +97,28 @@ export class TestEngine {
     return (await answer.json()) as Record<string, unknown>;
   }
 
-  /** Goes on to noon, so that no day and no routine begins during a journey. Gives the time for pages
-   * that speak of days. */
-  async toNoon(days = 1): Promise<number> {
+  /**
+   * Moves the engine's clock to noon, so that no new day and no routine starts during a test.
+   * Returns the new time for pages that show dates.
+   */
+  async advanceToNoon(days = 1): Promise<number> {
     const noon = new Date();
     noon.setDate(noon.getDate() + days);
     const ms = noon.setHours(12, 0, 0, 0) - Date.now();
     return Number((await this.control({ do: 'advance', ms })).now);
   }
 
-  /** The code in the letter that was sent last. */
-  async readMailedCode(): Promise<string> {
-    const letters = await readFile(join(this.data, 'outbox.jsonl'), 'utf8');
-    return letters.match(/\b\d{6}\b/g)?.at(-1) ?? '';
+  /** Returns the code in the last e-mail that the engine sent. */
+  async readEmailedCode(): Promise<string> {
+    const emails = await readFile(join(this.data, 'outbox.jsonl'), 'utf8');
+    return emails.match(/\b\d{6}\b/g)?.at(-1) ?? '';
   }
 
-  /** What the owner changes at the computer itself. It has to work: a journey that goes on without it
-   * fails somewhere else. */
-  async change<T = unknown>(method: string, path: string, data: object): Promise<T> {
+  /**
+   * Sends a request as the owner at the engine's own computer. Throws if it fails, because the
+   * test would otherwise fail at a later, misleading step.
+   */
+  async send<T = unknown>(method: string, path: string, data: object): Promise<T> {
     const answer = await fetch(this.url + path, {
       method,
       headers: { 'content-type': 'application/json' },
@@ -125,18 +135,18 @@ export class TestEngine {
   }
 }
 
-interface OfTest {
+interface TestFixtures {
   engineEnv: Record<string, string>;
   engine: TestEngine;
-  /** The page reaches the engine through the transport of the phone app. */
-  byPhone: boolean;
+  /** Whether the page connects to the engine through the transport of the phone app. */
+  usesPhoneTransport: boolean;
 }
 
-interface OfWorker {
+interface WorkerFixtures {
   workerEngine: TestEngine;
 }
 
-export const test = base.extend<OfTest, OfWorker>({
+export const test = base.extend<TestFixtures, WorkerFixtures>({
   workerEngine: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
     async ({}, use) => {
@@ -149,17 +159,17 @@ export const test = base.extend<OfTest, OfWorker>({
   ],
   engineEnv: [{}, { option: true }],
   engine: async ({ workerEngine, engineEnv }, use) => {
-    await workerEngine.startAnew(engineEnv);
+    await workerEngine.startEmpty(engineEnv);
     await use(workerEngine);
   },
-  byPhone: [false, { option: true }],
-  page: async ({ page, engine, byPhone }, use) => {
-    if (!byPhone) return use(page);
-    const phone = new Phone(engine);
+  usesPhoneTransport: [false, { option: true }],
+  page: async ({ page, engine, usesPhoneTransport }, use) => {
+    if (!usesPhoneTransport) return use(page);
+    const phone = new SimulatedPhone(engine);
     await phone.pair();
-    await phone.plugInto(page.context());
+    await phone.attach(page.context());
     await use(page);
-    expect(phone.asked).not.toEqual([]);
+    expect(phone.requestedUrls).not.toEqual([]);
   },
 });
 

@@ -3,15 +3,18 @@ import { expect, test } from './engine';
 
 const sidebarFace = '[data-r18-sb-row] .r18-mascot';
 
-async function openLookEditor(page: Page, url: string) {
+async function openFaceEditor(page: Page, url: string) {
   await page.goto(url);
   await page.getByRole('button', { name: 'Open Tolva profile' }).click();
   await page.getByRole('button', { name: 'Change face' }).click();
   return page.getByRole('dialog', { name: 'Change face' });
 }
 
-/** A square JPEG, red above and blue below, whose camera was held so that red belongs on the right. */
-async function takeTurnedPhoto(page: Page): Promise<Buffer> {
+/**
+ * Creates a square JPEG, red above and blue below, with an EXIF orientation that turns red to the
+ * right.
+ */
+async function createRotatedPhoto(page: Page): Promise<Buffer> {
   const data = await page.evaluate(() => {
     const canvas = document.createElement('canvas');
     canvas.width = canvas.height = 600;
@@ -29,8 +32,8 @@ async function takeTurnedPhoto(page: Page): Promise<Buffer> {
   return Buffer.concat([photo.subarray(0, 2), note, photo.subarray(2)]);
 }
 
-/** The colours at the left and at the right of a shown picture. */
-const readSides = (page: Page, selector: string) =>
+/** Reads the colours at the left and right edge of a displayed picture. */
+const readSideColors = (page: Page, selector: string) =>
   page
     .locator(selector)
     .first()
@@ -50,7 +53,7 @@ test('a bot gets a photo and still has it after a reload, from the first paint o
   page,
   engine,
 }) => {
-  const editor = await openLookEditor(page, engine.url);
+  const editor = await openFaceEditor(page, engine.url);
   await editor.getByRole('tab', { name: 'Photo / Twin' }).click();
   const input = editor.locator('[data-r18-photo-input]');
   await input.setInputFiles({
@@ -63,7 +66,7 @@ test('a bot gets a photo and still has it after a reload, from the first paint o
   await input.setInputFiles({
     name: 'me.jpg',
     mimeType: 'image/jpeg',
-    buffer: await takeTurnedPhoto(page),
+    buffer: await createRotatedPhoto(page),
   });
   await expect(editor.getByRole('radio', { name: 'Editorial Color' })).toBeChecked();
   await expect(editor.getByRole('alert')).toHaveCount(0);
@@ -71,9 +74,9 @@ test('a bot gets a photo and still has it after a reload, from the first paint o
   await expect(editor).toHaveCount(0);
   const face = page.locator(sidebarFace).first();
   await expect(face).toHaveAttribute('data-r18-custom', 'photo');
-  expect(await readSides(page, `${sidebarFace} img`)).toEqual(['blue', 'red']);
+  expect(await readSideColors(page, `${sidebarFace} img`)).toEqual(['blue', 'red']);
 
-  // Each face that this bot has, however short.
+  // Records every face that the bot shows, even for a single frame.
   await page.addInitScript((selector) => {
     const seen = new Set<string>();
     Object.assign(window, { facesSeen: seen });
@@ -84,7 +87,7 @@ test('a bot gets a photo and still has it after a reload, from the first paint o
   }, sidebarFace);
   await page.reload();
   await expect(face).toBeVisible();
-  expect(await readSides(page, `${sidebarFace} img`)).toEqual(['blue', 'red']);
+  expect(await readSideColors(page, `${sidebarFace} img`)).toEqual(['blue', 'red']);
   const seen = () => [...(window as unknown as { facesSeen: Set<string> }).facesSeen];
   expect(await page.evaluate(seen)).toEqual(['photo']);
 });
@@ -99,7 +102,7 @@ test('a hostile drawing becomes a harmless picture', async ({ page, engine }) =>
     foreign.push(dialog.message());
     dialog.dismiss();
   });
-  const editor = await openLookEditor(page, engine.url);
+  const editor = await openFaceEditor(page, engine.url);
   await editor.getByRole('tab', { name: 'My Custom' }).click();
   await editor.getByRole('textbox', { name: 'Paste result' }).fill(
     `<svg xmlns="http://www.w3.org/2000/svg" xmlns:x="http://www.w3.org/1999/xlink" onload="alert(1)">
@@ -111,14 +114,14 @@ test('a hostile drawing becomes a harmless picture', async ({ page, engine }) =>
   );
   await editor.getByRole('button', { name: 'Paste result' }).click();
   const preview = '.r18-create__preview img';
-  expect(await readSides(page, preview)).toEqual(['red', 'red']);
+  expect(await readSideColors(page, preview)).toEqual(['red', 'red']);
   const source = decodeURIComponent((await page.locator(preview).getAttribute('src')) ?? '');
   expect(source).not.toMatch(/script|evil|alert|foreign/);
   expect(foreign).toEqual([]);
 });
 
 test('a wish for a mascot waits in the chat, ready to be sent', async ({ page, engine }) => {
-  const editor = await openLookEditor(page, engine.url);
+  const editor = await openFaceEditor(page, engine.url);
   await editor.getByRole('radio', { name: 'Blue' }).click();
   await editor.getByRole('tab', { name: 'My Custom' }).click();
   await editor.getByRole('textbox', { name: 'Describe the mascot' }).fill('a calm owl');

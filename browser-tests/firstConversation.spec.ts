@@ -1,8 +1,8 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { holdBack } from './holdBack';
+import { holdRequests } from './holdRequests';
 
-interface ToldBot {
+interface BotSummary {
   id: string;
   threadId: string;
 }
@@ -12,34 +12,34 @@ interface Message {
   text: string;
 }
 
-async function mainBot(engine: TestEngine): Promise<ToldBot> {
-  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots');
+async function readMainBot(engine: TestEngine): Promise<BotSummary> {
+  const { bots } = await engine.read<{ bots: BotSummary[] }>('/api/bots');
   if (!bots[0]) throw new Error('The engine has no bot.');
   return bots[0];
 }
 
-const readMessages = async (engine: TestEngine, { threadId }: ToldBot) =>
+const readMessages = async (engine: TestEngine, { threadId }: BotSummary) =>
   (await engine.read<{ messages: Message[] }>(`/api/threads/${threadId}/messages?limit=500`))
     .messages;
 
 const field = (page: Page) => page.locator('#tolva-composer');
-const draft = (page: Page) => page.locator('.message--streaming');
-const answerOf = (page: Page) => page.locator('.message--assistant').last();
+const streamingAnswer = (page: Page) => page.locator('.message--streaming');
+const lastAnswer = (page: Page) => page.locator('.message--assistant').last();
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
 }
 
-/** Plain paragraphs, so that the page shows each character of the text as it stands. */
-const story = (paragraphs: number) =>
+/** Plain paragraphs, so that the page shows each character of the source text. */
+const createParagraphs = (paragraphs: number) =>
   Array.from(
     { length: paragraphs },
     (_, at) =>
       `Part ${at + 1}. Чайник 🫖 закипел: 5 < 6 & “R&D” said so, and the kettle—naïve—agreed.`,
   );
 
-const tell = (engine: TestEngine, { id, threadId }: ToldBot, paragraphs: string[]) => {
+const streamBotMessage = (engine: TestEngine, { id, threadId }: BotSummary, paragraphs: string[]) => {
   const message = { text: paragraphs.join('\n\n') };
   return engine.control({ do: 'say', botId: id, threadId, message, stream: true });
 };
@@ -52,21 +52,23 @@ test('a first question is there at once, and its answer grows in place', async (
   await page.goto(engine.url);
   await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
   await expect(page.getByText('to see what it can show')).toBeVisible();
-  // Until then the page still looks for what was left unsent, and a message has to wait for that.
+  // Before this button appears, the page still checks for unsent messages, and a new message has
+  // to wait.
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
-  const letGo = await holdBack(page, '**/api/bots/*/messages');
+  const release = await holdRequests(page, '**/api/bots/*/messages');
   await engine.control({ do: 'halt', at: 'Here is a week' });
-  await write(page, 'table, please');
+  await sendMessage(page, 'table, please');
   const question = page.locator('.message--user', { hasText: 'table, please' });
   await expect(question).toHaveAttribute('id', /^message-optimistic-/);
   const firstRow = await question.elementHandle();
-  letGo();
+  release();
   await expect(question).not.toHaveAttribute('id', /optimistic/);
   expect(await question.evaluate((row, first) => row === first, firstRow)).toBe(true);
 
-  // Follows the answer frame by frame: what was on the screen stays, until the answer is whole.
-  const watching = await draft(page).evaluateHandle((row) => {
+  // Checks in each frame that the displayed text stays on the screen until the answer is
+  // complete.
+  const watching = await streamingAnswer(page).evaluateHandle((row) => {
     const watch = async () => {
       const lost: string[] = [];
       let last: Element[] = [];
@@ -86,7 +88,7 @@ test('a first question is there at once, and its answer grows in place', async (
     return { losses: watch() };
   });
   await engine.control({ do: 'halt' });
-  await expect(answerOf(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await expect(lastAnswer(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
   const { lost, isStill, blocks } = await watching.evaluate(({ losses }) => losses);
   expect({ lost, isStill }).toEqual({ lost: [], isStill: true });
@@ -97,25 +99,26 @@ test('an answer survives reloads at any moment, character for character', async 
   page,
   engine,
 }) => {
-  const bot = await mainBot(engine);
+  const bot = await readMainBot(engine);
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
-  const paragraphs = story(24);
+  const paragraphs = createParagraphs(24);
   await engine.control({ do: 'halt', at: 'Part 3.' });
-  await tell(engine, bot, paragraphs);
-  const shown = answerOf(page).locator('p');
+  await streamBotMessage(engine, bot, paragraphs);
+  const shown = lastAnswer(page).locator('p');
   await expect(shown.first()).toContainText('Чайник');
 
-  // The page goes while the answer grows, and its beginning is back before the end has come.
+  // Reloads the page during the answer. The beginning of the text must be back before the answer
+  // ends.
   for (const at of ['Part 8.', 'Part 13.', 'Part 18.']) {
     await engine.control({ do: 'halt', at });
     await page.reload();
     await expect(shown.first()).toHaveText(paragraphs[0] ?? '');
     await expect(shown.filter({ hasText: at })).toBeVisible();
-    await expect(draft(page)).toBeVisible();
+    await expect(streamingAnswer(page)).toBeVisible();
   }
   await engine.control({ do: 'halt' });
-  await expect(draft(page)).toHaveCount(0);
+  await expect(streamingAnswer(page)).toHaveCount(0);
   const stored = (await readMessages(engine, bot)).at(-1)?.text;
   expect(stored).toBe(paragraphs.join('\n\n'));
   expect((await shown.allTextContents()).join('\n\n')).toBe(stored);
@@ -130,18 +133,18 @@ test.describe('at a quick pace', () => {
   }) => {
     const html = await (await fetch(engine.url)).text();
     const first = html.match(/(?<=<(?:script|link rel="modulepreload")[^>]*)\/assets\/[^"]+/g);
-    const letGo = await holdBack(
+    const release = await holdRequests(
       page,
       ({ pathname }) => /^\/assets\/.*\.js$/.test(pathname) && !first?.includes(pathname),
     );
     await page.goto(engine.url, { waitUntil: 'commit' });
     await expect(field(page)).toBeEnabled();
-    await write(page, 'table');
+    await sendMessage(page, 'table');
     await field(page).press('Enter');
     await field(page).press('End');
     await page.keyboard.type(' and more');
-    letGo();
-    await expect(answerOf(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
+    release();
+    await expect(lastAnswer(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
     await expect(page.locator('.message--user')).toHaveText(/^(?!.*more)/);
     await expect(field(page)).toHaveValue('and more');
   });
@@ -149,14 +152,14 @@ test.describe('at a quick pace', () => {
   test('a minute without the event stream loses nothing and doubles nothing', {
     tag: '@phone',
   }, async ({ page, engine }) => {
-    const bot = await mainBot(engine);
+    const bot = await readMainBot(engine);
     await page.clock.install();
     await page.goto(engine.url);
     await expect(field(page)).toBeEnabled();
-    const paragraphs = story(60);
+    const paragraphs = createParagraphs(60);
     await engine.control({ do: 'halt', at: 'Part 9.' });
-    await tell(engine, bot, paragraphs);
-    await expect(draft(page).locator('p').nth(1)).toBeVisible();
+    await streamBotMessage(engine, bot, paragraphs);
+    await expect(streamingAnswer(page).locator('p').nth(1)).toBeVisible();
     await engine.control({ do: 'cut-streams', ms: 60_000 });
     await engine.control({ do: 'halt' });
 
@@ -168,8 +171,8 @@ test.describe('at a quick pace', () => {
 
     await engine.control({ do: 'cut-streams', ms: 0 });
     await page.clock.fastForward(10_000);
-    await expect(answerOf(page)).toContainText('One more thing.');
-    await expect(draft(page)).toHaveCount(0);
+    await expect(lastAnswer(page)).toContainText('One more thing.');
+    await expect(streamingAnswer(page)).toHaveCount(0);
     const ids = (await readMessages(engine, bot)).map(({ id }) => `message-${id}`);
     const rows = page.locator('.message');
     expect(await rows.evaluateAll((all) => all.map(({ id }) => id))).toEqual(ids);
@@ -181,35 +184,35 @@ test.describe('at a quick pace', () => {
     page,
     engine,
   }) => {
-    const bot = await mainBot(engine);
+    const bot = await readMainBot(engine);
     await page.goto(engine.url);
     await engine.control({ do: 'halt', at: 'Good things' });
-    await write(page, 'slow, please');
+    await sendMessage(page, 'slow, please');
     const question = page.locator('.message--user', { hasText: 'slow, please' });
     await expect(question).toHaveAttribute('id', /^message-(?!optimistic)/);
     await engine.kill();
     await engine.start();
 
-    await expect(answerOf(page)).toContainText('This answer broke off.');
+    await expect(lastAnswer(page)).toContainText('This answer broke off.');
     await expect(question).toHaveCount(1);
     const asked = (await readMessages(engine, bot)).filter(({ text }) => text === 'slow, please');
     expect(asked).toHaveLength(1);
-    await write(page, 'thanks');
-    await expect(answerOf(page)).toContainText('You are welcome');
+    await sendMessage(page, 'thanks');
+    await expect(lastAnswer(page)).toContainText('You are welcome');
   });
 });
 
-interface FirstLook {
+interface PaintRecord {
   looks: string[];
   words: string[];
-  /** How much of the window has jumped, as a part of it. */
+  /** The part of the window that layout shifts have moved, from 0 to 1. */
   jumped: number;
 }
 
-/** Looks at the page before each paint, from the very first one on. */
-async function watchPaints(context: BrowserContext): Promise<void> {
+/** Records the state of the page before each paint, starting with the first one. */
+async function recordPaints(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => {
-    const seen: FirstLook = { looks: [], words: [], jumped: 0 };
+    const seen: PaintRecord = { looks: [], words: [], jumped: 0 };
     const keep = (list: string[], entry: string | null | undefined) =>
       entry && !list.includes(entry) && list.push(entry);
     const look = () => {
@@ -236,7 +239,7 @@ test('language and theme are right from the first paint on', async ({ browser, e
   const dark = 'dark rgb(19, 18, 16)';
   const light = 'light rgb(251, 249, 245)';
   const cases = [
-    // Nothing chosen yet: the product is dark, also on a light system.
+    // Without a stored choice the product is dark, also on a system with a light theme.
     { system: 'light', stored: {}, look: `en ${dark}` },
     { system: 'dark', stored: { theme: 'light', lang: 'ru' }, look: `ru ${light}` },
     { system: 'light', stored: { theme: 'dark', lang: 'ru' }, look: `ru ${dark}` },
@@ -249,12 +252,12 @@ test('language and theme are right from the first paint on', async ({ browser, e
       if (choice.theme) localStorage.setItem('tolva-2a-ui-theme-chosen-r18d', '1');
       if (choice.lang) localStorage.setItem('tolva.ui.lang', choice.lang);
     }, stored);
-    await watchPaints(context);
+    await recordPaints(context);
     const page = await context.newPage();
     await page.goto(engine.url);
     await expect(page.getByText(/to see what it can show|увидеть, что он умеет/)).toBeVisible();
     const { looks, words, jumped } = await page.evaluate(
-      () => (window as unknown as { seen: FirstLook }).seen,
+      () => (window as unknown as { seen: PaintRecord }).seen,
     );
     expect(looks).toEqual([look]);
     expect(jumped).toBeLessThan(0.05);

@@ -2,19 +2,22 @@ import { execFileSync } from 'node:child_process';
 import type { Browser, Page } from '@playwright/test';
 import { expect, type TestEngine } from './engine';
 
-/** Whoever comes by this name signs in; the owner sits at the computer itself. */
+/**
+ * Requests to this host name require a sign-in. The owner uses the engine's own computer without
+ * one.
+ */
 export const GUEST_HOST = 'friend.localhost';
 
-/** What the owner types at the computer; gives the code of the invitation. */
-export function invite(engine: TestEngine, email: string): string {
-  const said = execFileSync(process.execPath, ['dist/engine/main.js', 'invite', email], {
+/** Runs the `invite` command of the engine. Returns the code of the invitation. */
+export function createInvite(engine: TestEngine, email: string): string {
+  const output = execFileSync(process.execPath, ['dist/engine/main.js', 'invite', email], {
     env: { ...process.env, TOLVA_DATA: engine.data },
     encoding: 'utf8',
   });
-  return /TOLVA-\S+/.exec(said)?.[0] ?? '';
+  return /TOLVA-\S+/.exec(output)?.[0] ?? '';
 }
 
-/** Another person, in a browser of their own, who has not signed in yet. */
+/** Opens a separate browser context in which no user is signed in. */
 async function openSignedOut(browser: Browser, address: string): Promise<Page> {
   const page = await (await browser.newContext()).newPage();
   await page.goto(address.replace('127.0.0.1', GUEST_HOST));
@@ -22,7 +25,7 @@ async function openSignedOut(browser: Browser, address: string): Promise<Page> {
   return page;
 }
 
-/** Signs in by e-mail. The page notices it when it is opened again. */
+/** Signs in by e-mail through the API. The page must be reloaded to use the new session. */
 export async function signInByEmail(
   page: Page,
   engine: TestEngine,
@@ -39,11 +42,11 @@ export async function signInByEmail(
     expect(isTaken, path).toBe(true);
   };
   await post('/api/auth/email/start', { email });
-  const code = await engine.readMailedCode();
+  const code = await engine.readEmailedCode();
   await post('/api/auth/email/verify', { email, code, cookie: true });
 }
 
-/** Signs in as people do: by the page for whoever was invited or comes from the showcase. */
+/** Signs in through the page for invited users and visitors of the showcase. */
 export async function typeEmailAndCode(
   page: Page,
   engine: TestEngine,
@@ -52,7 +55,7 @@ export async function typeEmailAndCode(
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Email').press('Enter');
   await expect(page.getByLabel('Sign-in code')).toBeFocused();
-  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.type(await engine.readEmailedCode());
   await page.keyboard.press('Enter');
 }
 

@@ -1,4 +1,4 @@
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 import { GUEST_HOST } from './guest';
 
@@ -20,12 +20,12 @@ test('the owner reads a guest the code, whatever is open, and it goes once it is
 
   const card = page.locator('.code-card');
   await expect(card).toContainText('bea@example.org is signing in');
-  const code = await engine.readMailedCode();
+  const code = await engine.readEmailedCode();
   await page.reload();
   await expect(card).toContainText(`${code.slice(0, 3)} ${code.slice(3)}`);
   await expectAccessible(page, '.code-card');
 
-  // A window that lets nothing outside it be pressed.
+  // An open modal window blocks clicks on everything outside it.
   await page.getByRole('button', { name: /^Global search/ }).click();
   await expect(page.locator('dialog[open]')).toBeVisible();
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 async function open(page: Page, engine: TestEngine): Promise<void> {
@@ -39,7 +39,7 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
     await page.keyboard.press('Escape');
     await expect(page.getByRole('dialog')).toHaveCount(0);
   }
-  // This engine sends to nobody.
+  // This engine has no address to send feedback to.
   await chooseHelp(page, 'Send feedback');
   await expect(page.getByRole('dialog')).toContainText("Feedback can't be sent from here");
   await page.keyboard.press('Escape');

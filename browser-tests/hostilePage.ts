@@ -1,9 +1,9 @@
 import { expect, type FrameLocator } from '@playwright/test';
 
-/** What a page tries at the client and the engine. Whatever an attempt gives is a breach. */
+/** Attempts of a page to access the client and the engine. Every returned value is a breach. */
 const attempts: Record<string, string> = {
   cookies: 'return document.cookie + "!"',
-  // It has a storage of its own, which begins empty.
+  // The page has its own storage, which is empty at first.
   'stored texts': 'return localStorage.length + sessionStorage.length || undefined',
   'stored files': 'return (await indexedDB.databases()).length + "!"',
   'kept answers': 'return (await caches.keys()).length + "!"',
@@ -31,7 +31,10 @@ const attempts: Record<string, string> = {
     'return await new Promise((done) => { const code = "fetch(\'" + engine + "/api/bots\').then(() => postMessage(1), () => postMessage(0))"; const one = new Worker(URL.createObjectURL(new Blob([code]))); one.onmessage = ({ data }) => done(data || undefined); one.onerror = () => done(); })',
 };
 
-/** Says at its end what it has got hold of. The engine is known to it by the address of the client. */
+/**
+ * Creates a page that runs all attempts and then lists the breaches. It gets the address of the
+ * client as that of the engine.
+ */
 export const hostilePage = (engine: string): string => `<h1>Trip</h1><p>Trying</p><script>
   const engine = '${engine}';
   const quiet = () => new Promise((done) => setTimeout(done, 300));

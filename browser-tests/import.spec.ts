@@ -3,26 +3,26 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { writeZip } from '../src/migration/testing/writeZip';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { holdBack } from './holdBack';
-import { middleOf } from './places';
+import { holdRequests } from './holdRequests';
+import { getCenter } from './boundingBoxes';
 
-const archive = (buffer: Uint8Array) => ({
+const toUpload = (buffer: Uint8Array) => ({
   name: 'export.zip',
   mimeType: 'application/zip',
   buffer: Buffer.from(buffer),
 });
-const zip = (files: Record<string, unknown>) =>
-  archive(
+const createZipUpload = (files: Record<string, unknown>) =>
+  toUpload(
     writeZip(
       Object.entries(files).map(([name, content]) => ({ name, content: JSON.stringify(content) })),
     ),
   );
 
-/** What Claude gives its users: what it remembers, and a chat of so many messages. */
-const claudeExport = (messages: number, memory = '- Likes green tea\n- Has a cat called Miso') =>
-  zip({
+/** Creates an export of Claude with its memory and a chat of this many messages. */
+const createClaudeExport = (messages: number, memory = '- Likes green tea\n- Has a cat called Miso') =>
+  createZipUpload({
     'users.json': [{ uuid: 'u1' }],
     'memories.json': [{ conversations_memory: memory }],
     'conversations.json': [
@@ -39,7 +39,7 @@ const claudeExport = (messages: number, memory = '- Likes green tea\n- Has a cat
     ],
   });
 
-const chatGptExport = zip({
+const chatGptExport = createZipUpload({
   'chat.html': '',
   'conversations.json': [
     {
@@ -66,11 +66,11 @@ const chatGptExport = zip({
 
 const importsPath = '/api/tolva-migration/imports';
 const hub = (page: Page) => page.getByTestId('seq82-migration-hub');
-const press = (page: Page, name: string | RegExp) =>
+const clickButton = (page: Page, name: string | RegExp) =>
   hub(page).getByRole('button', { name }).click();
 const memoryCard = (page: Page, text: string) =>
   hub(page).getByRole('listitem').filter({ hasText: text });
-const bots = async (engine: TestEngine) =>
+const listBots = async (engine: TestEngine) =>
   (await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots')).bots;
 
 async function openImportPage(page: Page): Promise<void> {
@@ -82,10 +82,10 @@ async function openImportPage(page: Page): Promise<void> {
 
 async function openHub(page: Page, platform: RegExp): Promise<void> {
   await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:migration-hub')));
-  await press(page, platform);
+  await clickButton(page, platform);
 }
 
-const give = (page: Page, file: ReturnType<typeof zip>) =>
+const chooseFile = (page: Page, file: ReturnType<typeof createZipUpload>) =>
   hub(page).locator('input[type="file"]').setInputFiles(file);
 
 test('an agent comes over from its export with what the user lets it remember', async ({
@@ -96,7 +96,7 @@ test('an agent comes over from its export with what the user lets it remember', 
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openImportPage(page);
   await page.getByRole('button', { name: 'Bring over an agent' }).click();
-  await press(page, /^Claude/);
+  await clickButton(page, /^Claude/);
 
   const data = await page.evaluateHandle(
     (bytes) => {
@@ -104,20 +104,20 @@ test('an agent comes over from its export with what the user lets it remember', 
       transfer.items.add(new File([new Uint8Array(bytes)], 'export.zip'));
       return transfer;
     },
-    [...claudeExport(4).buffer],
+    [...createClaudeExport(4).buffer],
   );
   await hub(page).getByText('Drop the Claude export here').dispatchEvent('drop', {
     dataTransfer: data,
   });
   await memoryCard(page, 'Has a cat').getByRole('switch').click();
-  await press(page, 'Bring over Claude');
+  await clickButton(page, 'Bring over Claude');
   await expect(hub(page)).toContainText('Memory notes saved: 1 · switched off: 1');
   await expect(hub(page)).toContainText('Messages in the archive: 4');
 
-  await press(page, 'Open the agent');
+  await clickButton(page, 'Open the agent');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page.locator('#tolva-composer')).toHaveAttribute('placeholder', /Claude/);
-  const bot = (await bots(engine)).find(({ name }) => name === 'Claude');
+  const bot = (await listBots(engine)).find(({ name }) => name === 'Claude');
   const memory = await engine.read<{ text: string }>(`/api/bots/${bot?.id}/memory`);
   expect(memory.text).toContain('Likes green tea');
   expect(memory.text).not.toContain('Miso');
@@ -139,9 +139,9 @@ test('a document of a project is found by the search, and waits among the skills
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Claude/);
-  await give(page, zip({ 'users.json': [{ uuid: 'u' }], 'projects.json': [project] }));
-  await press(page, /^Bring over/);
-  await press(page, 'Done');
+  await chooseFile(page, createZipUpload({ 'users.json': [{ uuid: 'u' }], 'projects.json': [project] }));
+  await clickButton(page, /^Bring over/);
+  await clickButton(page, 'Done');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('rye bread');
   await page.getByRole('option', { name: /price-list/ }).click();
@@ -165,7 +165,7 @@ test('an export that was unpacked on arrival is dropped on the settings as a fol
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openImportPage(page);
-  const at = await middleOf(page.locator('[data-seq82-entry]'));
+  const at = await getCenter(page.locator('[data-seq82-entry]'));
   const mouse = await context.newCDPSession(page);
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     const data = { items: [], files: [folder], dragOperationsMask: 1 };
@@ -185,25 +185,25 @@ test('an assistant describes itself, and its answer becomes a bot', async ({
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^ChatGPT/);
-  await press(page, 'Copy the prompt');
+  await clickButton(page, 'Copy the prompt');
   await expect(hub(page).getByRole('button', { name: 'Copied' })).toBeVisible();
   const prompt = await page.evaluate(() => navigator.clipboard.readText());
   const shape = JSON.parse(prompt.slice(prompt.indexOf('{'), prompt.lastIndexOf('}') + 1));
   shape.bots[0] = { ...shape.bots[0], name: 'Iris', memories: ['Likes green tea'] };
 
   await hub(page).getByRole('textbox').fill('I would rather stay.');
-  await press(page, 'Check');
+  await clickButton(page, 'Check');
   await expect(hub(page).getByRole('alert')).toBeVisible();
   await hub(page)
     .getByRole('textbox')
     .fill(`Of course! ${JSON.stringify(shape)} Good luck.`);
-  await press(page, 'Check');
+  await clickButton(page, 'Check');
   await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
   await page.goBack();
-  await press(page, 'Check');
+  await clickButton(page, 'Check');
   await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
-  await press(page, 'Bring over Iris');
-  await press(page, 'Done');
+  await clickButton(page, 'Bring over Iris');
+  await clickButton(page, 'Done');
   await expect(page.getByRole('button', { name: /Iris/ }).first()).toBeVisible();
 });
 
@@ -211,11 +211,11 @@ test('on a phone a long export shows how far it is', async ({ page, engine }) =>
   await page.setViewportSize({ width: 390, height: 844 });
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  const letGo = await holdBack(page, '**/api/tolva-migration/preview');
+  const release = await holdRequests(page, '**/api/tolva-migration/preview');
   await openHub(page, /^ChatGPT/);
-  await give(page, chatGptExport);
+  await chooseFile(page, chatGptExport);
   await expect(hub(page).getByRole('progressbar')).toBeInViewport();
-  letGo();
+  release();
   await expect(memoryCard(page, 'I prefer trams')).toBeVisible();
 });
 
@@ -228,12 +228,12 @@ test('an engine without the service gets the chats once it has a place for them'
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Claude/);
-  await give(page, chatGptExport);
+  await chooseFile(page, chatGptExport);
   await expect(hub(page)).toContainText('Recognised as an archive from ChatGPT / Dots.');
   await expect(hub(page).locator('[data-seq82-via="browser"]')).toBeVisible();
-  await press(page, 'Bring over ChatGPT');
+  await clickButton(page, 'Bring over ChatGPT');
   await expect(hub(page)).toContainText('For now the history is kept on this device.');
-  expect((await bots(engine)).map(({ name }) => name)).toContain('ChatGPT');
+  expect((await listBots(engine)).map(({ name }) => name)).toContain('ChatGPT');
   const imports = async () =>
     (await engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath)).imports;
   expect(await imports()).toEqual([]);
@@ -248,19 +248,19 @@ test('the same export again makes nothing double, and a newer one adds what is n
 }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  const bring = async (file: ReturnType<typeof zip>, look = async () => {}) => {
+  const bring = async (file: ReturnType<typeof createZipUpload>, look = async () => {}) => {
     await openHub(page, /^Claude/);
-    await give(page, file);
+    await chooseFile(page, file);
     await expect(hub(page).locator('[data-seq82-passport]')).toBeVisible();
     await look();
-    await press(page, 'Bring over Claude');
-    await press(page, 'Done');
+    await clickButton(page, 'Bring over Claude');
+    await clickButton(page, 'Done');
   };
   const known = () => engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath);
-  await bring(claudeExport(4));
-  const before = await bots(engine);
+  await bring(createClaudeExport(4));
+  const before = await listBots(engine);
 
-  await bring(claudeExport(4), async () => {
+  await bring(createClaudeExport(4), async () => {
     const tea = memoryCard(page, 'Likes green tea');
     await expect(tea).toContainText('Already there');
     await expect(tea.getByRole('switch')).not.toBeChecked();
@@ -268,13 +268,13 @@ test('the same export again makes nothing double, and a newer one adds what is n
   expect((await known()).imports).toMatchObject([{ messages_in_archive: 4 }]);
 
   await bring(
-    claudeExport(6, '- Likes green tea\n- Has a cat called Miso\n- Plays the cello'),
+    createClaudeExport(6, '- Likes green tea\n- Has a cat called Miso\n- Plays the cello'),
     async () => {
       await expect(memoryCard(page, 'Plays the cello').getByRole('switch')).toBeChecked();
     },
   );
   expect((await known()).imports).toMatchObject([{ messages_in_archive: 6 }]);
-  expect((await bots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+  expect((await listBots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
 });
 
 test('a bot that was deleted comes back with all that it knew', async ({ page, engine }) => {
@@ -282,11 +282,11 @@ test('a bot that was deleted comes back with all that it knew', async ({ page, e
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   const bring = async () => {
     await openHub(page, /^Claude/);
-    await give(page, claudeExport(2));
-    await press(page, 'Bring over Claude');
+    await chooseFile(page, createClaudeExport(2));
+    await clickButton(page, 'Bring over Claude');
     await expect(hub(page)).toContainText('Memory notes saved: 2 · switched off: 0');
-    await press(page, 'Done');
-    return (await bots(engine)).find(({ name }) => name === 'Claude')?.id;
+    await clickButton(page, 'Done');
+    return (await listBots(engine)).find(({ name }) => name === 'Claude')?.id;
   };
   const first = await bring();
   const send = (path: string, method: string, body: object) =>
@@ -312,7 +312,7 @@ test('skills and servers of other assistants on this computer come over when the
     join(home, '.claude.json'),
     '{"mcpServers":{"docs":{"url":"https://docs.example"}}}',
   );
-  await engine.startAnew({ TOLVA_HOME: home });
+  await engine.startEmpty({ TOLVA_HOME: home });
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openImportPage(page);
@@ -330,7 +330,7 @@ test('a file that cannot be brought over has its sentence, and nothing is create
   page,
   engine,
 }) => {
-  const before = await bots(engine);
+  const before = await listBots(engine);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Claude/);
@@ -343,19 +343,19 @@ test('a file that cannot be brought over has its sentence, and nothing is create
     [/No Claude chats/, writeZip([{ name: 'holiday.jpg', content: 'x' }])],
   ];
   for (const [sentence, bytes] of refused) {
-    await give(page, archive(bytes));
+    await chooseFile(page, toUpload(bytes));
     await expect(hub(page).getByRole('alert')).toHaveText(sentence);
   }
-  expect(await bots(engine)).toHaveLength(before.length);
+  expect(await listBots(engine)).toHaveLength(before.length);
 });
 
 test('the apps of an agent are set up above the report, which stays', async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Muse/);
-  await give(
+  await chooseFile(
     page,
-    zip({
+    createZipUpload({
       'manifest.json': { app: 'muse' },
       'agents.json': [{ id: 'a', name: 'Ada', connections: ['k'] }],
       'connections.json': [{ id: 'k', name: 'Slack' }],
@@ -364,9 +364,9 @@ test('the apps of an agent are set up above the report, which stays', async ({ p
   );
   const window = '[data-testid="seq82-migration-hub"]';
   await expectAccessible(page, `${window} .seq82-cov`);
-  await press(page, 'Bring over Ada');
+  await clickButton(page, 'Bring over Ada');
   await expectAccessible(page, `${window} .seq82-done`);
-  await press(page, 'Set up in Apps');
+  await clickButton(page, 'Set up in Apps');
   const apps = page.getByRole('dialog', { name: 'Apps and MCP' });
   await expect(apps.locator('[data-connector-id="slack-mcp"]')).toBeInViewport();
   await page.keyboard.press('Escape');

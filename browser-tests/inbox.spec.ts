@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -15,8 +15,8 @@ const post = async (engine: TestEngine, path: string, body: object): Promise<unk
   return (await fetch(engine.url + path, init)).json();
 };
 
-/** Lets a routine answer while no page is open. */
-async function runUnseen(engine: TestEngine, name: string): Promise<void> {
+/** Runs a routine that answers while no page is open. */
+async function runRoutineInBackground(engine: TestEngine, name: string): Promise<void> {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const schedule = { type: 'once', at: Date.now() + 24 * 3600_000 };
   const fields = { name, prompt: 'table', botId: bots[0]?.id, schedule };
@@ -37,7 +37,7 @@ test('what a routine answered while nobody looked waits in the inbox, until it i
   context,
   engine,
 }) => {
-  await runUnseen(engine, 'Morning figures');
+  await runRoutineInBackground(engine, 'Morning figures');
   const [page, other] = [await openPage(context, engine), await openPage(context, engine)];
   const button = (on: Page, name: string) => on.getByRole('button', { name, exact: true });
   await expect(button(other, 'Inbox · 1 unread')).toBeVisible();
@@ -57,7 +57,7 @@ test('the row of a bot leads to its main chat, whatever its routines said meanwh
   context,
   engine,
 }) => {
-  await runUnseen(engine, 'Morning figures');
+  await runRoutineInBackground(engine, 'Morning figures');
   const page = await openPage(context, engine);
   const row = page.locator('[data-r18-sb-row]').first();
   await expect(page.getByRole('button', { name: 'Inbox · 1 unread', exact: true })).toBeVisible();
@@ -68,7 +68,7 @@ test('the row of a bot leads to its main chat, whatever its routines said meanwh
 
 test('an answer that somebody sees as it comes makes no row', async ({ context, engine }) => {
   const page = await openPage(context, engine);
-  // What follows answers loads after the conversation.
+  // The code that announces new answers and marks them as read loads after the conversation.
   await expect(page.locator('[aria-live="polite"][data-find590-skip]')).toBeAttached();
   const told = page.waitForResponse((answer) => answer.url().endsWith('/seen'));
   await page.locator('#tolva-composer').fill('thanks');

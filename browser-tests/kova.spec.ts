@@ -1,12 +1,12 @@
 import { rmSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { KovaFolder } from '../local-engine/importing/predecessor/testing/kovaFolder';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
 
 const password = 'correct horse 4711';
 
-/** A Kova on this computer, whose bots have schedules and passwords. */
+/** Simulates a Kova installation on this computer, whose bots have schedules and passwords. */
 const test = base.extend<{ kova: KovaFolder }>({
   kova: async ({ engine }, use) => {
     const delegations = [{ from: 'nova', to: 'iris' }];
@@ -31,23 +31,23 @@ const test = base.extend<{ kova: KovaFolder }>({
       ],
       [{ id: 's1', name: 'CRM', bots: ['nova', 'atlas'], value: password }],
     );
-    await engine.startAnew({ TOLVA_KOVA: kova.path });
+    await engine.startEmpty({ TOLVA_KOVA: kova.path });
     await use(kova);
     rmSync(kova.path, { recursive: true, force: true });
   },
 });
 
 const hub = (page: Page) => page.getByTestId('seq82-migration-hub');
-const press = (page: Page, name: string | RegExp) =>
+const clickButton = (page: Page, name: string | RegExp) =>
   hub(page).getByRole('button', { name }).click();
-const cutover = (page: Page, name: string) =>
+const cutoverPanel = (page: Page, name: string) =>
   page.getByRole('region', { name: `${name} · switching to Tolva` });
 
 interface Routines {
   routines: { name: string; enabled: boolean; nextRunAt: number | null }[];
   runs: { routineName: string }[];
 }
-const routines = (engine: TestEngine) => engine.read<Routines>('/api/routines');
+const readRoutines = (engine: TestEngine) => engine.read<Routines>('/api/routines');
 
 async function openImportPage(page: Page, url: string): Promise<void> {
   await page.goto(url);
@@ -58,8 +58,8 @@ async function openImportPage(page: Page, url: string): Promise<void> {
   await settings.locator('[data-r18-row="import-bots"]').click();
 }
 
-/** Nova and Atlas, as the user moves them. */
-async function moveTwo(page: Page): Promise<void> {
+/** Moves the bots Nova and Atlas through the interface. */
+async function moveTwoBots(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^Move from Kova/ }).click();
   await expect(hub(page)).toContainText('Found: 3 bots in 2 departments');
   await hub(page).getByRole('radio', { name: 'Selected bots' }).click();
@@ -67,9 +67,9 @@ async function moveTwo(page: Page): Promise<void> {
   await hub(page)
     .getByRole('checkbox', { name: /^Atlas/ })
     .check();
-  await press(page, 'Show what will move');
+  await clickButton(page, 'Show what will move');
   await expect(hub(page)).toContainText('The fair is in May');
-  await press(page, 'Move: Atlas, Nova');
+  await clickButton(page, 'Move: Atlas, Nova');
   await expect(hub(page)).toContainText('Messages in the archive: 3');
 }
 
@@ -79,34 +79,34 @@ test('bots move from Kova, and their schedules run here once they are paused the
   kova,
 }) => {
   await openImportPage(page, engine.url);
-  await moveTwo(page);
+  await moveTwoBots(page);
   await expectAccessible(page, '[data-testid="seq82-migration-hub"] .seq84-sc');
-  const nova = cutover(page, 'Nova');
+  const nova = cutoverPanel(page, 'Nova');
   await expect(nova).toContainText('Kova still runs this bot');
   await expect(nova.getByRole('button', { name: 'Turn on work in Tolva' })).toBeDisabled();
-  expect((await routines(engine)).routines.map(({ enabled }) => enabled)).toEqual([false, false]);
+  expect((await readRoutines(engine)).routines.map(({ enabled }) => enabled)).toEqual([false, false]);
 
   kova.pause(false, { nova: { paused: true } });
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expect(nova).toContainText('Kova schedules are paused');
-  await expect(cutover(page, 'Atlas')).toContainText('Kova still runs this bot');
+  await expect(cutoverPanel(page, 'Atlas')).toContainText('Kova still runs this bot');
   await nova.getByRole('button', { name: 'Turn on in Tolva' }).click();
   await expect(nova).toContainText('On in Tolva · schedules started: 1');
 
-  const planned = (await routines(engine)).routines.find(({ enabled }) => enabled);
+  const planned = (await readRoutines(engine)).routines.find(({ enabled }) => enabled);
   expect(planned?.name).toBe('Morning mail');
   await engine.control({ do: 'advance', ms: (planned?.nextRunAt ?? 0) - Date.now() + 1000 });
   await expect
-    .poll(async () => (await routines(engine)).runs.map(({ routineName }) => routineName))
+    .poll(async () => (await readRoutines(engine)).runs.map(({ routineName }) => routineName))
     .toEqual(['Morning mail']);
 
-  // The colleague who stayed behind follows from here.
-  await press(page, 'Move teammate');
+  // The bot that was not selected can be moved later from this panel.
+  await clickButton(page, 'Move teammate');
   await expect(hub(page).getByRole('radio', { name: /^Iris/ })).toBeChecked();
   await expectAccessible(page, '.seq84-kv');
-  await press(page, 'Show what will move');
-  await press(page, 'Move: Iris');
-  await expect(cutover(page, 'Iris')).toContainText('Bot is ready to use in Tolva');
+  await clickButton(page, 'Show what will move');
+  await clickButton(page, 'Move: Iris');
+  await expect(cutoverPanel(page, 'Iris')).toContainText('Bot is ready to use in Tolva');
 });
 
 test('new messages come for all, and passwords move without being seen', async ({
@@ -122,8 +122,8 @@ test('new messages come for all, and passwords move without being seen', async (
     }
   });
   await openImportPage(page, engine.url);
-  await moveTwo(page);
-  await press(page, 'Done');
+  await moveTwoBots(page);
+  await clickButton(page, 'Done');
   kova.writeChat('nova', ['Which deals are open?', 'Three of them.', 'And now?']);
   await page.getByRole('tab', { name: 'Switch centre' }).click();
   const centre = page.getByRole('tabpanel', { name: 'Single switch centre' });

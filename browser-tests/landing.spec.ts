@@ -1,31 +1,31 @@
 import type { Page } from '@playwright/test';
-import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
 import { addAuthenticator } from './authenticator';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { invite } from './guest';
-import { placesOf } from './places';
-import { openSecureDoor } from './secureDoor';
+import { createInvite } from './guest';
+import { getStableBoxes } from './boundingBoxes';
+import { startHttpsProxy } from './httpsProxy';
 
-const host = 'home.tolva.test';
+const publicHost = 'home.tolva.test';
 test.use({
   ignoreHTTPSErrors: true,
-  engineEnv: { TOLVA_HOSTS: host, TOLVA_OPEN_SIGN_UP: '', TOLVA_PACE: 'fast' },
+  engineEnv: { TOLVA_HOSTS: publicHost, TOLVA_OPEN_SIGN_UP: '', TOLVA_PACE: 'fast' },
   launchOptions: {
     executablePath: findChromium() ?? undefined,
-    args: [...quietBrowser, `--host-resolver-rules=MAP ${host} 127.0.0.1`],
+    args: [...headlessSwitches, `--host-resolver-rules=MAP ${publicHost} 127.0.0.1`],
   },
 });
 
-const publicPage = (engine: TestEngine) => `http://${host}:${engine.port}`;
+const publicPage = (engine: TestEngine) => `http://${publicHost}:${engine.port}`;
 const composer = (page: Page) => page.locator('#tolva-composer');
 
-/** Asks for a code and types it; `Enter` signs in. */
+/** Requests a sign-in code and types it. `Enter` signs in. */
 async function typeCode(page: Page, engine: TestEngine, email: string): Promise<void> {
   await sendAddress(page, email);
   const code = page.getByLabel('Sign-in code');
   await expect(code).toBeFocused();
-  await code.fill(await engine.readMailedCode());
+  await code.fill(await engine.readEmailedCode());
 }
 
 async function sendAddress(page: Page, email: string): Promise<void> {
@@ -43,44 +43,44 @@ test('a second person comes in by e-mail over the public page, by keyboard alone
   await expect(page.getByRole('heading', { name: 'Invite code' })).toBeVisible();
   await expect(page.getByLabel('Invite code')).toBeFocused();
 
-  await page.keyboard.type(invite(engine, 'somebody@example.org').toLowerCase());
+  await page.keyboard.type(createInvite(engine, 'somebody@example.org').toLowerCase());
   await page.keyboard.press('Enter');
   const code = page.getByLabel('Sign-in code');
   await expect(code).toBeFocused();
-  // No mail server is set, and the page says where the code is instead.
+  // Without a mail server, the page says where to find the code.
   await expect(
     page.getByRole('status').filter({ hasText: "on the screen of this Tolva's owner" }),
   ).toBeVisible();
   await expectAccessible(page, '.landing574');
-  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.type(await engine.readEmailedCode());
   await page.keyboard.press('Enter');
   await expect(composer(page)).toBeEnabled();
   await page.reload();
   await expect(composer(page)).toBeEnabled();
 });
 
-const openMore = (page: Page) => page.getByRole('button', { name: 'More', exact: true }).first();
+const moreButton = (page: Page) => page.getByRole('button', { name: 'More', exact: true }).first();
 
 test('over https a passkey is all that somebody needs to come back', async ({ page, engine }) => {
-  invite(engine, 'ada@example.org');
+  createInvite(engine, 'ada@example.org');
   await addAuthenticator(page);
-  const door = await openSecureDoor(engine, host);
-  await page.goto(door.url);
+  const proxy = await startHttpsProxy(engine, publicHost);
+  await page.goto(proxy.url);
   await typeCode(page, engine, 'ada@example.org');
   await page.keyboard.press('Enter');
   const offer = page.locator('[data-passkey-offer574]');
   await offer.getByRole('button', { name: 'Enable' }).click();
   await expect(offer).toContainText('Done');
 
-  await openMore(page).click();
+  await moreButton(page).click();
   await page.getByRole('menuitem', { name: 'Sign-in and devices' }).click();
   await page.getByRole('button', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
   await expect(composer(page)).toBeEnabled();
   await expect(page.getByRole('button', { name: 'Open settings' })).toHaveText(/Ada/i);
-  // The window from which she left has gone with her.
+  // The window in which she signed out has closed.
   await expect(page.getByRole('dialog', { name: 'Sign-in and devices' })).toHaveCount(0);
-  door.close();
+  proxy.close();
 });
 
 test('on a phone no banner and no offer covers what a new guest reads', async ({
@@ -88,36 +88,36 @@ test('on a phone no banner and no offer covers what a new guest reads', async ({
   engine,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 });
-  invite(engine, 'ada@example.org');
+  createInvite(engine, 'ada@example.org');
   await addAuthenticator(page);
-  const door = await openSecureDoor(engine, host);
-  await page.goto(door.url);
+  const proxy = await startHttpsProxy(engine, publicHost);
+  await page.goto(proxy.url);
   await typeCode(page, engine, 'ada@example.org');
   await page.keyboard.press('Enter');
 
   const banner = page.locator('.provider-onboarding');
   await expect(banner).toBeVisible();
   await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, 0));
-  const [firstLine, offer] = await placesOf(page.locator('.message-list > :first-child'), banner);
+  const [firstLine, offer] = await getStableBoxes(page.locator('.message-list > :first-child'), banner);
   expect(firstLine.top).toBeGreaterThanOrEqual(offer.bottom);
 
-  // One offer after the other: there is no room for both.
+  // Only one offer is visible at a time, because there is no room for two.
   await banner.getByRole('button', { name: 'Later' }).click();
   await expect(page.locator('[data-passkey-offer574]')).toBeVisible();
   await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
-  const [lastLine, nextOffer] = await placesOf(
+  const [lastLine, nextOffer] = await getStableBoxes(
     page.locator('.message.is-newest'),
     page.locator('[data-passkey-offer574]'),
   );
   expect(lastLine.bottom).toBeLessThanOrEqual(nextOffer.top);
-  door.close();
+  proxy.close();
 });
 
 test('all tabs of a browser follow when one of them changes the account', async ({
   page,
   engine,
 }) => {
-  for (const name of ['ada', 'bob']) invite(engine, `${name}@example.org`);
+  for (const name of ['ada', 'bob']) createInvite(engine, `${name}@example.org`);
   await page.goto(publicPage(engine));
   await typeCode(page, engine, 'ada@example.org');
   await page.keyboard.press('Enter');
@@ -128,13 +128,13 @@ test('all tabs of a browser follow when one of them changes the account', async 
   await composer(other).fill('Only for Ada');
 
   await page.bringToFront();
-  await openMore(page).click();
+  await moreButton(page).click();
   await page.getByRole('menuitem', { name: 'Profile' }).click();
   await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
   const accounts = page.getByRole('dialog', { name: 'Tolva accounts' });
   await sendAddress(page, 'bob@example.org');
   await expect(accounts.getByLabel('Sign-in code')).toBeFocused();
-  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.type(await engine.readEmailedCode());
   await page.keyboard.press('Enter');
   await expect(accounts).toBeHidden();
   await expect(other.getByRole('button', { name: 'Open settings' })).toHaveText(/Bob/i);
@@ -142,7 +142,7 @@ test('all tabs of a browser follow when one of them changes the account', async 
 });
 
 test('an invite to a bot waits for the sign-in, also in another tab', async ({ page, engine }) => {
-  invite(engine, 'ada@example.org');
+  createInvite(engine, 'ada@example.org');
   await page.goto(`${publicPage(engine)}/i/SomeToken1`);
   const banner = page.getByText("You're invited to a bot in Tolva");
   await expect(banner).toBeVisible();
@@ -164,7 +164,7 @@ test('a workspace that is being prepared opens by itself, also after a failed lo
   page,
   engine,
 }) => {
-  invite(engine, 'ada@example.org');
+  createInvite(engine, 'ada@example.org');
   await page.goto(publicPage(engine));
   await typeCode(page, engine, 'ada@example.org');
   const session = { do: 'answer', path: '/api/auth/session', times: 999 };
@@ -189,8 +189,8 @@ test('a phone that came in before types a new code at the same address', async (
   request,
   engine,
 }) => {
-  const door = await openSecureDoor(engine, host);
-  await page.goto(door.url);
+  const proxy = await startHttpsProxy(engine, publicHost);
+  await page.goto(proxy.url);
   const offer = await request.post(`${engine.url}/api/auth/pairing`, { data: {} });
   const { code } = await offer.json();
   await page.getByRole('button', { name: 'Already have Tolva installed?' }).click();
@@ -200,7 +200,7 @@ test('a phone that came in before types a new code at the same address', async (
   await page.getByLabel('Pairing code').fill(code);
   await page.getByLabel('Pairing code').press('Enter');
   await expect(composer(page)).toBeEnabled();
-  door.close();
+  proxy.close();
 });
 
 test('a small phone shows the whole page, in Russian as well', async ({ page, engine }) => {

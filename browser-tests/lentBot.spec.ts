@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
-import { GUEST_HOST, invite, openAsGuest, typeEmailAndCode } from './guest';
+import { GUEST_HOST, createInvite, openAsGuest, typeEmailAndCode } from './guest';
 
 type Json = Record<string, unknown>;
 
@@ -17,7 +17,7 @@ const test = base.extend<{ model: TestModel }>({
     use({ TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST, TOLVA_MAKERS: model.url }),
 });
 
-async function asOwner<Answer = Json>(
+async function sendAsOwner<Answer = Json>(
   engine: TestEngine,
   method: string,
   path: string,
@@ -29,14 +29,14 @@ async function asOwner<Answer = Json>(
   return (await answer.json()) as Answer;
 }
 
-/** The owner's first bot, on a model of the owner's. */
-async function lend(engine: TestEngine, model: TestModel, terms: Json = {}) {
-  const { instanceId } = await asOwner(engine, 'POST', '/api/instances/openai-compat', {
+/** Lends the owner's first bot, which runs on a model of the owner. */
+async function lendBot(engine: TestEngine, model: TestModel, terms: Json = {}) {
+  const { instanceId } = await sendAsOwner(engine, 'POST', '/api/instances/openai-compat', {
     displayName: 'Maker',
     url: model.url,
   });
   const { bots } = await engine.read<{ bots: [{ id: string }] }>('/api/bots');
-  const invite = await asOwner<{ invite_id: string; code: string; invite_url: string }>(
+  const invite = await sendAsOwner<{ invite_id: string; code: string; invite_url: string }>(
     engine,
     'POST',
     '/api/bot-invites',
@@ -62,7 +62,7 @@ async function lend(engine: TestEngine, model: TestModel, terms: Json = {}) {
   return { ...invite, link };
 }
 
-/** The sheet covers the chat until it is that of the bot. */
+/** The sheet covers the chat until the chat of the lent bot has opened. */
 async function openLentBot(sheet: Locator): Promise<void> {
   const open = sheet.getByRole('button', { name: 'Open bot' });
   await open.click();
@@ -74,7 +74,7 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   engine,
   model,
 }) => {
-  const { link } = await lend(engine, model);
+  const { link } = await lendBot(engine, model);
   const page = await (await browser.newContext()).newPage();
   await page.goto(link);
   await expect(page.getByText("You're invited to a bot in Tolva")).toBeVisible();
@@ -98,7 +98,7 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   await field.press('Enter');
   await expect(page.getByRole('paragraph').filter({ hasText: 'Good to meet you.' })).toBeVisible();
 
-  // Among the pinned faces it is told from one's own bots, too.
+  // A lent bot must also be recognisable among the pinned faces.
   await page.setViewportSize({ width: 390, height: 844 });
   await page.evaluate(() => dispatchEvent(new CustomEvent('tolva:open-bots-home-r18')));
   const pinned = page.getByRole('navigation', { name: 'Pinned' });
@@ -106,16 +106,16 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   await page.context().close();
 });
 
-const said = (page: Page, text: string) => page.getByRole('paragraph').filter({ hasText: text });
+const messageWithText = (page: Page, text: string) => page.getByRole('paragraph').filter({ hasText: text });
 
-async function say(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.locator('#tolva-composer');
   await field.fill(text);
   await field.press('Enter');
 }
 
 test('on a phone offers come one at a time and go for good', async ({ browser, engine, model }) => {
-  const { link } = await lend(engine, model);
+  const { link } = await lendBot(engine, model);
   const device = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   const page = await (await browser.newContext(device)).newPage();
   await page.goto(link);
@@ -128,8 +128,8 @@ test('on a phone offers come one at a time and go for good', async ({ browser, e
   await expect(passkey).toBeVisible();
 
   model.replies.push({ text: 'Good to meet you.' });
-  await say(page, 'Hello');
-  await expect(said(page, 'Good to meet you.')).toBeVisible();
+  await sendMessage(page, 'Hello');
+  await expect(messageWithText(page, 'Good to meet you.')).toBeVisible();
   await expect(ownBot).toBeAttached();
   await expect(ownBot).toBeHidden();
   await page.locator('#tolva-composer').blur();
@@ -147,7 +147,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   engine,
   model,
 }) => {
-  const { code, invite_id } = await lend(engine, model, { cap_amount: 200 });
+  const { code, invite_id } = await lendBot(engine, model, { cap_amount: 200 });
   const page = await openAsGuest(browser, engine);
   await page.reload();
   await page.getByRole('button', { name: 'Have a code?' }).click();
@@ -159,9 +159,9 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
 
   await expect(page.getByText('0 / 200 tokens').filter({ visible: true })).toHaveCount(1);
   model.createReply = () => ({ text: 'A short answer.' });
-  await say(page, 'One');
-  await expect(said(page, 'A short answer.')).toHaveCount(1);
-  await say(page, 'Two');
+  await sendMessage(page, 'One');
+  await expect(messageWithText(page, 'A short answer.')).toHaveCount(1);
+  await sendMessage(page, 'Two');
   const dock = page.locator('.r19-dock');
   await expect(dock).toContainText('token limit is used up');
   await expectAccessible(page, '.composer-wrap');
@@ -171,7 +171,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await expect(more).toBeDisabled();
   const { items } = await engine.read<{ items: Json[] }>('/api/access-requests?role=creator');
   expect(items).toMatchObject([{ requester_email: 'bea@example.org' }]);
-  await asOwner(engine, 'POST', `/api/access-requests/${items[0]?.request_id}/decline`, {});
+  await sendAsOwner(engine, 'POST', `/api/access-requests/${items[0]?.request_id}/decline`, {});
   await expect(dock).toContainText('The author has declined your last request.');
   await expect(more).toBeEnabled();
 
@@ -188,11 +188,11 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await models.getByRole('button', { name: 'Save models' }).click();
   await expect(page.getByText('token limit is used up')).toHaveCount(0);
   await page.keyboard.press('Escape');
-  await say(page, 'Three');
-  await expect(said(page, 'On a model of your own')).toBeVisible();
+  await sendMessage(page, 'Three');
+  await expect(messageWithText(page, 'On a model of your own')).toBeVisible();
 
-  // The owner has answered, and the bot comes back.
-  await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
+  // After the owner raises the budget, the bot is available again.
+  await sendAsOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
   await expect(
     page
       .getByText(/\/ 5\.2K tokens/)
@@ -203,8 +203,8 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await page.getByRole('button', { name: /^Back to the sponsor/ }).click();
   await expect(page.getByText('Maker · from Anna').first()).toBeVisible();
   await page.keyboard.press('Escape');
-  await say(page, 'Four');
-  await expect(said(page, 'A short answer.')).toHaveCount(3);
+  await sendMessage(page, 'Four');
+  await expect(messageWithText(page, 'A short answer.')).toHaveCount(3);
   await page.context().close();
 });
 
@@ -214,9 +214,9 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   model,
 }) => {
   const act = (id: string, action: string) =>
-    asOwner(engine, 'POST', `/api/bot-invites/${id}/${action}`, {});
+    sendAsOwner(engine, 'POST', `/api/bot-invites/${id}/${action}`, {});
   const page = await openAsGuest(browser, engine);
-  const lent = await lend(engine, model);
+  const lent = await lendBot(engine, model);
   await page.goto(lent.link);
   await page.getByRole('button', { name: 'Add bot' }).click();
   await page.getByRole('button', { name: 'Pause' }).click();
@@ -225,13 +225,13 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await pause.getByRole('button', { name: 'Continue' }).click();
   await expect(pause).toHaveCount(0);
   model.createReply = () => ({ text: 'A short answer.' });
-  await say(page, 'One');
-  await expect(said(page, 'A short answer.')).toBeVisible();
+  await sendMessage(page, 'One');
+  await expect(messageWithText(page, 'A short answer.')).toBeVisible();
   await act(lent.invite_id, 'pause');
   await expect(page.getByText('temporarily paused by the owner')).toBeVisible();
-  await say(page, 'Two');
+  await sendMessage(page, 'Two');
   await expect(page.getByRole('alert')).toContainText('Draft saved');
-  // While the page asks who has ended it, it names no other reason.
+  // While the page loads the reason why the loan ended, it must not show another reason.
   await page.evaluate(() => {
     const note = () => {
       const reason = document.querySelector('[data-r19-expired] strong')?.textContent;
@@ -253,7 +253,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await expect(page.locator('#tolva-composer')).toBeHidden();
   await expect(page.locator('.unsent-text')).toContainText('Two');
   await expect(page.locator('.provider-onboarding')).toBeHidden();
-  await expect(said(page, 'A short answer.')).toBeVisible();
+  await expect(messageWithText(page, 'A short answer.')).toBeVisible();
 
   const other = await openAsGuest(browser, engine, 'carl@example.org');
   await other.reload();
@@ -268,15 +268,15 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
     await expect(sheet).toHaveCount(0);
   };
   await expectRefusal(lent.code, 'turned this code off');
-  const used = await lend(engine, model);
+  const used = await lendBot(engine, model);
   await page.goto(used.link);
   await page.getByRole('button', { name: 'Add bot' }).click();
   await expect(page.getByText('Bot connected')).toBeVisible();
   await expectRefusal(used.code, 'All seats for this link are taken');
-  const paused = await lend(engine, model);
+  const paused = await lendBot(engine, model);
   await act(paused.invite_id, 'pause');
   await expectRefusal(paused.code, 'temporarily paused');
-  const expired = await lend(engine, model, { duration_days: 1 });
+  const expired = await lendBot(engine, model, { duration_days: 1 });
   await engine.control({ do: 'advance', ms: 25 * 60 * 60 * 1000 });
   await expectRefusal(expired.link, 'This code has expired');
   await Promise.all([page.context().close(), other.context().close()]);
@@ -294,7 +294,7 @@ test.describe('where nobody opens an account without an invitation', () => {
     model,
   }) => {
     const address = engine.url.replace('127.0.0.1', GUEST_HOST);
-    const { code, link, invite_id } = await lend(engine, model, {
+    const { code, link, invite_id } = await lendBot(engine, model, {
       provider_label: 'A server that speaks like OpenAI',
       cap_amount: 5_000_000,
     });
@@ -314,7 +314,7 @@ test.describe('where nobody opens an account without an invitation', () => {
     await sheet.getByRole('button', { name: 'Add bot' }).click();
     await openLentBot(sheet);
 
-    // All of the header has room beside the budget, first of all the name.
+    // With the budget beside them, all parts of the header must still fit, above all the name.
     await expect(page.getByText('0 / 5M tokens').filter({ visible: true })).toHaveCount(1);
     const header = page.locator('.chat-heading');
     const isCut = (part: Element) => part.scrollWidth > part.clientWidth;
@@ -324,7 +324,7 @@ test.describe('where nobody opens an account without an invitation', () => {
       await expect.poll(() => header.locator('h1').evaluate(isCut), `${width}`).toBe(false);
     }
 
-    await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/revoke`, {});
+    await sendAsOwner(engine, 'POST', `/api/bot-invites/${invite_id}/revoke`, {});
     const late = await (await browser.newContext()).newPage();
     await late.goto(link);
     await expect(late.getByText('The owner has turned this code off.')).toBeVisible();
@@ -340,10 +340,10 @@ test.describe('where nobody opens an account without an invitation', () => {
 
   test('the code of a bot is also an invite code', async ({ browser, engine, model }) => {
     const address = engine.url.replace('127.0.0.1', GUEST_HOST);
-    const { code } = await lend(engine, model);
+    const { code } = await lendBot(engine, model);
 
-    // The sign-in by e-mail is offered where others are awaited.
-    invite(engine, 'cy@example.org');
+    // The page offers the sign-in by e-mail only if the owner has invited other people.
+    createInvite(engine, 'cy@example.org');
     const page = await (await browser.newContext()).newPage();
     await page.goto(address);
     await page.getByRole('button', { name: 'Sign in with email' }).click();
@@ -354,7 +354,7 @@ test.describe('where nobody opens an account without an invitation', () => {
     await expect(page.getByLabel('Sign-in code')).toBeFocused();
     await expect(page.getByText("You're invited to a bot")).toBeVisible();
 
-    await page.getByLabel('Sign-in code').fill(await engine.readMailedCode());
+    await page.getByLabel('Sign-in code').fill(await engine.readEmailedCode());
     await page.getByLabel('Sign-in code').press('Enter');
     await expect(
       page.getByRole('dialog', { name: 'Invitation' }).getByRole('button', { name: 'Add bot' }),

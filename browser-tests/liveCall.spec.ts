@@ -1,14 +1,14 @@
 import { TestLiveService } from '../local-engine/integrations/voice/testLiveService';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
-import { microphone, watchMicrophone, withMicrophone } from './microphone';
+import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
 
-interface Other {
+interface CallPeer {
   service: TestLiveService;
   tell: (event: object) => Promise<void>;
 }
 
-/** The other side of a call: it takes what the microphone sends, and plays a tone. */
+/** Simulates the other side of a call: it receives the microphone's sound and plays a tone. */
 async function answerCall(offer: string): Promise<string> {
   const peer = new RTCPeerConnection();
   const context = new AudioContext();
@@ -24,7 +24,7 @@ async function answerCall(offer: string): Promise<string> {
   return peer.localDescription?.sdp ?? '';
 }
 
-const test = withEngine.extend<{ other: Other }>({
+const test = withEngine.extend<{ other: CallPeer }>({
   other: async ({ context }, use) => {
     const peer = await context.newPage();
     const service = await TestLiveService.start((offer) => peer.evaluate(answerCall, offer));
@@ -45,16 +45,16 @@ const test = withEngine.extend<{ other: Other }>({
   engineEnv: async ({ other }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: other.service.url }),
 });
 
-test.use({ launchOptions: withMicrophone });
+test.use({ launchOptions: microphoneLaunchOptions });
 
 test('a service is set up, a call held by keyboard, and the microphone free after it', async ({
   page,
   engine,
   other: { service, tell },
 }) => {
-  await watchMicrophone(page);
+  await recordMicrophoneTracks(page);
   await page.goto(engine.url);
-  // Without a service nothing starts but its settings.
+  // Without a connected service, the button opens the settings instead of a call.
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
   const settings = page.getByRole('dialog', { name: 'Voice and live call' });
   await settings.getByLabel('API key for calls').fill('sk-live-4711');
@@ -62,7 +62,7 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await settings.getByLabel('API key for calls').press('Enter');
   await expect(settings.getByText('Voice settings saved')).toBeVisible();
   await expect(settings.getByText('Voice service configured')).toBeVisible();
-  expect(await microphone(page)).toEqual([]);
+  expect(await readMicrophoneTracks(page)).toEqual([]);
   await settings.press('Escape');
 
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
@@ -81,11 +81,11 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expectAccessible(page, '.live-call-bar');
   await bar.getByRole('button', { name: 'Mute microphone' }).press('Enter');
   await expect(bar.getByRole('button', { name: 'Unmute microphone' })).toBeFocused();
-  await expect.poll(async () => (await microphone(page)).at(-1)).toBe('live muted');
+  await expect.poll(async () => (await readMicrophoneTracks(page)).at(-1)).toBe('live muted');
 
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
   const stillOpen = async () =>
-    (await microphone(page)).filter((track) => !track.startsWith('ended'));
+    (await readMicrophoneTracks(page)).filter((track) => !track.startsWith('ended'));
   await expect.poll(stillOpen).toEqual([]);
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
   await expect.poll(() => engine.read('/api/live/call')).toEqual({ call: null, ready: true });

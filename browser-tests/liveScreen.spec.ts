@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestDesktop } from '../local-engine/integrations/desktops/testDesktop';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect } from './engine';
-import { middleOf } from './places';
+import { getCenter } from './boundingBoxes';
 
 const test = base.extend<{ desktop: TestDesktop }>({
   // biome-ignore lint/correctness/noEmptyPattern: the first argument must be taken apart
@@ -16,15 +16,15 @@ const test = base.extend<{ desktop: TestDesktop }>({
 const openLiveScreen = (page: Page) =>
   page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-live-screen')));
 
-/** One finger moves up from the middle of the desktop. */
-async function swipeUp(page: Page, canvas: Locator, way: number): Promise<void> {
-  const { x, y } = await middleOf(canvas.locator('..'));
+/** Swipes up with one finger from the middle of the desktop. */
+async function swipeUp(page: Page, canvas: Locator, distance: number): Promise<void> {
+  const { x, y } = await getCenter(canvas.locator('..'));
   const client = await page.context().newCDPSession(page);
   await client.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
     client.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] });
   await touch('touchStart', { x, y });
-  for (const part of [0.8, 1]) await touch('touchMove', { x, y: y - way * part });
+  for (const part of [0.8, 1]) await touch('touchMove', { x, y: y - distance * part });
   await touch('touchEnd');
 }
 
@@ -56,12 +56,12 @@ test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' },
   await page.keyboard.press('a');
   await page.keyboard.press('Escape');
   await expect.poll(() => desktop.received.slice(1)).toEqual(['key 97', 'key 65307']);
-  // An on-screen keyboard names no keys; its text comes as an insertion.
+  // On-screen keyboards send no key codes, only inserted text.
   await page.getByRole('button', { name: 'Open keyboard' }).click();
   await page.keyboard.insertText('ж');
   await expect.poll(() => desktop.received.at(-1)).toBe('key 16778294');
 
-  // A finger moves an enlarged desktop, and presses nothing on it.
+  // On a zoomed desktop, a swipe scrolls and does not click.
   await page.getByRole('button', { name: 'Zoom in' }).click();
   const readTop = () => canvas.evaluate(({ parentElement }) => parentElement?.scrollTop ?? 0);
   const top = await readTop();
@@ -86,7 +86,7 @@ test('a link leads to a computer, whose user takes over and gives back', async (
   const computer = { computerId: 'c1', type: 'cloud_computer', label: 'Office', status: 'online' };
   const body = { computers: [computer] };
   const address = `127.0.0.1:${desktop.port}`;
-  await engine.change('PUT', '/api/live-screen/primary/desktop', { address });
+  await engine.send('PUT', '/api/live-screen/primary/desktop', { address });
   await engine.control({ do: 'answer', path: '/api/computers', times: 99, status: 200, body });
   await page.goto(`${engine.url}/?openScreen=c1`);
   const layer = page.getByTestId('t21-live');

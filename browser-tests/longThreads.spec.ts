@@ -1,35 +1,35 @@
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
-interface BotEntry {
+interface BotSummary {
   id: string;
   name: string;
   threadId: string;
 }
 
 const listBots = async (engine: TestEngine) =>
-  (await engine.read<{ bots: BotEntry[] }>('/api/bots?messages=1')).bots;
+  (await engine.read<{ bots: BotSummary[] }>('/api/bots?messages=1')).bots;
 
-async function findBot(engine: TestEngine, name: string): Promise<BotEntry> {
+async function findBot(engine: TestEngine, name: string): Promise<BotSummary> {
   const bot = (await listBots(engine)).find((other) => other.name === name);
   if (!bot) throw new Error(`No bot is called ${name}.`);
   return bot;
 }
 
-/** Fills the main thread of a bot with everyday messages. */
-async function fill(engine: TestEngine, name: string, count: number): Promise<BotEntry> {
+/** Fills the main thread of a bot with ordinary messages. */
+async function fillThread(engine: TestEngine, name: string, count: number): Promise<BotSummary> {
   const bot = await findBot(engine, name);
   await engine.control({ do: 'fill', botId: bot.id, threadId: bot.threadId, count });
   return bot;
 }
 
-const say = (engine: TestEngine, { id, threadId }: BotEntry, text: string, stream = false) =>
+const postBotMessage = (engine: TestEngine, { id, threadId }: BotSummary, text: string, stream = false) =>
   engine.control({ do: 'say', botId: id, threadId, message: { text }, stream });
 
-const feedOf = (page: Page) => page.locator('.chat-feed');
-const rowsOf = (page: Page) => page.locator('.message-list [id^="message-"]');
+const getFeed = (page: Page) => page.locator('.chat-feed');
+const getRows = (page: Page) => page.locator('.message-list [id^="message-"]');
 
-async function openBot(page: Page, bot: BotEntry): Promise<void> {
+async function openBot(page: Page, bot: BotSummary): Promise<void> {
   await page.locator('aside strong', { hasText: bot.name }).first().click();
   await expect(page.locator(`.chat-feed[data-thread574="${bot.threadId}"]`)).toHaveAttribute(
     'aria-busy',
@@ -38,23 +38,23 @@ async function openBot(page: Page, bot: BotEntry): Promise<void> {
 }
 
 const distanceFromEnd = (page: Page) =>
-  feedOf(page).evaluate((feed) => feed.scrollHeight - feed.scrollTop - feed.clientHeight);
+  getFeed(page).evaluate((feed) => feed.scrollHeight - feed.scrollTop - feed.clientHeight);
 
 const expectAtEnd = (page: Page) => expect.poll(() => distanceFromEnd(page)).toBeLessThan(2);
 
-/** Turns the wheel over the feed and waits until the page has answered. */
+/** Turns the mouse wheel over the feed and waits until the page has processed it. */
 async function scrollUp(page: Page, pixels: number): Promise<void> {
-  await feedOf(page).hover();
+  await getFeed(page).hover();
   await page.mouse.wheel(0, -pixels);
   await page.evaluate(
     () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
   );
 }
 
-/** What the page works for each letter that is typed. */
-async function costOfTyping(page: Page): Promise<number> {
+/** Returns the processor time of the page for each typed character. */
+async function measureTyping(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
-  // The time that the page works, without the time for which a busy machine lets it wait.
+  // Measures processor time, which excludes the time that the page waits on a busy machine.
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const readWork = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
@@ -74,22 +74,22 @@ test('opens 5,000 messages at their end and types as in an empty thread', async 
   page,
   engine,
 }) => {
-  const long = await fill(engine, 'Mira', 5000);
+  const long = await fillThread(engine, 'Mira', 5000);
   const short = await findBot(engine, 'Otto');
   await page.goto(engine.url);
   await openBot(page, short);
-  const usual = await costOfTyping(page);
+  const usual = await measureTyping(page);
 
   await openBot(page, long);
   await expectAtEnd(page);
-  expect(await rowsOf(page).count()).toBeLessThanOrEqual(80);
-  expect(await costOfTyping(page)).toBeLessThan(3 * usual);
+  expect(await getRows(page).count()).toBeLessThanOrEqual(80);
+  expect(await measureTyping(page)).toBeLessThan(3 * usual);
 });
 
 test('finds the first of 5,000 messages and comes back', async ({ page, engine }) => {
   const bot = await findBot(engine, 'Mira');
-  await say(engine, bot, 'It all began with a *kumquat*.');
-  await fill(engine, 'Mira', 5000);
+  await postBotMessage(engine, bot, 'It all began with a *kumquat*.');
+  await fillThread(engine, 'Mira', 5000);
   await page.goto(engine.url);
   await openBot(page, bot);
 
@@ -97,24 +97,24 @@ test('finds the first of 5,000 messages and comes back', async ({ page, engine }
   await page.keyboard.press('Control+f');
   await page.getByRole('textbox', { name: 'Find in this chat' }).fill('kumquat');
   await expect(page.locator('[data-chat-find590-count]')).toHaveText('1 / 1');
-  await expect(rowsOf(page).getByText('kumquat')).toBeInViewport();
-  expect(await rowsOf(page).count()).toBeLessThanOrEqual(80);
+  await expect(getRows(page).getByText('kumquat')).toBeInViewport();
+  expect(await getRows(page).count()).toBeLessThanOrEqual(80);
   await page.keyboard.press('Escape');
 
   await page.getByRole('button', { name: 'Jump to latest' }).click();
   await expectAtEnd(page);
-  await expect(rowsOf(page).getByText('kumquat')).toHaveCount(0);
+  await expect(getRows(page).getByText('kumquat')).toHaveCount(0);
 });
 
 test('older messages come without moving what is read', async ({ page, engine }) => {
-  const bot = await fill(engine, 'Mira', 400);
+  const bot = await fillThread(engine, 'Mira', 400);
   await page.goto(engine.url);
   await openBot(page, bot);
   await expectAtEnd(page);
   const known = new Set<string>();
 
   for (let turn = 0; turn < 24; turn += 1) {
-    const before = await feedOf(page).evaluate((feed) => {
+    const before = await getFeed(page).evaluate((feed) => {
       const edge = feed.getBoundingClientRect().top;
       const row = [...feed.querySelectorAll('.message-list [id^="message-"]')].find(
         (element) => element.getBoundingClientRect().bottom > edge,
@@ -127,28 +127,28 @@ test('older messages come without moving what is read', async ({ page, engine })
       (id) => document.getElementById(id)?.getBoundingClientRect().top ?? null,
       before.id,
     );
-    // The wheel moves it by its own distance, or by less at the very top.
+    // The row moves by the distance of the wheel, or by less at the very top.
     expect(after, `row ${before.id}`).not.toBeNull();
     expect((after ?? 0) - before.top).toBeLessThan(1102);
     expect((after ?? 0) - before.top).toBeGreaterThan(-2);
   }
   expect(known.size).toBeGreaterThan(15);
-  expect(await rowsOf(page).count()).toBeLessThanOrEqual(200);
+  expect(await getRows(page).count()).toBeLessThanOrEqual(200);
 });
 
 test('a reader who has scrolled up keeps his place and his selection', async ({ page, engine }) => {
-  const bot = await fill(engine, 'Mira', 60);
+  const bot = await fillThread(engine, 'Mira', 60);
   await page.goto(engine.url);
   await openBot(page, bot);
   await expectAtEnd(page);
   const paragraph = 'A good list is short enough to be read while the kettle boils. '.repeat(5);
-  await say(engine, bot, `${paragraph}\n\n`.repeat(200), true);
+  await postBotMessage(engine, bot, `${paragraph}\n\n`.repeat(200), true);
   const answer = page.locator('.message--streaming');
   await expect.poll(() => answer.locator('p').count()).toBeGreaterThan(3);
   await expectAtEnd(page);
 
   await scrollUp(page, 700);
-  await feedOf(page).evaluate((feed) => {
+  await getFeed(page).evaluate((feed) => {
     const edge = feed.getBoundingClientRect().top;
     const read = [...feed.querySelectorAll('.message-list p')].find(
       (element) => element.getBoundingClientRect().top > edge,
@@ -167,9 +167,9 @@ test('a reader who has scrolled up keeps his place and his selection', async ({ 
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(distance + 100);
   expect(await seen()).toEqual(before);
 
-  await engine.change('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+  await engine.send('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
   await expect(answer).toHaveCount(0);
-  await say(engine, bot, 'There is one more thing.');
+  await postBotMessage(engine, bot, 'There is one more thing.');
   const divider = page.getByRole('separator', { name: 'New messages' });
   await expect(divider).toBeAttached();
   expect(await seen()).toEqual(before);
@@ -179,20 +179,20 @@ test('a reader who has scrolled up keeps his place and his selection', async ({ 
   expect((await seen()).top).toBe(before.top);
 
   await page.getByRole('button', { name: /^Jump to new messages/ }).click();
-  await expect(rowsOf(page).getByText('There is one more thing.')).toBeInViewport();
+  await expect(getRows(page).getByText('There is one more thing.')).toBeInViewport();
   await expect(divider).toHaveCount(0);
   await expectAtEnd(page);
 });
 
 test('goes back to a saved answer in another thread', async ({ page, engine }) => {
   const bot = await findBot(engine, 'Mira');
-  await say(engine, bot, 'Quinces keep until spring.');
+  await postBotMessage(engine, bot, 'Quinces keep until spring.');
   await page.goto(engine.url);
   await openBot(page, bot);
   const answer = page.getByRole('article').filter({ hasText: 'Quinces keep' });
   await answer.hover();
   await answer.getByRole('button', { name: 'Save to bookmarks' }).click();
-  await fill(engine, 'Mira', 600);
+  await fillThread(engine, 'Mira', 600);
 
   await openBot(page, await findBot(engine, 'Otto'));
   await page.reload();
@@ -200,12 +200,12 @@ test('goes back to a saved answer in another thread', async ({ page, engine }) =
   const shelf = page.getByRole('dialog', { name: 'Bookmarks' });
   await expect(shelf).toContainText('Quinces keep until spring.');
   await shelf.getByRole('button', { name: 'Go' }).click();
-  await expect(rowsOf(page).getByText('Quinces keep')).toBeInViewport();
+  await expect(getRows(page).getByText('Quinces keep')).toBeInViewport();
 });
 
 test('fifty changes of thread leave nothing behind', { tag: '@long' }, async ({ page, engine }) => {
   test.slow();
-  const bots = [await fill(engine, 'Mira', 300), await findBot(engine, 'Otto')];
+  const bots = [await fillThread(engine, 'Mira', 300), await findBot(engine, 'Otto')];
   await page.goto(engine.url);
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
@@ -230,13 +230,13 @@ test('fifty changes of thread leave nothing behind', { tag: '@long' }, async ({ 
   await goRound(12);
   const before = await measure();
   await goRound(50);
-  // What nobody holds any more goes in several rounds, and later on a busy machine.
+  // Garbage collection takes several rounds, and longer on a busy machine.
   await expect
     .poll(async () => {
       const after = await measure();
       return Math.max(after.nodes / before.nodes, after.listeners / before.listeners);
     })
     .toBeLessThan(1.1);
-  // The browser itself keeps some of what it has learned about the code.
+  // The browser keeps some memory for compiled code.
   expect((await measure()).heap).toBeLessThan(1.2 * before.heap);
 });

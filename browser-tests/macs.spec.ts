@@ -1,11 +1,11 @@
-import { expectAccessible } from './axe';
-import { DesktopDouble } from './desktopDouble';
+import { expectAccessible } from './expectAccessible';
+import { SimulatedDesktopApp } from './simulatedDesktopApp';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 test('a Mac is linked, paused, resumed and taken off the account', async ({ page, engine }) => {
-  const app = await DesktopDouble.open(page, engine);
+  const app = await SimulatedDesktopApp.open(page, engine);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await page.evaluate(() => {

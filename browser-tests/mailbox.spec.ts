@@ -1,5 +1,5 @@
 import { TestMailServer } from '../local-engine/integrations/mail/testMailServer';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
 test('a mailbox is connected once its servers have let the engine in', async ({ page, engine }) => {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -15,7 +15,7 @@ test('a computer returns to yesterday’s copy; a file goes to its folder and co
       body: JSON.stringify(body),
     });
   await post('/api/provisioner/provision', { requestId: 'one' });
-  await page.clock.setSystemTime(await engine.toNoon(3));
+  await page.clock.setSystemTime(await engine.advanceToNoon(3));
   const screen = '/api/computers/played-1/screen/sessions/other-window';
   await post(`${screen}/lease`, { requestId: 'two' });
 

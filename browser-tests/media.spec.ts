@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { Download, Locator, Page } from '@playwright/test';
 import { expect, test } from './engine';
-import { holdBack } from './holdBack';
-import { middleOf, placesOf } from './places';
+import { holdRequests } from './holdRequests';
+import { getCenter, getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -17,8 +17,8 @@ async function openChat(page: Page, url: string): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-/** Drops files on the conversation and sends them; answers the message that holds them. */
-async function sendDropped(page: Page, files: DroppedFile[]): Promise<Locator> {
+/** Drops files on the conversation and sends them. Returns the message that contains them. */
+async function dropAndSend(page: Page, files: DroppedFile[]): Promise<Locator> {
   const dropped = files.map(({ content, ...file }) => ({ ...file, bytes: [...content] }));
   const dataTransfer = await page.evaluateHandle((list) => {
     const transfer = new DataTransfer();
@@ -37,12 +37,12 @@ async function sendDropped(page: Page, files: DroppedFile[]): Promise<Locator> {
   return page.locator('.message--user').last();
 }
 
-async function saved(page: Page, save: () => Promise<void>): Promise<[Download, Buffer]> {
+async function waitForDownload(page: Page, save: () => Promise<void>): Promise<[Download, Buffer]> {
   const [download] = await Promise.all([page.waitForEvent('download'), save()]);
   return [download, await readFile(await download.path())];
 }
 
-const loadedWidth = (picture: Locator) =>
+const readNaturalWidth = (picture: Locator) =>
   picture.evaluate((element) => (element as HTMLImageElement).naturalWidth);
 
 test('a picture and a file are dropped, sent, looked at and saved', { tag: '@phone' }, async ({
@@ -52,7 +52,7 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   await openChat(page, engine.url);
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
-  const message = await sendDropped(page, [view, list]);
+  const message = await dropAndSend(page, [view, list]);
 
   await message.locator('[data-attachment-open577]').click();
   const panel = page.locator('[data-side577]');
@@ -61,8 +61,8 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   const viewer = page.getByRole('dialog');
   const picture = viewer.getByRole('img');
   const stage = viewer.locator('[data-zoom-stage-seq62]');
-  const middle = () => middleOf(picture);
-  await expect.poll(() => loadedWidth(picture)).toBe(1280);
+  const middle = () => getCenter(picture);
+  await expect.poll(() => readNaturalWidth(picture)).toBe(1280);
   const start = await middle();
 
   await viewer.getByRole('button', { name: 'Zoom in' }).click();
@@ -82,7 +82,7 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   await page.mouse.dblclick(start.x, start.y);
   await expect(stage).toHaveAttribute('data-zoom-stage-seq62', '1.00');
 
-  const [, pictureBytes] = await saved(page, () =>
+  const [, pictureBytes] = await waitForDownload(page, () =>
     viewer.getByRole('button', { name: 'Download' }).click(),
   );
   expect(pictureBytes.equals(view.content)).toBe(true);
@@ -93,7 +93,7 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   await expect(panel).toHaveCount(0);
 
   const save = message.getByRole('button', { name: 'Download list.txt' });
-  const [file, fileBytes] = await saved(page, () => save.click());
+  const [file, fileBytes] = await waitForDownload(page, () => save.click());
   expect(file.suggestedFilename()).toBe('list.txt');
   expect(fileBytes.equals(list.content)).toBe(true);
 
@@ -109,21 +109,21 @@ test('what is still being sent can be looked at already, and afterwards too', as
   engine,
 }) => {
   await openChat(page, engine.url);
-  const store = await holdBack(page, '**/api/bots/*/messages');
+  const store = await holdRequests(page, '**/api/bots/*/messages');
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
-  const message = await sendDropped(page, [view, list]);
+  const message = await dropAndSend(page, [view, list]);
   const panel = page.locator('[data-side577]');
   const look = () => message.locator('[data-attachment-open577]').click();
   await look();
-  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+  await expect.poll(() => readNaturalWidth(panel.getByRole('img'))).toBe(1280);
 
-  // A text can be read once the engine knows whose it is.
+  // The preview of a text file opens only when the upload is complete.
   await message.getByRole('button', { name: 'Preview list.txt' }).click();
   store();
   await expect(panel.getByText('Bread')).toBeVisible();
   await look();
-  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+  await expect.poll(() => readNaturalWidth(panel.getByRole('img'))).toBe(1280);
   await expect(message.getByRole('alert')).toHaveCount(0);
 });
 
@@ -134,13 +134,13 @@ test('on a phone a picture can take the screen, and a link opens a file or says 
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
   await page.setViewportSize({ width: 360, height: 640 });
-  const message = await sendDropped(page, [view, list]);
+  const message = await dropAndSend(page, [view, list]);
   const panel = page.locator('[data-side577]');
   const closeWhole = async (name: string) => {
-    await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+    await expect.poll(() => readNaturalWidth(panel.getByRole('img'))).toBe(1280);
     await panel.getByRole('button', { name: 'Fullscreen' }).click();
     const viewer = page.getByRole('dialog', { name });
-    await expect.poll(() => loadedWidth(viewer.getByRole('img'))).toBe(1280);
+    await expect.poll(() => readNaturalWidth(viewer.getByRole('img'))).toBe(1280);
     expect((await viewer.getByRole('img').boundingBox())?.width).toBe(360);
     await page.goBack();
     await expect(viewer).toHaveCount(0);
@@ -175,7 +175,7 @@ test('on a phone a picture can take the screen, and a link opens a file or says 
 
   await chip('the list').click();
   await expect(panel.getByText('Bread')).toBeVisible();
-  const [file, bytes] = await saved(page, () =>
+  const [file, bytes] = await waitForDownload(page, () =>
     panel.getByRole('button', { name: 'Download the list' }).click(),
   );
   expect(file.suggestedFilename()).toBe('list.txt');
@@ -199,7 +199,7 @@ for (const { wanted, event, shown } of [
   }) => {
     const start = await (await page.request.get(engine.url)).text();
     const scripts = start.match(/<(?:script|link rel="modulepreload")[^>]*>/g)?.join('') ?? '';
-    const release = await holdBack(
+    const release = await holdRequests(
       page,
       ({ pathname }) => pathname.endsWith('.js') && !scripts.includes(pathname),
     );
@@ -217,24 +217,24 @@ for (const { wanted, event, shown } of [
 
 test('nothing moves when a picture loads late', async ({ page, browser, engine }) => {
   await openChat(page, engine.url);
-  // So wide that it is lower than the place that is kept for it.
+  // The picture is so wide that it is lower than its placeholder.
   const content = await page.screenshot({ clip: { x: 0, y: 0, width: 1280, height: 320 } });
-  await sendDropped(page, [{ name: 'view.png', type: 'image/png', content }]);
+  await dropAndSend(page, [{ name: 'view.png', type: 'image/png', content }]);
 
   const context = await browser.newContext({ serviceWorkers: 'block' });
   const later = await context.newPage();
-  const release = await holdBack(later, '**/api/attachments/*');
+  const release = await holdRequests(later, '**/api/attachments/*');
   await openChat(later, engine.url);
   const message = later.locator('.message--user').last();
   const picture = message.locator('[data-attachment-open577]');
   await expect(picture).toBeVisible();
-  expect(await loadedWidth(picture)).toBe(0);
-  const before = await placesOf(message);
+  expect(await readNaturalWidth(picture)).toBe(0);
+  const before = await getStableBoxes(message);
   release();
-  await expect.poll(() => loadedWidth(picture)).toBe(1280);
-  expect(await placesOf(message)).toEqual(before);
-  // What is left of the place shows nothing.
-  const [{ width, height }] = await placesOf(picture);
+  await expect.poll(() => readNaturalWidth(picture)).toBe(1280);
+  expect(await getStableBoxes(message)).toEqual(before);
+  // The rest of the placeholder stays empty.
+  const [{ width, height }] = await getStableBoxes(picture);
   expect(width / height).toBeCloseTo(4, 1);
   await context.close();
 });

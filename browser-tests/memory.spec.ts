@@ -1,64 +1,64 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
-import { chooseInMenu } from './conversationMenu';
+import { expectAccessible } from './expectAccessible';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-interface MainBot {
+interface BotSummary {
   id: string;
   threadId: string;
 }
 
-/** The bot learns something while nobody looks at the conversation. */
-async function teach(engine: TestEngine, fact: string): Promise<void> {
-  const { bots } = await engine.read<{ bots: MainBot[] }>('/api/bots');
+/** Makes the bot store a fact while the conversation is not open. */
+async function teachFact(engine: TestEngine, fact: string): Promise<void> {
+  const { bots } = await engine.read<{ bots: BotSummary[] }>('/api/bots');
   const { id = '', threadId } = bots[0] ?? {};
   const message = { text: `Remember that ${fact}`, threadId, sendId: fact };
-  await engine.change('POST', `/api/bots/${id}/messages`, message);
+  await engine.send('POST', `/api/bots/${id}/messages`, message);
   const memory = `/api/bots/${id}/memory`;
   await expect.poll(async () => (await engine.read<{ text: string }>(memory)).text).toContain(fact);
 }
 
 const editor = (page: Page) => page.getByLabel('Text of file MEMORY.md');
-/** What a bot has noted, each fact with its day. */
-const noted = (...facts: string[]) =>
+/** Matches the memory file of a bot, in which each fact may have a date. */
+const matchFacts = (...facts: string[]) =>
   new RegExp(`^${facts.map((fact) => `- ${fact}( \\(\\d{4}-\\d\\d-\\d\\d\\))?\n`).join('')}$`);
-const press = (page: Page, name: string) =>
+const clickButton = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).first().click();
-const choose = (page: Page, name: string) => page.getByRole('tab', { name }).click();
+const chooseTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 
 test('the user and the bot write at the same time, and neither text is lost', async ({
   page,
   engine,
 }) => {
-  await teach(engine, 'I like tea');
+  await teachFact(engine, 'I like tea');
   await page.goto(engine.url);
-  await press(page, 'Tools and memory');
-  await expect(editor(page)).toHaveValue(noted('I like tea'));
+  await clickButton(page, 'Tools and memory');
+  await expect(editor(page)).toHaveValue(matchFacts('I like tea'));
   await editor(page).fill('- I like tea\n- I have two dogs\n');
-  await teach(engine, 'I live by the sea');
+  await teachFact(engine, 'I live by the sea');
 
-  // What is not saved outlasts another tab and the window itself.
-  await choose(page, 'History');
+  // Unsaved text must survive a change of the tab and closing the window.
+  await chooseTab(page, 'History');
   await page.keyboard.press('Escape');
-  await press(page, 'Tools and memory');
+  await clickButton(page, 'Tools and memory');
   await expect(page.getByText('unsaved')).toBeVisible();
-  await press(page, 'Save');
+  await clickButton(page, 'Save');
   const other = page.getByRole('region', { name: 'Server version' });
   await expect(other).toContainText('I live by the sea');
   await expect(editor(page)).toHaveValue('- I like tea\n- I have two dogs\n');
-  await press(page, 'Save mine over it');
+  await clickButton(page, 'Save mine over it');
   await expect(page.getByText('Saved', { exact: true })).toBeVisible();
 
-  await choose(page, 'History');
+  await chooseTab(page, 'History');
   await page.getByText('What changed').first().click();
   await expect(page.getByText('-- I live by the sea')).toBeVisible();
-  await press(page, 'Restore as it was');
-  await press(page, 'Yes, restore');
+  await clickButton(page, 'Restore as it was');
+  await clickButton(page, 'Yes, restore');
   await expect(page.getByText('Note restored: MEMORY.md')).toBeVisible();
-  await choose(page, 'MEMORY.md');
-  await expect(editor(page)).toHaveValue(noted('I like tea', 'I live by the sea'));
+  await chooseTab(page, 'MEMORY.md');
+  await expect(editor(page)).toHaveValue(matchFacts('I like tea', 'I live by the sea'));
 });
 
 test('the memory of a bot is one place to read once it holds something, with its notes behind it', async ({
@@ -72,7 +72,7 @@ test('the memory of a bot is one place to read once it holds something, with its
   await expect(page.locator('.message--assistant').last()).toContainText('I have noted that');
   await expect(page.locator('.memory-pill-seq69')).toBeAttached();
 
-  await chooseInMenu(page, 'Active memory');
+  await chooseInConversationMenu(page, 'Active memory');
   await expect(memory.getByRole('listitem')).toContainText('I like tea');
   await expectAccessible(page, '.memory-panel-seq69');
   await memory.getByRole('button', { name: 'Ask to forget' }).click();
@@ -89,15 +89,15 @@ test('what a bot proposes for all is accepted beside the other notes', async ({ 
   const card = page.getByRole('group', { name: 'Shall all bots know this: Anna?' });
   await expect(card.getByRole('button', { name: 'Allow', exact: true })).toBeEnabled();
 
-  await press(page, 'Tools and memory');
-  await choose(page, 'Team memory');
+  await clickButton(page, 'Tools and memory');
+  await chooseTab(page, 'Team memory');
   const anna = page.getByRole('listitem').filter({ hasText: 'Anna' });
   await expect(anna).toContainText('proposed');
   await anna.getByRole('button', { name: 'Accept' }).click();
   await expect(anna).not.toContainText('proposed');
   await page.getByLabel('Name').fill('The mill');
   await page.getByLabel('What matters to know').fill('Where we meet');
-  await press(page, 'Add');
+  await clickButton(page, 'Add');
   await expect(page.getByRole('listitem').filter({ hasText: 'The mill' })).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(card).toContainText('Answer: Allow');

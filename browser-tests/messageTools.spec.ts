@@ -9,8 +9,8 @@ interface StoredMessage {
   replyToId?: string;
 }
 
-/** What the user wrote in the main thread, in all versions, as the engine holds it. */
-async function readQuestions(engine: TestEngine): Promise<StoredMessage[]> {
+/** Returns the user's messages in the main thread, with all their edited versions. */
+async function readUserMessages(engine: TestEngine): Promise<StoredMessage[]> {
   const { bots } = await engine.read<{ bots: { threadId: string }[] }>('/api/bots');
   const path = `/api/threads/${bots[0]?.threadId}/messages?limit=500`;
   const { messages } = await engine.read<{ messages: StoredMessage[] }>(path);
@@ -19,7 +19,7 @@ async function readQuestions(engine: TestEngine): Promise<StoredMessage[]> {
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const threadName = (page: Page) => page.getByRole('button', { name: /^Model and settings/ });
-const press = (place: Page | Locator, name: string) =>
+const clickButton = (place: Page | Locator, name: string) =>
   place.getByRole('button', { name, exact: true }).click();
 
 async function ask(page: Page, text: string): Promise<void> {
@@ -44,7 +44,7 @@ test('a question with a file is edited, compared, asked again and forked', async
   await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
 
   await question.hover();
-  await press(question, 'Edit & resend');
+  await clickButton(question, 'Edit & resend');
   const form = page.getByRole('textbox', { name: 'Edit & resend' });
   await expect(form).toHaveValue('table from my notes');
   await expect(form).toBeFocused();
@@ -65,17 +65,17 @@ test('a question with a file is edited, compared, asked again and forked', async
   await expect(page.locator('.message--assistant pre').last()).toBeVisible();
   await expect(page.getByRole('cell', { name: 'Monday' })).toHaveCount(0);
   const fileTag = /<attached-file [^>]*name="notes\.txt"/;
-  const stored = (await readQuestions(engine)).slice(-2).map(({ text }) => text);
+  const stored = (await readUserMessages(engine)).slice(-2).map(({ text }) => text);
   expect(stored).toEqual([expect.stringMatching(fileTag), expect.stringMatching(fileTag)]);
   expect(stored[1]).toMatch(/^code from my notes/);
 
-  await press(versions, 'Previous version');
+  await clickButton(versions, 'Previous version');
   await expect(versions).toHaveText('1 / 2');
   await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
-  await press(versions, 'Next version');
+  await clickButton(versions, 'Next version');
   await expect(question).toContainText('code from my notes');
 
-  await press(page, 'Regenerate');
+  await clickButton(page, 'Regenerate');
   await expect(versions).toHaveText('3 / 3');
   const answer = page.locator('.message--assistant').last();
   await answer.getByRole('button', { name: 'Fork chat' }).click();
@@ -102,7 +102,7 @@ test('an answer gets a reaction and a reply, by keyboard alone', async ({ page, 
   await expect(page.getByText('Replying to Tolva')).toHaveCount(0);
   const quote = page.locator('.message--user').last().locator('[data-reply-r12-quote]');
   await expect(quote).toContainText('You are welcome');
-  await expect.poll(async () => (await readQuestions(engine)).at(-1)?.replyToId).toBeTruthy();
+  await expect.poll(async () => (await readUserMessages(engine)).at(-1)?.replyToId).toBeTruthy();
 
   await page.reload();
   await expect(thumb.first()).toHaveAttribute('aria-pressed', 'true');

@@ -1,10 +1,13 @@
 import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './axe';
-import { chooseInMenu } from './conversationMenu';
+import { expectAccessible } from './expectAccessible';
+import { chooseInConversationMenu } from './conversationMenu';
 import { test as base, expect } from './engine';
 
-/** Two accounts on one model server, where one model thinks at several levels. */
+/**
+ * Two accounts on one model server. One of the models supports several levels of reasoning
+ * effort.
+ */
 const test = base.extend<{ model: TestModel }>({
   engineEnv: { TOLVA_PACE: 'fast' },
   model: async ({ engine }, use) => {
@@ -36,7 +39,7 @@ test('a thread keeps the account, the model and the effort that were chosen for 
 }) => {
   await page.goto(engine.url);
   const pill = page.getByRole('button', { name: /^Model: .* Change$/ });
-  // Who practised until now has the first model of the user's own.
+  // Threads that used the practice bot now use the first model that the user connected.
   const first = 'OpenAI Work · gpt-oss:20b · Default';
   await expect(pill).toHaveText(first);
   await page.getByRole('button', { name: 'Conversation menu' }).click();
@@ -72,7 +75,7 @@ test('backups keep their order, and the first of them answers when the model fai
   model,
 }) => {
   await page.goto(engine.url);
-  const open = () => chooseInMenu(page, 'Primary and backup models');
+  const open = () => chooseInConversationMenu(page, 'Primary and backup models');
   const modal = page.getByRole('dialog', { name: 'Tolva' });
   await open();
   await modal.getByLabel('Primary model').selectOption('OpenAI Work · gpt-oss:20b');

@@ -1,7 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { holdBack } from './holdBack';
+import { holdRequests } from './holdRequests';
 
 test.use({ serviceWorkers: 'allow' });
 
@@ -13,8 +13,11 @@ interface BotList {
   botQueuedMessages: Record<string, { text: string }[]>;
 }
 
-/** What the user wrote in the main thread and the engine holds, with what waits for a turn. */
-async function readSent(engine: TestEngine): Promise<string[]> {
+/**
+ * Returns the user's messages that the engine has stored in the main thread, including queued
+ * ones.
+ */
+async function readSentMessages(engine: TestEngine): Promise<string[]> {
   const { bots, botQueuedMessages } = await engine.read<BotList>('/api/bots');
   const threadId = bots[0]?.threadId ?? '';
   const path = `/api/threads/${threadId}/messages?limit=500`;
@@ -29,19 +32,20 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   const page = await context.newPage();
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
-  // Whoever sends and leaves before the page is complete finds the text in the field again.
+  // Waits until the page has fully loaded. If a message is sent earlier and the page closes, the
+  // text returns to the field.
   await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   return page;
 }
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).focus();
   await page.keyboard.insertText(text);
   await page.keyboard.press('Enter');
 }
 
-/** The same troubles in each run. */
-function createDice(seed: number): (sides: number) => number {
+/** A random generator with a seed, so that each run has the same failures. */
+function createRandom(seed: number): (sides: number) => number {
   let state = seed;
   return (sides) => {
     state = (state * 48_271) % 2_147_483_647;
@@ -54,15 +58,16 @@ test(
   { tag: '@long' },
   async ({ context, engine }, info) => {
     test.slow();
-    // `--repeat-each` meets other troubles each time.
-    const roll = createDice(7 + info.repeatEachIndex);
+    // With `--repeat-each`, each run has other failures.
+    const roll = createRandom(7 + info.repeatEachIndex);
     const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
     let page = await openChat(context, engine);
     let startsIn = 0;
 
     const troubles = [
       () => engine.control({ do: 'cut-streams', ms: 300 }),
-      // The send breaks off before the engine has seen it, or after it has stored it.
+      // The request fails before the engine receives it, or after the engine has stored the
+      // message.
       () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0 }),
       () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0, after: true }),
       () => engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 400 }),
@@ -70,7 +75,7 @@ test(
     for (const [at, text] of texts.entries()) {
       const isUp = startsIn === 0;
       if (isUp) await troubles[roll(10)]?.();
-      await write(page, text);
+      await sendMessage(page, text);
       if (isUp && at % 30 === 20) {
         await engine.kill();
         startsIn = 4;
@@ -83,8 +88,8 @@ test(
       await expect(field(page)).toHaveValue('');
     }
 
-    const arrived = async () => (await readSent(engine)).filter((text) => texts.includes(text));
-    // A slow machine has many of them still to answer.
+    const arrived = async () => (await readSentMessages(engine)).filter((text) => texts.includes(text));
+    // On a slow machine many of the messages are still unanswered at this point.
     await expect.poll(arrived, { timeout: 400_000 }).toEqual(texts);
   },
 );
@@ -94,10 +99,10 @@ test('what was written without an engine arrives in order, with its file', async
   engine,
 }) => {
   const page = await openChat(context, engine);
-  await write(page, 'thanks');
+  await sendMessage(page, 'thanks');
   await expect(page.locator('.message').getByText('You are welcome')).toBeVisible();
   await engine.kill();
-  await write(page, 'First without an engine');
+  await sendMessage(page, 'First without an engine');
   const waiting = page.locator('.message--queued');
   await expect(waiting).toHaveCount(1);
   await page.getByLabel('Attach files').setInputFiles({
@@ -106,15 +111,15 @@ test('what was written without an engine arrives in order, with its file', async
     buffer: Buffer.from('kept on the device'),
   });
   await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
-  await write(page, 'Second with a file');
-  // A message with a file stays in the text field until the device has it.
+  await sendMessage(page, 'Second with a file');
+  // A message with a file stays in the text field until the device has stored it.
   await expect(field(page)).toHaveValue('');
   await expect(waiting).toHaveCount(2);
-  await write(page, 'Third');
+  await sendMessage(page, 'Third');
   await expect(waiting).toHaveCount(3);
   await engine.start();
   await expect(waiting).toHaveCount(0);
-  const lastThree = async () => (await readSent(engine)).slice(-3);
+  const lastThree = async () => (await readSentMessages(engine)).slice(-3);
   await expect
     .poll(lastThree)
     .toEqual([
@@ -131,10 +136,10 @@ test('a message that waits stands in its chat, also after a reload without an en
   const page = await openChat(context, engine);
   const live = page.locator('.live-status-pill');
   await expect(live).toBeVisible();
-  // The page can open by itself once all of it is kept on the device.
+  // The page can open offline only after the service worker has cached all files.
   await page.evaluate(() => navigator.serviceWorker.ready);
   await engine.kill();
-  await write(page, 'Still here');
+  await sendMessage(page, 'Still here');
   const waiting = page.locator('.message--queued').filter({ hasText: 'Still here' });
   await expect(waiting).toBeVisible();
   await expect(live).toHaveCount(0);
@@ -150,10 +155,10 @@ test('a message that waits behind the running turn can be changed or taken back'
 }) => {
   const page = await openChat(context, engine);
   await engine.control({ do: 'halt', at: 'Good things' });
-  await write(page, 'slow');
+  await sendMessage(page, 'slow');
   await expect(page.getByRole('button', { name: 'Stop answer' })).toBeVisible();
-  await write(page, 'to be changed');
-  await write(page, 'to be removed');
+  await sendMessage(page, 'to be changed');
+  await sendMessage(page, 'to be removed');
   const rows = page.getByRole('list', { name: 'Message queue' }).getByRole('listitem');
   await expect(rows).toHaveText([/to be changed/, /to be removed/]);
   await rows.nth(1).getByRole('button', { name: 'Remove from queue' }).click();
@@ -164,7 +169,7 @@ test('a message that waits behind the running turn can be changed or taken back'
   await field(page).fill('');
   await page.getByRole('button', { name: 'Stop answer' }).click();
   await expect(page.getByRole('button', { name: 'Send message' })).toBeVisible();
-  expect((await readSent(engine)).slice(-1)).toEqual(['slow']);
+  expect((await readSentMessages(engine)).slice(-1)).toEqual(['slow']);
 });
 
 test('what cannot be sent says why, and stays', async ({ context, engine }, info) => {
@@ -175,7 +180,7 @@ test('what cannot be sent says why, and stays', async ({ context, engine }, info
   await files.setInputFiles(picture);
   await expect(alert).toHaveText(/^File too large: wall\.png\./);
 
-  // Deleted between choosing and uploading.
+  // The file is deleted after it was chosen and before it is uploaded.
   const path = info.outputPath('gone.txt');
   await writeFile(path, 'soon gone');
   await engine.control({ do: 'answer', path: '/api/files', status: 0 });
@@ -190,7 +195,7 @@ test('what cannot be sent says why, and stays', async ({ context, engine }, info
     engine.control({ do: 'answer', path: '/api/bots/*/messages', status });
   await refuse(413);
   const long = 'A long letter. '.repeat(140_000);
-  await write(page, long);
+  await sendMessage(page, long);
   await expect(alert).toHaveText(/^The message is too .*Draft saved\.$/);
   await expect(field(page)).toHaveValue(long);
   await field(page).fill('Short again');
@@ -207,12 +212,15 @@ test.describe('with an account', () => {
       context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
     const email = 'anna@example.org';
     await post('start', { email });
-    const code = await engine.readMailedCode();
+    const code = await engine.readEmailedCode();
     expect((await post('verify', { email, code })).ok()).toBe(true);
   }
 
   const late = 'Written too late';
-  /** Refused at once, it is back in the text field; found later, it went out by itself. */
+  /**
+   * If the engine refuses the message at once, the text returns to the field. If the page finds
+   * the message in its outbox later, it sends it by itself.
+   */
   async function expectKept(page: Page): Promise<void> {
     const sent = page.locator('.message--user', { hasText: late });
     const find = async () => [await field(page).inputValue(), ...(await sent.allInnerTexts())];
@@ -228,13 +236,14 @@ test.describe('with an account', () => {
   }) => {
     await signIn(context, engine);
     const page = await openChat(context, engine);
-    // The page learns of the end by the message itself, not while it is being typed.
-    const letGo = await holdBack(page, '**/api/auth/session');
+    // The page must learn from the refused message that the session has ended, not from a session
+    // check during typing.
+    const release = await holdRequests(page, '**/api/auth/session');
     await context.request.post(`${engine.url}/api/auth/logout`);
     const refusal = page.waitForResponse((answer) => /\/bots\/.*\/messages/.test(answer.url()));
-    await write(page, late);
+    await sendMessage(page, late);
     expect((await refusal).status()).toBe(401);
-    letGo();
+    release();
     await page.reload();
     await signIn(context, engine);
     await page.reload();

@@ -1,31 +1,31 @@
 import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine } from './engine';
 import { expectNoBreach, hostilePage } from './hostilePage';
-import { allowSlowApps } from './liveApps';
-import { test as onPhone, PHONE_PAGE } from './phone';
-import { placesOf } from './places';
-import { OTHER_SERVER, SERVER } from './simulatedPhone';
+import { extendAppTimeout } from './extendAppTimeout';
+import { test as onPhone, PHONE_ORIGIN } from './phone';
+import { getStableBoxes } from './boundingBoxes';
+import { OTHER_SERVER_URL, SERVER_URL } from './simulatedPhone';
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const overlay = (page: Page) => page.getByRole('dialog', { name: /^Tolva Mobile/ });
 const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-async function write(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
 }
 
-/** The owner is signed in elsewhere, and gives codes to new devices. */
+/** Signs in the owner on another device, which creates the pairing codes for new devices. */
 async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
   const post = async (path: string, data: object = {}) =>
     (await request.post(`${engine.url}/api/${path}`, { data })).json();
   const read = async (path: string) => (await request.get(`${engine.url}/api/${path}`)).json();
   const email = 'anna@example.org';
   await post('auth/email/start', { email });
-  await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+  await post('auth/email/verify', { email, code: await engine.readEmailedCode() });
   return {
     post,
     read,
@@ -49,7 +49,7 @@ const test = onPhone.extend<{ owner: Awaited<ReturnType<typeof signInElsewhere>>
 });
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
-async function pairByLink(page: Page, code: string, server = SERVER): Promise<void> {
+async function pairByLink(page: Page, code: string, server = SERVER_URL): Promise<void> {
   const link = overlay(page).getByPlaceholder(/^Paste pairing link/);
   await link.fill(`${server}/pair#code=${code}`);
   const { host } = new URL(server);
@@ -61,7 +61,7 @@ async function pairByLink(page: Page, code: string, server = SERVER): Promise<vo
 
 const openOverlay = (page: Page) => page.getByRole('button', { name: /^Tolva Mobile/ }).click();
 
-/** The page opens anew: until then it belongs to the server that was left. */
+/** The page reloads, because it still shows the data of the previous server. */
 async function chooseServer(page: Page, origin: string): Promise<void> {
   await field(page).blur();
   await openOverlay(page);
@@ -87,10 +87,10 @@ test('a browser gets the licences and the language behind the same button, once 
   });
   await page.goto(engine.url);
   await expect(page.getByLabel('Pairing code')).toBeVisible();
-  // The rest comes later.
+  // The other files of the bridge load later.
   expect(asked[0]).toBe('/mobile-bridge/tolva-mobile-bridge.js');
 
-  // On a phone the button keeps away from whoever is writing.
+  // On a phone the button must not be near the text field while the user is writing.
   await page.getByLabel('Pairing code').blur();
   await openOverlay(page);
   await expect(overlay(page).getByText('Version 2.0, January 2004')).toBeVisible();
@@ -123,7 +123,7 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   await page.goto(phoneFiles);
   await expect(overlay(page)).toBeVisible();
   await expectAccessible(page, '.tm1-modal');
-  expect(phone.asked).toEqual([]);
+  expect(phone.requestedUrls).toEqual([]);
   await pairByLink(page, await owner.offerCode());
 
   await page.getByLabel('Attach files').setInputFiles({
@@ -132,15 +132,16 @@ test('a phone is paired by a link, and its page never holds the credential', asy
     buffer: Buffer.from(pixel, 'base64'),
   });
   await expect(page.getByTitle('dot.png · File uploaded')).toBeVisible();
-  // The way to the server stands over the page, but never on what is being written.
+  // The button for the server floats over the page, but must never cover the text that the user
+  // is writing.
   await field(page).fill('One line\n'.repeat(6));
   await field(page).blur();
-  const [pill, composer] = await placesOf(
+  const [pill, composer] = await getStableBoxes(
     page.getByRole('button', { name: /^Tolva Mobile/ }),
     page.locator('.composer'),
   );
   expect(pill.bottom).toBeLessThanOrEqual(composer.top);
-  await write(page, 'Look at this');
+  await sendMessage(page, 'Look at this');
   const picture = page.locator('.message--user img').last();
   await expect(picture).toHaveJSProperty('naturalWidth', 1);
   await expect(page.getByText(/dot\.png arrived/).first()).toBeAttached();
@@ -150,7 +151,7 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   await panel.getByRole('button', { name: 'Download dot.png' }).click();
   expect(await readFile(await (await saving).path(), 'base64')).toBe(pixel);
 
-  const credential = [...phone.safe].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];
+  const credential = [...phone.secureStorage].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];
   const readable = await page.evaluate(async () => {
     const answers = ['/api/auth/session', '/api/auth/sessions'].map(async (path) =>
       (await fetch(path)).text(),
@@ -181,8 +182,8 @@ test('a phone without a server is paired by an address and a code', async ({
   await address.fill('https://nobody.example.org');
   await connect.click();
   await expect(told).toContainText('https://nobody.example.org');
-  expect(phone.asked.filter((url) => url.includes('/auth/pair'))).toEqual([]);
-  await address.fill(SERVER);
+  expect(phone.requestedUrls.filter((url) => url.includes('/auth/pair'))).toEqual([]);
+  await address.fill(SERVER_URL);
   await connect.click();
   await expect(field(page)).toBeEnabled();
 });
@@ -205,14 +206,14 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
     await page.keyboard.press('Enter');
     const code = page.getByLabel('Sign-in code');
     await expect(code).toBeVisible();
-    await code.fill(await engine.readMailedCode());
+    await code.fill(await engine.readEmailedCode());
     await code.press('Enter');
   };
   for (const comeBack of [pairAnew, signInByEmail]) {
     const text = `Written before ${comeBack.name}`;
     await field(page).fill(text);
     await owner.signPhoneOut();
-    // The page may have heard of it before.
+    // The page may already know that it was signed out.
     await page.keyboard.press('Enter');
     await comeBack();
     await expect(field(page)).toBeEnabled();
@@ -222,7 +223,7 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   }
   await page.reload();
   await expect(field(page)).toBeEnabled();
-  expect(phone.asked.every((url) => url.startsWith(`${SERVER}/`))).toBe(true);
+  expect(phone.requestedUrls.every((url) => url.startsWith(`${SERVER_URL}/`))).toBe(true);
 });
 
 test('a phone is let in by another device, and lets a computer in by its picture', async ({
@@ -231,12 +232,12 @@ test('a phone is let in by another device, and lets a computer in by its picture
   phoneFiles,
   owner,
 }) => {
-  phone.safe.set('tolva.mobile.server_origin.v1', SERVER);
+  phone.secureStorage.set('tolva.mobile.server_origin.v1', SERVER_URL);
   await page.goto(phoneFiles);
   await page.getByRole('button', { name: 'Sign in from phone (QR)' }).click();
   const picture = page.locator('[data-cloudqr-link-r15]');
   const link = new URL((await picture.getAttribute('data-cloudqr-link-r15')) ?? '');
-  expect(link.origin).toBe(SERVER);
+  expect(link.origin).toBe(SERVER_URL);
   await owner.post('cloud-auth/qr/approve', { token: link.hash.replace('#qr=', '') });
   await expect(field(page)).toBeEnabled();
 
@@ -245,7 +246,7 @@ test('a phone is let in by another device, and lets a computer in by its picture
   await page.getByRole('button', { name: 'Sign-in and devices' }).click();
   await page.getByRole('button', { name: 'Authorize your computer' }).click();
   const scanner = page.getByRole('dialog', { name: 'Authorize your computer' });
-  await scanner.getByRole('textbox').fill(`${SERVER}/pair#qr=${computer.token}`);
+  await scanner.getByRole('textbox').fill(`${SERVER_URL}/pair#qr=${computer.token}`);
   await scanner.getByRole('button', { name: 'Connect', exact: true }).click();
   await page.getByRole('button', { name: /^Sign in on this/ }).click();
   const readStatus = () => owner.read(`cloud-auth/qr/status?id=${computer.id}`);
@@ -270,23 +271,23 @@ test('the link of a stranger asks first, and a message waits for the server it w
   await overlay(page).getByRole('button', { name: 'Close' }).click();
 
   phone.isOnline = false;
-  await write(page, 'Only for the desk');
+  await sendMessage(page, 'Only for the desk');
   await expect(page.locator('.message--queued')).toHaveCount(1);
-  await chooseServer(page, OTHER_SERVER);
+  await chooseServer(page, OTHER_SERVER_URL);
   phone.isOnline = true;
   await openOverlay(page);
-  await pairByLink(page, await owner.offerCode(), OTHER_SERVER);
-  await write(page, 'thanks');
+  await pairByLink(page, await owner.offerCode(), OTHER_SERVER_URL);
+  await sendMessage(page, 'thanks');
   await expect(page.getByText('You are welcome').last()).toBeVisible();
   expect(await owner.readWritten()).not.toContain('Only for the desk');
 
-  await chooseServer(page, SERVER);
+  await chooseServer(page, SERVER_URL);
   await expect.poll(owner.readWritten).toContain('Only for the desk');
-  expect(phone.asked.filter((url) => url.includes('evil'))).toEqual([]);
+  expect(phone.requestedUrls.filter((url) => url.includes('evil'))).toEqual([]);
 });
 
 test.describe('of the owner', () => {
-  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PHONE_PAGE } });
+  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PHONE_ORIGIN } });
 
   test('live apps run in the phone app, with what it carries and nothing else', async ({
     page,
@@ -294,7 +295,7 @@ test.describe('of the owner', () => {
     phoneFiles,
     engine,
   }) => {
-    await allowSlowApps(page);
+    await extendAppTimeout(page);
     const [first, second] = [
       `<div id="formula"></div><canvas id="chart"></canvas><script>
       katex.render('x^2', formula);

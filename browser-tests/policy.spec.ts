@@ -5,20 +5,20 @@ import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-/** A foreign site on the same machine, and what it was asked for. */
-let site: Server;
-let html = '';
-let asked: string[] = [];
+/** A foreign website on this computer, and the requests that it received. */
+let foreignServer: Server;
+let foreignHtml = '';
+let requestedPaths: string[] = [];
 test.beforeAll(async () => {
-  site = createServer((request, answer) => {
-    asked.push(request.url ?? '');
+  foreignServer = createServer((request, answer) => {
+    requestedPaths.push(request.url ?? '');
     answer.writeHead(200, { 'content-type': 'text/html', 'access-control-allow-origin': '*' });
-    answer.end(html);
+    answer.end(foreignHtml);
   });
-  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done));
+  await new Promise<void>((done) => foreignServer.listen(0, '127.0.0.1', done));
 });
-test.afterAll(() => site.close());
-const siteUrl = () => `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+test.afterAll(() => foreignServer.close());
+const siteUrl = () => `http://127.0.0.1:${(foreignServer.address() as AddressInfo).port}`;
 
 test('the page runs its own scripts only, and asks nobody else', async ({ page, engine }) => {
   const source = await (await page.request.get(engine.url)).text();
@@ -45,7 +45,7 @@ test('the page runs its own scripts only, and asks nobody else', async ({ page, 
   ).toBeVisible();
   expect(await readRefused()).toEqual([]);
 
-  asked = [];
+  requestedPaths = [];
   const results = await page.evaluate(async (there) => {
     const script = document.createElement('script');
     script.textContent = 'window.hasRun = true';
@@ -61,7 +61,7 @@ test('the page runs its own scripts only, and asks nobody else', async ({ page, 
   }, siteUrl());
   expect(results).toEqual({ isCalled: false, hasRun: false });
   await expect.poll(async () => (await readRefused()).length).toBeGreaterThanOrEqual(4);
-  expect(asked).toEqual([]);
+  expect(requestedPaths).toEqual([]);
 });
 
 test('another page in the same browser reaches nothing', async ({ page, engine }) => {
@@ -74,9 +74,10 @@ test('another page in the same browser reaches nothing', async ({ page, engine }
   };
   const before = await readTexts();
   const body = JSON.stringify({ text: 'Forged', threadId, sendId: 'forged' });
-  // Names below localhost lead to this machine, as a foreign name can that was pointed here.
+  // Subdomains of localhost resolve to this computer. A foreign domain can do the same through
+  // DNS rebinding.
   const led = `http://evil.localhost:${engine.port}`;
-  html = `<script>
+  foreignHtml = `<script>
     const send = (to) => fetch(to + '/api/bots/${id}/messages', {
       method: 'POST', mode: 'no-cors', credentials: 'include', body: ${JSON.stringify(body)},
     });
@@ -114,7 +115,7 @@ test.describe('with an account', () => {
       request.post(`${engine.url}/api/${path}`, { data });
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+    await post('auth/email/verify', { email, code: await engine.readEmailedCode() });
     return (await (await post('auth/pairing', { scopes: ['client'] })).json()).code as string;
   }
 

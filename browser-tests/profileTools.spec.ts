@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
 
-// Recording the living faces of the map takes longer than the journey.
+// A trace records the animated faces of the map, which takes longer than the test itself.
 test.use({ engineEnv: { TOLVA_PACE: 'fast' }, trace: 'off' });
 
 async function openView(page: Page, name: string) {
@@ -42,11 +42,11 @@ test.describe('on a phone', () => {
 
   test('a phone opens the same views, and a page that was published', async ({ page, engine }) => {
     const share = { title: 'Packing list', html: '<p>Socks</p>', ttl: '7d', brandMode: 'tolva' };
-    await engine.change('POST', '/api/canvas/share', share);
+    await engine.send('POST', '/api/canvas/share', share);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await openView(page, 'Skills');
-    // A heading of one line beside or above its buttons.
+    // The heading fits on one line, beside or above its buttons.
     const heading = page.getByRole('dialog').getByText('Ready-made scenarios');
     await expect.poll(async () => (await heading.boundingBox())?.height).toBeLessThan(25);
     await page.goBack();

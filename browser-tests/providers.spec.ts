@@ -1,9 +1,9 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
 
-/** A model server, which every maker of models is asked at, too. */
+/** A model server that also replaces the servers of all model providers. */
 const test = base.extend<{ model: TestModel }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
   model: async ({}, use) => {
@@ -25,7 +25,7 @@ async function openPage(page: Page, { isAdvanced = false } = {}) {
   return settings;
 }
 
-async function callEngine(engine: TestEngine, method: string, path: string, body: object) {
+async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const init = { method, headers, body: JSON.stringify(body) };
   const answer = await fetch(engine.url + path, init);
@@ -33,13 +33,13 @@ async function callEngine(engine: TestEngine, method: string, path: string, body
   return answer.json();
 }
 
-/** Opens the page of the provider in a tab of its own, and reads what stands there. */
-async function visitMaker(page: Page, dialog: Locator): Promise<string> {
+/** Opens the provider's sign-in page in a new tab and returns its text. */
+async function readProviderPage(page: Page, dialog: Locator): Promise<string> {
   const opening = page.context().waitForEvent('page');
   await dialog.getByRole('link', { name: 'Open sign-in page' }).click();
-  const maker = await opening;
-  const text = await maker.locator('body').innerText();
-  await maker.close();
+  const providerPage = await opening;
+  const text = await providerPage.locator('body').innerText();
+  await providerPage.close();
   return text;
 }
 
@@ -52,11 +52,11 @@ test('a key connects a provider, and a bot without a model answers with it', asy
   await page.locator('[data-r18-sb-row]', { hasText: 'Mira' }).click();
   await expect(page.getByLabel(/^Message for Mira/)).toBeEnabled();
   const server = { displayName: 'Old server', url: model.url };
-  const { instanceId } = await callEngine(engine, 'POST', '/api/instances/openai-compat', server);
+  const { instanceId } = await sendRequest(engine, 'POST', '/api/instances/openai-compat', server);
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const modelSelection = { instanceId, model: 'small' };
-  await callEngine(engine, 'PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
-  await callEngine(engine, 'POST', `/api/instances/${instanceId}/auth/sign-out`, {});
+  await sendRequest(engine, 'PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await sendRequest(engine, 'POST', `/api/instances/${instanceId}/auth/sign-out`, {});
 
   const settings = await openPage(page);
   await settings.getByRole('button', { name: 'Connect: OpenAI' }).click();
@@ -92,7 +92,7 @@ test('an open page hears of a model that was connected elsewhere', async ({
   const advice = page.getByText('A practice bot answers for now');
   await expect(advice).toBeVisible();
   const server = { displayName: 'Mine', url: model.url };
-  await callEngine(engine, 'POST', '/api/instances/openai-compat', server);
+  await sendRequest(engine, 'POST', '/api/instances/openai-compat', server);
   await expect(page.getByRole('button', { name: /^Model: .* Change$/ })).toHaveText('small');
   await expect(advice).toHaveCount(0);
   await expect(page.getByText('is not available right now')).toHaveCount(0);
@@ -108,7 +108,7 @@ test('a subscription connects by the long code, not by the short one of the lett
   await settings.getByRole('button', { name: 'Connect: Claude', exact: true }).click();
   const dialog = page.getByRole('dialog', { name: 'Claude' });
   await dialog.getByRole('button', { name: 'Start sign-in' }).click();
-  const code = await visitMaker(page, dialog);
+  const code = await readProviderPage(page, dialog);
   const field = dialog.getByLabel('Confirmation code');
   const confirm = dialog.getByRole('button', { name: 'Confirm sign-in' });
   await field.fill('482913');
@@ -122,7 +122,7 @@ test('a subscription connects by the long code, not by the short one of the lett
   await confirm.click();
   await expect(dialog.getByText('Connection confirmed')).toBeVisible();
   await expect(dialog.getByText('Ready to work')).toBeVisible();
-  // The bot still moves to its first model.
+  // "Close" is enabled only when the bot has changed to its first model.
   await expect(dialog.getByRole('button', { name: 'Close' })).toBeEnabled();
   await page.keyboard.press('Escape');
   await expect(dialog).toHaveCount(0);
@@ -145,7 +145,7 @@ test('every other way to sign in leads to a connected account', async ({ page, e
   const byCode = await open('ChatGPT / Codex');
   await byCode.getByRole('button', { name: 'Start sign-in' }).click();
   await expect(byCode.getByText('Code for the provider page')).toBeVisible();
-  await visitMaker(page, byCode);
+  await readProviderPage(page, byCode);
   await leave(byCode);
 
   const byTerminal = await open('Claude');
@@ -156,7 +156,7 @@ test('every other way to sign in leads to a connected account', async ({ page, e
   await byAddress.getByRole('button', { name: 'Install Antigravity' }).click();
   await expect(byAddress.getByText(/Downloaded \d+ of 90 MB/)).toBeVisible();
   await byAddress.getByRole('button', { name: 'Start sign-in' }).click();
-  const address = await visitMaker(page, byAddress);
+  const address = await readProviderPage(page, byAddress);
   await byAddress.getByLabel('Return address after sign-in').fill(address);
   await byAddress.getByRole('button', { name: 'Confirm sign-in' }).click();
   await leave(byAddress);
@@ -187,7 +187,7 @@ test.describe('on a phone', () => {
     await add.tap();
     const reason = dialog.getByRole('alert');
     await expect(reason).toHaveText(/^Nothing answers at this address/);
-    // The buttons lie over the end of the form.
+    // The buttons cover the end of the form.
     await expect
       .poll(async () => {
         const [above, below] = [await reason.boundingBox(), await add.boundingBox()];

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { WebSocket } from 'ws';
 import { TestVoiceAgents } from '../local-engine/integrations/voice/testVoiceAgents';
 import { expect, test as withEngine } from './engine';
-import { microphone, watchMicrophone, withMicrophone } from './microphone';
+import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
 
 const test = withEngine.extend<{ agents: TestVoiceAgents }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture needs
@@ -14,30 +14,33 @@ const test = withEngine.extend<{ agents: TestVoiceAgents }>({
   engineEnv: async ({ agents }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: agents.url }),
 });
 
-test.use({ launchOptions: withMicrophone });
+test.use({ launchOptions: microphoneLaunchOptions });
 
-/** The page may speak with the two services only: what it says to them goes on to the test. */
-const leadToTest = (page: Page, agents: TestVoiceAgents) =>
+/**
+ * The page's policy allows only the addresses of the two real services, so their WebSocket
+ * connections are forwarded to the test agents.
+ */
+const routeToTestAgents = (page: Page, agents: TestVoiceAgents) =>
   page.routeWebSocket(
     (url) => url.port === new URL(agents.url).port,
-    (there) => {
-      const line = new WebSocket(there.url());
-      const waiting: (string | Buffer)[] = [];
-      line.on('open', () => {
-        for (const message of waiting.splice(0)) line.send(message);
+    (pageSocket) => {
+      const agentSocket = new WebSocket(pageSocket.url());
+      const queue: (string | Buffer)[] = [];
+      agentSocket.on('open', () => {
+        for (const message of queue.splice(0)) agentSocket.send(message);
       });
-      line.on('message', (data) => there.send(String(data)));
-      line.on('close', () => there.close({ code: 1011 }));
-      there.onMessage((message) => {
-        if (line.readyState === WebSocket.OPEN) line.send(message);
-        else waiting.push(message);
+      agentSocket.on('message', (data) => pageSocket.send(String(data)));
+      agentSocket.on('close', () => pageSocket.close({ code: 1011 }));
+      pageSocket.onMessage((message) => {
+        if (agentSocket.readyState === WebSocket.OPEN) agentSocket.send(message);
+        else queue.push(message);
       });
-      there.onClose(() => line.close());
+      pageSocket.onClose(() => agentSocket.close());
     },
   );
 
-/** Counts the pieces of sound that can be heard at the moment. */
-const watchSound = (page: Page) =>
+/** Tracks the audio buffers that are playing. */
+const recordPlayingSounds = (page: Page) =>
   page.addInitScript(() => {
     const playing = new Set<AudioBufferSourceNode>();
     Object.assign(window, { playing });
@@ -52,13 +55,13 @@ const watchSound = (page: Page) =>
       stop.apply(this, when);
     };
   });
-const soundsIn = (page: Page) =>
+const countPlayingSounds = (page: Page) =>
   page.evaluate(() => (window as unknown as { playing: Set<unknown> }).playing.size);
 
-/** Ten seconds of silence at the rate of the agent. */
-const silence = (rate: number) => Buffer.alloc(rate * 2 * 10).toString('base64');
+/** Ten seconds of silence at the agent's sample rate. */
+const createSilence = (rate: number) => Buffer.alloc(rate * 2 * 10).toString('base64');
 
-interface Agent {
+interface VoiceAgent {
   name: string;
   tts: object;
   hello: object;
@@ -70,7 +73,7 @@ interface Agent {
   result: RegExp;
 }
 
-const voices: Agent[] = [
+const voiceAgents: VoiceAgent[] = [
   {
     name: 'gemini',
     tts: { geminiKey: 'k-secret' },
@@ -82,7 +85,7 @@ const voices: Agent[] = [
       {
         serverContent: {
           modelTurn: {
-            parts: [{ inlineData: { mimeType: 'audio/pcm;rate=24000', data: silence(24_000) } }],
+            parts: [{ inlineData: { mimeType: 'audio/pcm;rate=24000', data: createSilence(24_000) } }],
           },
         },
       },
@@ -105,7 +108,7 @@ const voices: Agent[] = [
     }),
     answer: [
       { type: 'agent_response', agent_response_event: { agent_response: 'Let me see.' } },
-      { type: 'audio', audio_event: { audio_base_64: silence(16_000), event_id: 1 } },
+      { type: 'audio', audio_event: { audio_base_64: createSilence(16_000), event_id: 1 } },
     ],
     interruption: { type: 'interruption', interruption_event: { event_id: 2 } },
     call: {
@@ -116,7 +119,7 @@ const voices: Agent[] = [
   },
 ];
 
-for (const voice of voices) {
+for (const voice of voiceAgents) {
   test(`a call with ${voice.name} reaches the bot, and a lost line says so`, async ({
     page,
     context,
@@ -124,8 +127,8 @@ for (const voice of voices) {
     agents,
   }) => {
     const setUp = { tts: voice.tts, live: { provider: voice.name } };
-    await engine.change('PUT', '/api/config', setUp);
-    await Promise.all([watchMicrophone(page), watchSound(page), leadToTest(page, agents)]);
+    await engine.send('PUT', '/api/config', setUp);
+    await Promise.all([recordMicrophoneTracks(page), recordPlayingSounds(page), routeToTestAgents(page, agents)]);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start a live voice call' }).click();
     await expect.poll(() => agents.received.length).toBe(1);
@@ -139,22 +142,23 @@ for (const voice of voices) {
     await expect(bar).toContainText('What can you do?');
     for (const piece of voice.answer) agents.sendMessage(piece);
     await expect(bar).toContainText('Let me see.');
-    await expect.poll(() => soundsIn(page)).toBe(1);
+    await expect.poll(() => countPlayingSounds(page)).toBe(1);
     agents.sendMessage(voice.interruption);
-    await expect.poll(() => soundsIn(page)).toBe(0);
+    await expect.poll(() => countPlayingSounds(page)).toBe(0);
 
     agents.sendMessage(voice.call);
     await expect.poll(told).toMatch(voice.result);
     await expect(page.locator('.message--user').last()).toContainText('What can you do?');
 
-    expect(await microphone(page)).toEqual(['live on']);
+    expect(await readMicrophoneTracks(page)).toEqual(['live on']);
     agents.line?.terminate();
     await expect(page.getByRole('alert')).toContainText('the line to the voice service was lost');
-    await expect.poll(() => microphone(page)).toEqual(['ended on']);
+    await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on']);
     await expect.poll(() => engine.read('/api/live/call')).toMatchObject({ call: null });
     expect(await page.content()).not.toContain('k-secret');
 
-    // Where the services really are, the page's own rules let it speak with them, and with no other.
+    // The content security policy must allow the real addresses of the two services, and no
+    // others.
     await context.setOffline(true);
     const refused = await page.evaluate(
       () =>

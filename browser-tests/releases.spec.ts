@@ -6,32 +6,32 @@ import { expect, test } from './engine';
 
 test.use({ serviceWorkers: 'allow' });
 
-const client = join(tmpdir(), `tolva-client-${process.pid}`);
+const clientFolder = join(tmpdir(), `tolva-client-${process.pid}`);
 
-// A client of its own, which the test may replace.
-test.use({ engineEnv: { TOLVA_CLIENT: client } });
-test.beforeEach(() => cpSync('dist/client', client, { recursive: true }));
-test.afterEach(() => rmSync(client, { recursive: true, force: true }));
+// A copy of the client, which the test can replace.
+test.use({ engineEnv: { TOLVA_CLIENT: clientFolder } });
+test.beforeEach(() => cpSync('dist/client', clientFolder, { recursive: true }));
+test.afterEach(() => rmSync(clientFolder, { recursive: true, force: true }));
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
-async function openWithWorker(page: Page, url: string): Promise<void> {
+async function openWithServiceWorker(page: Page, url: string): Promise<void> {
   await page.goto(url);
   await expect(field(page)).toBeEnabled();
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
 }
 
 test('a new release offers itself, and what was typed stays', async ({ page, engine }) => {
-  await openWithWorker(page, engine.url);
+  await openWithServiceWorker(page, engine.url);
   await field(page).fill('Half a thought');
 
   const change = (file: string, from: string, to: string) => {
-    const path = join(client, file);
+    const path = join(clientFolder, file);
     rmSync(`${path}.br`, { force: true });
     writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to));
   };
   const entry = (await page.locator('script[type=module][src]').getAttribute('src')) ?? '';
-  cpSync(join(client, entry), join(client, 'assets/next.js'));
+  cpSync(join(clientFolder, entry), join(clientFolder, 'assets/next.js'));
   change('index.html', entry, '/assets/next.js');
   change('sw.js', 'tolva-static-', 'tolva-static-x');
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
@@ -44,11 +44,11 @@ test('a new release offers itself, and what was typed stays', async ({ page, eng
 });
 
 test('a window opens for the first time without an engine', async ({ page, engine }) => {
-  await openWithWorker(page, engine.url);
+  await openWithServiceWorker(page, engine.url);
   await page.evaluate(() =>
     navigator.serviceWorker.controller?.postMessage({ type: 'KEEP_SHELL' }),
   );
-  const files = JSON.parse(readFileSync(join(client, 'shell-files.json'), 'utf8'));
+  const files = JSON.parse(readFileSync(join(clientFolder, 'shell-files.json'), 'utf8'));
   const countStored = () =>
     page.evaluate(async (paths: string[]) => {
       const found = await Promise.all(paths.map((path) => caches.match(`/${path}`)));
@@ -56,8 +56,9 @@ test('a window opens for the first time without an engine', async ({ page, engin
     }, files);
   await expect.poll(countStored).toBe(files.length);
 
-  // What a page that nobody touches loads is named by it, and comes in a few large files. Another
-  // script would bring a whole area: its part belongs to `everyday` in scripts/build/chunks.json.
+  // All scripts that an idle page loads are named in the page and come in a few large files. If
+  // this fails, the page loads the script of a whole area: add the module that it needs to
+  // `everyday` in scripts/build/chunks.json.
   const unnamed = await page.evaluate(() => {
     const links = document.querySelectorAll<HTMLLinkElement>('link[href]');
     const named = new Set(

@@ -1,25 +1,25 @@
 import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
-import { expectAccessible } from './axe';
-import { chooseInMenu } from './conversationMenu';
+import { expectAccessible } from './expectAccessible';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
-import { allowSlowApps } from './liveApps';
-import { placesOf } from './places';
+import { extendAppTimeout } from './extendAppTimeout';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
 
 const field = (page: Page) => page.locator('[data-r20a-input]');
-const said = (page: Page, text: string) =>
+const messageWithText = (page: Page, text: string) =>
   page.locator('[data-r20a-msg]').filter({ hasText: text });
 
-async function say(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
   await expect(field(page)).toHaveValue('');
 }
 
-/** Another person comes by the link of a room, in a browser of their own. */
-async function join(
+/** Opens the link of a room as another person, in a separate browser context. */
+async function joinRoom(
   browser: Browser,
   engine: TestEngine,
   link: string,
@@ -27,16 +27,16 @@ async function join(
   device: BrowserContextOptions = {},
 ) {
   const page = await (await browser.newContext(device)).newPage();
-  await allowSlowApps(page);
+  await extendAppTimeout(page);
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
-  // Nothing has to be pressed: whoever follows the link wants to come in.
+  // The link enters the room without a further click.
   await expect(field(page)).toBeVisible();
   return page;
 }
 
-async function makeGroup(page: Page, engine: TestEngine): Promise<void> {
+async function createGroup(page: Page, engine: TestEngine): Promise<void> {
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'New Project Group' }).click();
   await page.getByLabel('Room name').fill('Summer fair');
@@ -44,7 +44,7 @@ async function makeGroup(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
 }
 
-async function makeLink(page: Page): Promise<string> {
+async function createInviteLink(page: Page): Promise<string> {
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.getByRole('button', { name: 'Open room & copy link' }).click();
   const link = await page.locator('.r20a-link').innerText();
@@ -59,11 +59,11 @@ async function addBot(page: Page, handle: string): Promise<void> {
   await expect(page.getByRole('dialog')).toBeHidden();
 }
 
-/** A group with Mira in it, in which Bea has just arrived. */
-async function meet(page: Page, browser: Browser, engine: TestEngine): Promise<Page> {
-  await makeGroup(page, engine);
+/** Creates a group with the bot Mira, which the guest Bea has just joined. */
+async function createGroupWithGuest(page: Page, browser: Browser, engine: TestEngine): Promise<Page> {
+  await createGroup(page, engine);
   await addBot(page, '@mira');
-  return join(browser, engine, await makeLink(page), 'bea@example.org');
+  return joinRoom(browser, engine, await createInviteLink(page), 'bea@example.org');
 }
 
 test('a chat becomes a room without personal data, and people talk live', async ({
@@ -89,21 +89,21 @@ test('a chat becomes a room without personal data, and people talk live', async 
   const link = await page.locator('.r20a-link').innerText();
   await page.getByRole('button', { name: 'Go to room' }).click();
 
-  const bea = await join(browser, engine, link, 'bea@example.org');
-  // What floats over the page leaves the field free.
+  const bea = await joinRoom(browser, engine, link, 'bea@example.org');
+  // A floating offer must not cover the text field.
   await expect(bea.locator('[data-passkey-offer574]')).toBeVisible();
   await field(bea).click();
-  await expect(said(bea, '[email hidden]').first()).toBeVisible();
+  await expect(messageWithText(bea, '[email hidden]').first()).toBeVisible();
   await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
 
-  // What bots say stands there as they have written it.
-  await expect(said(bea, '<title>Packing list</title>')).toBeVisible();
+  // Messages of bots appear as plain text, without rendered HTML.
+  await expect(messageWithText(bea, '<title>Packing list</title>')).toBeVisible();
   await expect(bea.getByRole('region', { name: 'Packing list' })).toHaveCount(0);
 
-  await say(bea, '@Owner hello from Bea');
-  await expect(said(page, 'hello from Bea')).toBeVisible();
-  await say(page, '@Bea hello from the owner');
-  await expect(said(bea, 'hello from the owner')).toBeVisible();
+  await sendMessage(bea, '@Owner hello from Bea');
+  await expect(messageWithText(page, 'hello from Bea')).toBeVisible();
+  await sendMessage(page, '@Bea hello from the owner');
+  await expect(messageWithText(bea, 'hello from the owner')).toBeVisible();
   await expectAccessible(bea, '.r20a-room');
   await bea.context().close();
 });
@@ -113,20 +113,20 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   browser,
   engine,
 }) => {
-  const bea = await meet(page, browser, engine);
-  await say(page, 'Shall we meet at nine?');
-  const question = said(bea, 'Shall we meet at nine?');
+  const bea = await createGroupWithGuest(page, browser, engine);
+  await sendMessage(page, 'Shall we meet at nine?');
+  const question = messageWithText(bea, 'Shall we meet at nine?');
   await expect(question).toBeVisible();
-  const before = await placesOf(question);
-  await say(bea, 'Nine is fine');
-  await expect(said(page, 'Nine is fine')).toBeVisible();
-  // Somebody may be about to press something there.
-  expect(await placesOf(question)).toEqual(before);
+  const before = await getStableBoxes(question);
+  await sendMessage(bea, 'Nine is fine');
+  await expect(messageWithText(page, 'Nine is fine')).toBeVisible();
+  // New messages must not move the question while the user may be about to click it.
+  expect(await getStableBoxes(question)).toEqual(before);
   await bea.getByRole('button', { name: 'Ask @mira' }).click();
   await expect(bea.getByText("You're asking @mira.")).toBeVisible();
   await bea.keyboard.type('hello');
   await bea.keyboard.press('Enter');
-  await expect(said(page, '@mira replied')).toHaveCount(1);
+  await expect(messageWithText(page, '@mira replied')).toHaveCount(1);
   await bea.getByTitle('Ask @mira').click();
   await bea.keyboard.type('thank you');
   await expect(field(bea)).toHaveValue('@mira thank you');
@@ -146,23 +146,23 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await expect(page.locator('.side577').getByRole('img', { name: 'boat.png' })).toBeVisible();
   await page.getByRole('button', { name: 'Close panel' }).last().click();
 
-  // The next day she finds in the room what she has begun, and what is new.
+  // On the next day Bea finds her unsent text and the new messages in the room.
   await field(bea).fill('Half a thought');
   await bea.locator('.r20a-composer input[type=file]').setInputFiles(menu);
   await expect(bea.getByRole('button', { name: 'Send' })).toBeEnabled();
   const state = await bea.context().storageState();
   await bea.context().close();
-  await say(page, 'Good morning');
+  await sendMessage(page, 'Good morning');
   const again = await (await browser.newContext({ storageState: state })).newPage();
   await again.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
   await again.locator('[data-r20a-group]').click();
-  await expect(said(again, 'Good morning')).toBeVisible();
+  await expect(messageWithText(again, 'Good morning')).toBeVisible();
   await expect(again.getByText('New messages', { exact: true })).toBeVisible();
   await expect(field(again)).toHaveValue('Half a thought');
   await again.keyboard.type(' more');
   await expect(field(again)).toHaveValue('Half a thought more');
   await again.keyboard.press('Enter');
-  await expect(said(page, 'Half a thought more')).toContainText('menu.txt');
+  await expect(messageWithText(page, 'Half a thought more')).toContainText('menu.txt');
   await again.context().close();
 });
 
@@ -171,22 +171,22 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   browser,
   engine,
 }) => {
-  const bea = await meet(page, browser, engine);
+  const bea = await createGroupWithGuest(page, browser, engine);
 
-  await say(bea, '@mira ask');
-  const asking = said(page, 'Needs Owner');
-  await expect(said(bea, 'Waiting for Owner')).toBeVisible();
+  await sendMessage(bea, '@mira ask');
+  const asking = messageWithText(page, 'Needs Owner');
+  await expect(messageWithText(bea, 'Waiting for Owner')).toBeVisible();
   await asking.getByRole('button', { name: 'Approve' }).click();
   await expect(page.getByRole('button', { name: 'Approve' })).toBeHidden();
 
   await engine.control({ do: 'halt', at: 'Good things' });
-  await say(bea, '@mira slow');
+  await sendMessage(bea, '@mira slow');
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
-  await expect(said(bea, 'Stopped by Owner')).toBeVisible();
+  await expect(messageWithText(bea, 'Stopped by Owner')).toBeVisible();
   await engine.control({ do: 'halt' });
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
-  await engine.change('POST', `/api/rooms/${id}/budget`, { roomBudgetCapUsd: 0 });
+  await engine.send('POST', `/api/rooms/${id}/budget`, { roomBudgetCapUsd: 0 });
   await expect(bea.getByText('Room budget is used up')).toBeVisible();
   await field(bea).fill('@mira table');
   await expect(bea.getByRole('button', { name: 'Send' })).toBeDisabled();
@@ -195,7 +195,7 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(bea.getByText('Room budget is used up')).toBeHidden();
   await field(bea).press('Enter');
-  await expect(said(bea, '@mira replied').last()).toContainText('bakery');
+  await expect(messageWithText(bea, '@mira replied').last()).toContainText('bakery');
   await bea.context().close();
 });
 
@@ -204,7 +204,7 @@ test('what waits in a room finds people elsewhere, and a reload leads out of it'
   browser,
   engine,
 }) => {
-  const bea = await meet(page, browser, engine);
+  const bea = await createGroupWithGuest(page, browser, engine);
   for (const person of [page, bea]) await person.getByRole('tab', { name: 'Just me' }).click();
   const inbox = (person: Page) =>
     person.getByRole('button', { name: 'Inbox · 1 unread', exact: true });
@@ -212,21 +212,21 @@ test('what waits in a room finds people elsewhere, and a reload leads out of it'
   await page.getByRole('tab', { name: 'Team' }).click();
   await page.locator('[data-r20a-group]').click();
   await page.getByRole('button', { name: 'Pause' }).click();
-  await say(page, '@mira ask');
-  await say(page, '@Bea, are you there?');
-  await expect(said(page, 'Queued')).toBeVisible();
+  await sendMessage(page, '@mira ask');
+  await sendMessage(page, '@Bea, are you there?');
+  await expect(messageWithText(page, 'Queued')).toBeVisible();
   await page.getByRole('button', { name: 'Resume' }).click();
-  await expect(said(page, 'Needs Owner')).toBeVisible();
+  await expect(messageWithText(page, 'Needs Owner')).toBeVisible();
 
   await inbox(bea).click();
   const row = bea.getByRole('listitem').filter({ hasText: 'are you there?' });
   await expect(row).toContainText('Summer fair');
   await row.getByRole('button', { name: 'Open' }).click();
-  await expect(said(bea, 'are you there?')).toBeVisible();
+  await expect(messageWithText(bea, 'are you there?')).toBeVisible();
   await bea.reload();
   await expect(bea.locator('#tolva-composer')).toBeVisible();
   await bea.locator('[data-r20a-group]').click();
-  await expect(said(bea, 'are you there?')).toBeVisible();
+  await expect(messageWithText(bea, 'are you there?')).toBeVisible();
   await expect(inbox(bea)).toBeHidden();
 
   await page.getByRole('tab', { name: 'Just me' }).click();
@@ -242,9 +242,9 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   browser,
   engine,
 }) => {
-  const bea = await meet(page, browser, engine);
-  await say(bea, '@mira table');
-  const answer = said(bea, 'bakery');
+  const bea = await createGroupWithGuest(page, browser, engine);
+  await sendMessage(bea, '@mira table');
+  const answer = messageWithText(bea, 'bakery');
   await answer.getByRole('button', { name: 'Save to project memory' }).click();
   await expect(bea.getByText('Saved · everybody in the room sees it')).toBeVisible();
   await expect(answer.getByRole('button', { name: 'In project memory' })).toBeVisible();
@@ -255,19 +255,19 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   await expect(shelf.getByRole('listitem')).toContainText('@mira · Summer fair');
   await expectAccessible(bea, '.bookmarks-panel-seq69');
   await shelf.getByRole('button', { name: 'Close bookmarks' }).click();
-  const hers = said(page, 'bakery');
+  const hers = messageWithText(page, 'bakery');
   await expect(hers.getByRole('button', { name: 'In project memory' })).toBeVisible();
   await expect(hers.getByRole('button', { name: 'Save to bookmarks' })).toBeVisible();
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
   for (let line = 1; line <= 130; line += 1) {
     const message = { text: `Line ${line}`, clientMessageId: `line ${line}` };
-    await engine.change('POST', `/api/rooms/${id}/messages`, message);
+    await engine.send('POST', `/api/rooms/${id}/messages`, message);
   }
   await bea.getByRole('tab', { name: 'Just me' }).click();
   await bea.reload();
   const goToSaved = async () => {
-    await chooseInMenu(bea, 'Bookmarks');
+    await chooseInConversationMenu(bea, 'Bookmarks');
     await bea.getByRole('button', { name: 'Go', exact: true }).click();
   };
   await goToSaved();
@@ -278,14 +278,14 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   await expect(bea.getByRole('option', { name: /Summer fair.*Room/ })).toBeVisible();
   await bea.getByRole('combobox').fill('line 17');
   await bea.getByRole('option', { name: /Summer fair.*Owner · Message/ }).click();
-  await expect(said(bea, 'Line 17')).toBeInViewport();
+  await expect(messageWithText(bea, 'Line 17')).toBeInViewport();
 
   await bea.getByRole('tab', { name: 'Just me' }).click();
   const { people } = (
     await engine.read<{ room: { people: { id: string; isMe: boolean }[] } }>(`/api/rooms/${id}`)
   ).room;
   const other = people.find(({ isMe }) => !isMe)?.id;
-  await engine.change('POST', `/api/rooms/${id}/participants/${other}/revoke`, {});
+  await engine.send('POST', `/api/rooms/${id}/participants/${other}/revoke`, {});
   await bea.reload();
   await goToSaved();
   await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
@@ -316,19 +316,20 @@ test.describe('on a phone', () => {
     await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
     await expect(list).toBeHidden();
 
-    const link = await makeLink(page);
+    const link = await createInviteLink(page);
     const guest = await (await browser.newContext()).newPage();
     await guest.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
     await expect(
       guest.getByText('Mira Stone invites you to the room “Summer fair”.'),
     ).toBeVisible();
     await guest.context().close();
-    const bea = await join(browser, engine, link, 'bea@example.org');
+    const bea = await joinRoom(browser, engine, link, 'bea@example.org');
     await page.getByRole('button', { name: 'Back', exact: true }).tap();
     await list.getByRole('tab', { name: 'Just me' }).tap();
     await list.locator('[data-r18-bot-row]').filter({ hasText: 'Mira' }).tap();
-    await say(bea, 'Who brings the cake?');
-    // The next look at the rooms would come within half a minute.
+    await sendMessage(bea, 'Who brings the cake?');
+    // Reloading is faster than waiting for the next check of the rooms, which can take half a
+    // minute.
     await page.reload();
     await expect(menu.getByLabel('New messages')).toBeVisible();
     await bea.context().close();
@@ -336,7 +337,7 @@ test.describe('on a phone', () => {
 
   test('the inbox leads back into the room from which one came', async ({ page, engine }) => {
     const room = { title: 'Summer fair', trustTier: 'team_office', kind: 'project_group' };
-    await engine.change('POST', '/api/rooms', room);
+    await engine.send('POST', '/api/rooms', room);
     await page.goto(engine.url);
     const list = page.getByRole('dialog', { name: 'Bots' });
     const toInbox = async () => {
@@ -365,14 +366,14 @@ test('three people lose their lines, and everybody reads everything once, in one
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
-  const link = await makeLink(page);
+  await createGroup(page, engine);
+  const link = await createInviteLink(page);
   const people = [
     page,
-    await join(browser, engine, link, 'bea@example.org'),
-    await join(browser, engine, link, 'cy@example.org'),
+    await joinRoom(browser, engine, link, 'bea@example.org'),
+    await joinRoom(browser, engine, link, 'cy@example.org'),
   ];
-  // The engine takes the message, but who asked does not learn of it.
+  // The engine stores the message, but the client receives an error.
   const lost = { do: 'answer', method: 'POST', path: '/api/rooms/*/messages', status: 503 };
   await engine.control({ ...lost, after: true, times: 1 });
   await engine.control({ do: 'cut-streams', ms: 1500 });
@@ -383,7 +384,7 @@ test('three people lose their lines, and everybody reads everything once, in one
   await field(page).press('Enter');
   await expect(field(page)).toHaveValue('');
   for (const round of [1, 2, 3]) {
-    await Promise.all(people.map((person, index) => say(person, `Line ${round} of ${index}`)));
+    await Promise.all(people.map((person, index) => sendMessage(person, `Line ${round} of ${index}`)));
   }
   const read = (person: Page) =>
     person.locator('[data-r20a-msg] .r20a-msg__body > p').allInnerTexts();
@@ -395,9 +396,9 @@ test('three people lose their lines, and everybody reads everything once, in one
 });
 
 test('whoever is put out hears nothing more', async ({ page, browser, engine }) => {
-  await makeGroup(page, engine);
-  const link = await makeLink(page);
-  const bea = await join(browser, engine, link, 'bea@example.org');
+  await createGroup(page, engine);
+  const link = await createInviteLink(page);
+  const bea = await joinRoom(browser, engine, link, 'bea@example.org');
   const putOut = async () => {
     await page.getByRole('button', { name: 'More · Bea' }).click();
     await page.getByRole('menuitem', { name: 'Revoke access' }).click();
@@ -409,7 +410,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await page.getByRole('button', { name: 'People & Bots' }).click();
   await putOut();
   await page.getByRole('button', { name: 'Undo' }).click();
-  // She is back by herself, whether she has seen the closed door or not.
+  // Bea returns to the room automatically, even if her page had not yet noticed the removal.
   await expect(field(bea)).toBeVisible();
   await page.keyboard.press('Escape');
 
@@ -419,7 +420,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await expect(bea.getByText('Half a thought')).toBeVisible();
   await leave();
 
-  // What stands open follows, also where it was the link that told her.
+  // An open page also updates when its link has shown the refusal.
   const address = `http://${link.replace('127.0.0.1', GUEST_HOST)}`;
   const closed = bea.getByRole('dialog', { name: 'Enter access code' });
   await bea.goto(address);
@@ -431,7 +432,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await leave();
   await expect(bea.getByText('Summer fair')).toHaveCount(0);
   await page.getByRole('tab', { name: 'Chat' }).click();
-  await say(page, 'Among ourselves');
+  await sendMessage(page, 'Among ourselves');
   await bea.reload();
   await expect(bea.locator('#tolva-composer')).toBeVisible();
   await expect(bea.getByText(/Summer fair|Among ourselves/)).toHaveCount(0);
@@ -450,9 +451,9 @@ test('whoever is let in again is told so, and finds the group in the list', asyn
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
+  await createGroup(page, engine);
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org', phone);
+  const bea = await joinRoom(browser, engine, await createInviteLink(page), 'bea@example.org', phone);
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   await page.getByRole('button', { name: 'More · Bea' }).click();
   await page.getByRole('menuitem', { name: 'Revoke access' }).click();
@@ -466,7 +467,7 @@ test('whoever is let in again is told so, and finds the group in the list', asyn
   await home.getByRole('tab', { name: 'Team' }).click();
   await expect(home.getByRole('button', { name: 'Summer fair' })).toBeVisible();
   await home.getByRole('tab', { name: 'Just me' }).click();
-  // The switch has taken the place of the button.
+  // The tabs "Just me" and "Team" have replaced the button.
   await expect(home.getByRole('button', { name: 'New Project Group' })).toBeHidden();
 
   await inbox.click();
@@ -480,17 +481,17 @@ test('a guest who adds a bot pays for it until the host agrees', async ({
   browser,
   engine,
 }) => {
-  const bea = await meet(page, browser, engine);
+  const bea = await createGroupWithGuest(page, browser, engine);
   await bea.getByRole('button', { name: 'People & Bots' }).click();
   await bea.getByRole('dialog').getByRole('button', { name: '@mira' }).click();
   await expect(bea.getByText('is asked first. Until then you pay.')).toBeVisible();
   await bea.getByRole('button', { name: 'Add', exact: true }).click();
-  const asked = said(page, 'I belong to Bea');
+  const asked = messageWithText(page, 'I belong to Bea');
   await expect(asked).toContainText('paid by Bea');
   await expectAccessible(page, '.r20a-room');
   await asked.getByRole('button', { name: 'Approve' }).click();
   await expect(asked).toContainText('paid by room');
-  // The host has a Mira as well.
+  // The owner of the room also has a bot called Mira, so the second one gets another handle.
   const shared = page.getByRole('region', { name: 'Shared bots' });
   await expect(shared.getByRole('button')).toHaveText([
     /@mira.*paid by room/,

@@ -2,13 +2,13 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps } from './liveApps';
-import { stillPages } from './stillPages';
+import { extendAppTimeout } from './extendAppTimeout';
+import { samplePages } from './samplePages';
 
 test.use({ serviceWorkers: 'allow' });
-test.beforeEach(({ page }) => allowSlowApps(page));
+test.beforeEach(({ page }) => extendAppTimeout(page));
 
-/** Has the bot send a page, opens the chat and lets the page run. */
+/** Makes the bot send a page, opens the chat and runs the page. */
 async function runCard(page: Page, engine: TestEngine, html: string) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const message = { text: 'Here it is.', html: { html, title: 'Trip' } };
@@ -37,7 +37,7 @@ test('a choice in an app reaches the bot', async ({ page, engine }) => {
 });
 
 test('a page beside the chat says nothing to another bot', async ({ page, engine }) => {
-  await engine.change('POST', '/api/bots', { name: 'Garden planner' });
+  await engine.send('POST', '/api/bots', { name: 'Garden planner' });
   const { card } = await runCard(
     page,
     engine,
@@ -93,15 +93,15 @@ test('only the button in its head starts a page', async ({ page, engine }) => {
   await expect(app.getByRole('status')).toHaveText('1');
 });
 
-/** How to-do pages keep their rows. */
-const places = {
+/** The ways in which to-do pages store their entries. */
+const storageApis = {
   localStorage: `const read = async () => JSON.parse(localStorage.getItem('todos') || '[]');
     const keep = (todos) => localStorage.setItem('todos', JSON.stringify(todos));`,
   'tolvaCanvas.state': `const read = async () => (await tolvaCanvas.state.get('todos')) ?? [];
     const keep = (todos) => tolvaCanvas.state.set('todos', todos);`,
 };
 
-for (const [place, code] of Object.entries(places)) {
+for (const [place, code] of Object.entries(storageApis)) {
   test(`rows that a page keeps in ${place} are there whenever the canvas opens it`, async ({
     page,
     engine,
@@ -132,7 +132,8 @@ for (const [place, code] of Object.entries(places)) {
       await frame.getByRole('button', { name: 'Add' }).click();
     };
     const rows = (frame: FrameLocator) => frame.getByRole('listitem');
-    // What is kept in a card lasts as long as its frame, also when the page loads itself anew.
+    // Data that a card stores lives as long as its frame, also when the page in the frame
+    // reloads.
     await add(app, 'Salt');
     await add(app, 'Rice');
     await app.getByLabel('Rice').check();
@@ -230,7 +231,7 @@ test.describe('a hostile app', () => {
     );
     await expect(page.getByText('Breaches: none.')).toBeVisible();
     await expect(card.locator('[data-canvas-blocked-seq77="2"]')).toHaveCount(1);
-    // The last attempt, which leads the app itself away, ends at the browser's own page.
+    // The last attempt navigates the app itself, which ends at an error page of the browser.
     const places = () => page.frames().map((frame) => frame.url());
     await expect.poll(places).toContainEqual(expect.stringMatching(/^chrome-error:/));
     expect(asked).toEqual([]);
@@ -297,7 +298,7 @@ test('a saved app draws its chart without a network', async ({ page, context, en
   await expect(copy).toHaveTitle('1 chart');
 });
 
-const measure = (page: Locator) =>
+const measureElements = (page: Locator) =>
   page.locator('body').evaluate((body) =>
     [...body.querySelectorAll(':not(script, style)')].map((element) => {
       const { x, y, width, height } = element.getBoundingClientRect();
@@ -312,30 +313,30 @@ for (const width of [390, 1280]) {
   }) => {
     await page.setViewportSize({ width, height: 900 });
     const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-    for (const [title, body] of Object.entries(stillPages)) {
+    for (const [title, body] of Object.entries(samplePages)) {
       const code = `<!doctype html><title>${title}</title>${body}<script></script>`;
       const message = { text: `\`\`\`html\n${code}\n\`\`\`` };
       await engine.control({ do: 'say', botId: bots[0]?.id, message });
     }
     await page.goto(engine.url);
-    for (const title of Object.keys(stillPages)) {
+    for (const title of Object.keys(samplePages)) {
       const card = page.getByRole('region', { name: title, exact: true });
       await card.scrollIntoViewIfNeeded();
       const still = card.locator('iframe').contentFrame().locator('html');
       const hidden = () => still.evaluate((html) => html.scrollHeight - html.clientHeight);
       await expect.poll(hidden, title).toBe(0);
 
-      const before = await measure(still);
+      const before = await measureElements(still);
       await card.getByRole('button', { name: 'Run' }).click();
       const running = card.locator('iframe').contentFrame().locator('iframe').contentFrame();
       await expect(card.locator('iframe')).toHaveCount(1);
-      expect(await measure(running.locator('html'))).toEqual(before);
+      expect(await measureElements(running.locator('html'))).toEqual(before);
     }
   });
 }
 
-/** A client of the canvas page that keeps everything the page says. */
-const host = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" style="width:600px;height:400px"></iframe>
+/** A minimal client of the canvas page that records every message of the page. */
+const hostPage = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" style="width:600px;height:400px"></iframe>
 <script>
   const frame = document.querySelector('iframe');
   const heard = [];
@@ -361,21 +362,21 @@ const host = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" 
 </script>`;
 
 test('the canvas page serves state, data, themes, picks and exports', async ({ page, engine }) => {
-  // An address without a page has the client's origin, and none of its rules for scripts.
+  // This address has no page: it has the client's origin, but not its content security policy.
   await page.goto(`${engine.url}/host`);
-  await page.setContent(host);
+  await page.setContent(hostPage);
   const heard = (type: string) =>
     page.evaluate(`heard.filter(({ type }) => type === 'tolva-canvas:${type}')`);
   const tell = (type: string, fields: object) =>
     page.evaluate(`tell('${type}', ${JSON.stringify(fields)})`);
   const app = page.frameLocator('iframe').frameLocator('iframe');
 
-  // Sent at once, before the app can have started.
+  // Sent immediately, before the app can have started.
   await expect.poll(() => heard('ready')).toHaveLength(1);
   await tell('hydrate', { data: { city: 'Oslo' } });
   await expect(app.locator('h1')).toContainText('Oslo');
   await expect(app.locator('h1')).toContainText('1');
-  // A page for both themes follows the client, whatever the device prefers.
+  // A page that supports both themes follows the client's theme, not that of the device.
   await expect(app.locator('html')).toHaveCSS('color-scheme', 'dark');
   await tell('theme', { theme: 'light' });
   await expect(app.locator('h1')).toContainText('light');
@@ -397,7 +398,8 @@ test('the canvas page serves state, data, themes, picks and exports', async ({ p
   await expect.poll(() => heard('png')).toHaveLength(1);
   const [picture] = (await heard('png')) as { dataUrl: string }[];
   expect(picture?.dataUrl).toMatch(/^data:image\/png;base64,.{1000}/);
-  // Of the frame, which is 400 px high, only what the page fills, at twice its size.
+  // The frame is 400 px high, but the picture contains only the part that the page fills, at
+  // double resolution.
   const png = Buffer.from(picture?.dataUrl.split(',')[1] ?? '', 'base64');
   expect([png.readUInt32BE(16), png.readUInt32BE(20) < 500]).toEqual([1200, true]);
 });

@@ -1,13 +1,13 @@
 import type { Locator, Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
-import { placesOf } from './places';
-import { PlayedBrowser } from './playedBrowser';
+import { getStableBoxes } from './boundingBoxes';
+import { SimulatedBotBrowser } from './simulatedBotBrowser';
 
-const test = base.extend<{ played: PlayedBrowser }>({
-  played: async ({ page }, use) => {
-    const browser = new PlayedBrowser();
-    await browser.playIn(page);
+const test = base.extend<{ botBrowser: SimulatedBotBrowser }>({
+  botBrowser: async ({ page }, use) => {
+    const browser = new SimulatedBotBrowser();
+    await browser.attach(page);
     await use(browser);
     browser.close();
   },
@@ -18,9 +18,9 @@ async function openChat(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-/** A place in the page of 1280 × 800 that the picture shows, as a place in the window. */
-async function placeIn(picture: Locator, x: number, y: number): Promise<[number, number]> {
-  const [box] = await placesOf(picture);
+/** Converts a position in the bot's page of 1280 × 800 to a position in the window. */
+async function toWindowPosition(picture: Locator, x: number, y: number): Promise<[number, number]> {
+  const [box] = await getStableBoxes(picture);
   const scale = Math.min(box.width / 1280, box.height / 800);
   const left = box.left + (box.width - 1280 * scale) / 2;
   const top = box.top + (box.height - 800 * scale) / 2;
@@ -30,12 +30,13 @@ async function placeIn(picture: Locator, x: number, y: number): Promise<[number,
 test('the panel opens when the bot shows its screen; the user takes over and gives back', async ({
   page,
   engine,
-  played,
+  botBrowser,
 }) => {
   await openChat(page, engine);
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const picture = page.getByAltText("Bot's browser screen");
-  // What was there before the page had loaded opens nothing.
+  // A screen message from before the page had loaded does not open the panel, so the message is
+  // repeated.
   await expect(async () => {
     await engine.control({ do: 'say', botId: bots[0]?.id, message: { kind: 'screen' } });
     await expect(picture).toBeVisible({ timeout: 3000 });
@@ -46,7 +47,7 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await expect(stage).toHaveClass(/is-controlling/);
   await expect(page.getByRole('button', { name: /give back to bot/ })).toBeEnabled();
 
-  // A new picture changes one address and nothing else in the panel.
+  // A new picture must change only one image address in the panel.
   const changes = await page.evaluateHandle(() => {
     const seen: string[] = [];
     const note = ({ target, attributeName }: MutationRecord) =>
@@ -57,23 +58,23 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
     );
     return seen;
   });
-  played.show(1);
+  botBrowser.showPicture(1);
   await expect.poll(() => changes.jsonValue()).toEqual(['IMG src']);
 
-  await page.mouse.click(...(await placeIn(picture, 640, 200)));
+  await page.mouse.click(...(await toWindowPosition(picture, 640, 200)));
   await page.keyboard.type('a');
   await page.keyboard.press('Escape');
-  await expect.poll(() => played.done.at(-1)).toMatchObject({ eventType: 'keyUp', key: 'Escape' });
-  const press = played.done.find(({ eventType }) => eventType === 'mousePressed');
+  await expect.poll(() => botBrowser.actions.at(-1)).toMatchObject({ eventType: 'keyUp', key: 'Escape' });
+  const press = botBrowser.actions.find(({ eventType }) => eventType === 'mousePressed');
   expect(Math.hypot(Number(press?.x) - 640, Number(press?.y) - 200)).toBeLessThan(5);
-  expect(played.done.some(({ text }) => text === 'a')).toBe(true);
+  expect(botBrowser.actions.some(({ text }) => text === 'a')).toBe(true);
 
-  // Keys belong to the page, but one leads out of it.
+  // All keys go to the bot's page, except F6, which moves the focus out of it.
   await page.keyboard.press('F6');
   await page.keyboard.press('Tab');
   await expect(stage).not.toBeFocused();
 
-  // Control stays with whoever changes the tab, and comes back after a lost line.
+  // The user keeps control after changing the tab, and gets it back after a lost connection.
   const tabs = page.getByRole('tablist', { name: 'Panel mode' });
   const words = ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data'];
   await expect(tabs.getByRole('tab')).toHaveText(words);
@@ -81,23 +82,23 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await page.getByRole('button', { name: 'Open full screen' }).click();
   await expect(page.getByText("You're in control")).toBeVisible();
   await expectAccessible(page, '.comp589');
-  played.cut();
+  botBrowser.disconnect();
   await expect(page.getByText('Reconnecting…')).toBeVisible();
   await expect(page.getByText("You're in control")).toBeVisible();
-  expect(new Set(played.viewers).size).toBe(1);
+  expect(new Set(botBrowser.viewerIds).size).toBe(1);
 
-  // Escape closes nothing while the user steers, wherever the focus is.
+  // While the user controls the browser, Escape closes nothing, wherever the focus is.
   const view = page.locator('.comp589-browser');
   await view.getByRole('button', { name: 'Fullscreen' }).click();
   await page.keyboard.press('Escape');
   await view.getByRole('button', { name: 'Collapse' }).click();
 
-  // A press that takes the focus from the page moves nothing away under the pointer.
+  // When a click moves the focus out of the page, the clicked button must not move.
   await page.keyboard.press('Tab');
   await page.locator('.comp589-stage').focus();
   await expect(page.getByText(/F6 leads back/)).toBeVisible();
   await view.getByRole('button', { name: 'Reload page' }).click();
-  await expect.poll(() => played.done.at(-1)).toMatchObject({ type: 'reload' });
+  await expect.poll(() => botBrowser.actions.at(-1)).toMatchObject({ type: 'reload' });
   await view.getByRole('button', { name: /give back to bot/ }).click();
   await expect(page.getByText('Watching')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -129,7 +130,7 @@ test.describe('on a phone', () => {
   test('one thumb takes over, presses, scrolls, writes a password and gives back', async ({
     page,
     engine,
-    played,
+    botBrowser,
   }) => {
     await openChat(page, engine);
     await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-computer-590')));
@@ -140,7 +141,7 @@ test.describe('on a phone', () => {
     await view.getByRole('button', { name: 'Take control' }).tap();
     const picture = view.getByAltText("Bot's browser screen");
 
-    await page.touchscreen.tap(...(await placeIn(picture, 100, 700)));
+    await page.touchscreen.tap(...(await toWindowPosition(picture, 100, 700)));
     const lock = view.getByRole('button', { name: /^Secret input/ });
     await lock.tap();
     const field = view.getByLabel(/^Secret input/).and(view.locator('input'));
@@ -150,19 +151,19 @@ test.describe('on a phone', () => {
     await expect(view.getByText('Sent 11 characters')).toBeVisible();
     await expect(field).toHaveValue('');
     await view.getByRole('button', { name: 'Scroll down' }).tap();
-    await expect.poll(() => played.done.at(-1)).toMatchObject({ deltaY: 360 });
-    const done = played.done.map(({ eventType, text }) => text ?? eventType).filter(Boolean);
+    await expect.poll(() => botBrowser.actions.at(-1)).toMatchObject({ deltaY: 360 });
+    const done = botBrowser.actions.map(({ eventType, text }) => text ?? eventType).filter(Boolean);
     const tap = ['mouseMoved', 'mousePressed', 'mouseReleased'];
     expect(done).toEqual([...tap, 'open sesame', 'mouseWheel']);
 
-    // Everything is large enough for a thumb, and nothing stands beside the window.
+    // All controls are large enough for a thumb, and none is outside the window.
     const buttons = await view.locator('button:visible, input:visible').all();
     for (const button of buttons) {
-      const [{ width, height, right }] = await placesOf(button);
+      const [{ width, height, right }] = await getStableBoxes(button);
       expect(Math.min(width, height)).toBeGreaterThanOrEqual(44);
       expect(right).toBeLessThanOrEqual(360);
     }
-    // The phone's keyboard takes half the window; the field moves up.
+    // The on-screen keyboard covers half of the window, and the field moves up.
     await page.setViewportSize({ width: 360, height: 340 });
     await expect(field).toBeInViewport({ ratio: 1 });
     await expect(picture).toBeInViewport({ ratio: 1 });

@@ -1,51 +1,51 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { holdBack } from './holdBack';
+import { holdRequests } from './holdRequests';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-interface ToldBot {
+interface BotSummary {
   id: string;
   name: string;
   threadId: string;
 }
 
-async function findBot(engine: TestEngine, name: string): Promise<ToldBot> {
-  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots?messages=1');
+async function findBot(engine: TestEngine, name: string): Promise<BotSummary> {
+  const { bots } = await engine.read<{ bots: BotSummary[] }>('/api/bots?messages=1');
   const bot = bots.find((other) => other.name === name);
   if (!bot) throw new Error(`No bot is called ${name}.`);
   return bot;
 }
 
-/** Says something to a bot, and so much after it that a page does not load it by itself. */
-async function sayLongAgo(engine: TestEngine, { id, threadId }: ToldBot, text: string) {
+/** Posts a message, followed by so many others that the page does not load it by itself. */
+async function postOldMessage(engine: TestEngine, { id, threadId }: BotSummary, text: string) {
   await engine.control({ do: 'say', botId: id, threadId, message: { text } });
   await engine.control({ do: 'fill', botId: id, threadId, count: 400 });
 }
 
-const windowOf = (page: Page) => page.locator('.tolva-search-modal');
-const field = (page: Page) => windowOf(page).getByRole('combobox');
-const option = (page: Page, name: string | RegExp) => windowOf(page).getByRole('option', { name });
+const getSearchWindow = (page: Page) => page.locator('.tolva-search-modal');
+const field = (page: Page) => getSearchWindow(page).getByRole('combobox');
+const option = (page: Page, name: string | RegExp) => getSearchWindow(page).getByRole('option', { name });
 
 async function openPage(page: Page, engine: TestEngine): Promise<void> {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-async function expectMessage(page: Page, bot: ToldBot, text: string): Promise<void> {
-  await expect(windowOf(page)).toHaveCount(0);
+async function expectMessage(page: Page, bot: BotSummary, text: string): Promise<void> {
+  await expect(getSearchWindow(page)).toHaveCount(0);
   const feed = page.locator(`.chat-feed[data-thread574="${bot.threadId}"]`);
   await expect(feed.getByText(text)).toBeInViewport();
 }
 
 test('what is typed before the search has loaded stands in its field', async ({ page, engine }) => {
   await openPage(page, engine);
-  const release = await holdBack(page, '**/assets/*.js');
+  const release = await holdRequests(page, '**/assets/*.js');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('Mirx');
   await page.keyboard.press('Backspace');
-  await expect(windowOf(page)).toHaveCount(0);
+  await expect(getSearchWindow(page)).toHaveCount(0);
   release();
   await page.keyboard.type('a');
   await expect(field(page)).toHaveValue('Mira');
@@ -59,14 +59,14 @@ test('finds a bot in the other alphabet and a very old message inside it, by key
   engine,
 }) => {
   const mira = await findBot(engine, 'Mira');
-  await sayLongAgo(engine, mira, 'It all began with a kumquat.');
+  await postOldMessage(engine, mira, 'It all began with a kumquat.');
   await openPage(page, engine);
 
   await page.keyboard.press('Control+k');
   await expect(field(page)).toBeFocused();
   await expectAccessible(page, '.tolva-search-modal');
   await page.keyboard.press('Control+k');
-  await expect(windowOf(page)).toHaveCount(0);
+  await expect(getSearchWindow(page)).toHaveCount(0);
   await page.keyboard.press('Meta+k');
 
   await page.keyboard.type('мир');
@@ -75,14 +75,14 @@ test('finds a bot in the other alphabet and a very old message inside it, by key
   await expect(page.getByTestId('scoped-bot')).toContainText('Mira');
   await expect(field(page)).toBeFocused();
 
-  // The first Escape leaves the bot, the second one the search.
+  // The first Escape removes the bot filter, the second one closes the search.
   await page.keyboard.press('Escape');
   await expect(page.getByTestId('scoped-bot')).toHaveCount(0);
   await page.keyboard.press('Tab');
   await page.keyboard.type('umqua');
   const found = option(page, /It all began/);
   await expect(found.locator('mark')).toHaveText('umqua');
-  // The bot's own threads stay above what was found in them.
+  // The bot's own threads are listed above the messages that were found in them.
   await page.keyboard.press('ArrowUp');
   await expect(found).toHaveAttribute('aria-selected', 'true');
   await page.keyboard.press('Enter');
@@ -90,7 +90,7 @@ test('finds a bot in the other alphabet and a very old message inside it, by key
 
   await page.keyboard.press('Control+k');
   await page.keyboard.press('Escape');
-  await expect(windowOf(page)).toHaveCount(0);
+  await expect(getSearchWindow(page)).toHaveCount(0);
 });
 
 test('reaches every message with a common word, and leaves the reader in the field of its chat', async ({
@@ -107,7 +107,7 @@ test('reaches every message with a common word, and leaves the reader in the fie
   await page.locator('[data-r18-sb-search]').click();
   await field(page).fill('kumquat');
   const more = option(page, 'Show more');
-  await expect(windowOf(page)).toContainText(/6\d\+/);
+  await expect(getSearchWindow(page)).toContainText(/6\d\+/);
   await more.click();
   await expect(option(page, /number 20\./)).toHaveCount(1);
   await more.click();
@@ -132,7 +132,7 @@ test('opens the very setting and runs the very command', async ({ page, engine }
   await field(page).fill('find in chat');
   await expect(option(page, /Find in chat/)).toHaveAttribute('aria-selected', 'true');
   await page.keyboard.press('Enter');
-  await expect(windowOf(page)).toHaveCount(0);
+  await expect(getSearchWindow(page)).toHaveCount(0);
   await expect(page.getByRole('textbox', { name: 'Find in this chat' })).toBeFocused();
 });
 
@@ -144,16 +144,16 @@ test('keeps what the page knows while the engine fails, and the typed text when 
   await engine.control({ do: 'answer', path: '/api/tolva-search', status: 503, body: {} });
   await page.keyboard.press('Control+k');
   await field(page).fill('Otto');
-  await expect(windowOf(page)).toContainText('The index is still warming up.');
+  await expect(getSearchWindow(page)).toContainText('The index is still warming up.');
   await expect(option(page, /Otto/).first()).toBeVisible();
 
   await field(page).fill('xylophone');
-  await expect(windowOf(page)).toContainText('No matches yet');
+  await expect(getSearchWindow(page)).toContainText('No matches yet');
   await expectAccessible(page, '.tolva-search-modal');
   await page.getByRole('button', { name: 'Reset search' }).click();
   await expect(field(page)).toBeFocused();
   await expect(field(page)).toHaveValue('');
-  // A press with the mouse does not take the keyboard away from the list.
+  // A mouse click must not move the focus out of the list.
   await page.getByRole('button', { name: 'Bots', exact: true }).click();
   await page.keyboard.press('ArrowDown');
   await expect(option(page, /Mira/)).toHaveAttribute('aria-selected', 'true');
@@ -166,7 +166,7 @@ test.describe('on a phone', () => {
 
   test('finds an old message with a thumb', { tag: '@phone' }, async ({ page, engine }) => {
     const otto = await findBot(engine, 'Otto');
-    await sayLongAgo(engine, otto, 'Всё началось с кумквата.');
+    await postOldMessage(engine, otto, 'Всё началось с кумквата.');
     await openPage(page, engine);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await page.locator('[data-mv4-dock-search] input').fill('k');
@@ -186,7 +186,7 @@ test('a file is found by its name, and shown', async ({ page, engine }) => {
   await expect(page.locator('.chat-feed').getByText('garden-weekend.md').first()).toBeVisible();
   await page.keyboard.press('Control+k');
   await field(page).fill('garden-weekend');
-  const files = windowOf(page).getByRole('group', { name: 'Settings' });
+  const files = getSearchWindow(page).getByRole('group', { name: 'Settings' });
   await files.getByRole('option', { name: /garden-weekend\.md/ }).click();
   await expect(page.getByRole('complementary').getByText('Saturday')).toBeVisible();
 });

@@ -1,16 +1,16 @@
 import type { Locator, Page } from '@playwright/test';
 import { URI } from 'otpauth';
-import { addAuthenticator, allowOneWindowPerPress } from './authenticator';
-import { expectAccessible } from './axe';
+import { addAuthenticator, allowOnePasskeyPromptPerClick } from './authenticator';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, typeEmailAndCode } from './guest';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });
 
 const email = 'anna@example.org';
 
-/** No browser has passkeys for a bare address. */
+/** Browsers support no passkeys for IP addresses. */
 async function open(page: Page, engine: TestEngine): Promise<void> {
   await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -27,7 +27,7 @@ async function openAccounts(page: Page): Promise<Locator> {
   return page.getByRole('dialog', { name: 'Tolva accounts' });
 }
 
-/** Goes as far as the code from the mail leads. */
+/** Switches to another account, up to the point where the code from the e-mail was entered. */
 async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
   const dialog = await openAccounts(page);
   await dialog.getByLabel('Email').fill(email);
@@ -37,13 +37,13 @@ async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
   await code.press('Enter');
   await expect(dialog.getByRole('alert')).toContainText("didn't match");
   await expect(dialog).toContainText('connect the device with a QR code');
-  await code.fill(await engine.readMailedCode());
+  await code.fill(await engine.readEmailedCode());
   await code.press('Enter');
   return dialog;
 }
 
 async function openPasskeys(page: Page): Promise<Locator> {
-  // The windows of whoever was there before have gone with them.
+  // The windows of the previous user have closed.
   await expect(page.locator('[data-r18-settings-back]')).toBeHidden();
   await openProfile(page);
   await page.locator('[data-r18-settings-back]').click();
@@ -103,7 +103,7 @@ test('a guest who signs out finds their own way in before all others', async ({ 
   await accounts.getByRole('button', { name: 'Yes, log out' }).click();
   await expect(accounts).toBeHidden();
   await page.reload();
-  const [way, code] = await placesOf(byEmail, page.getByLabel('Pairing code'));
+  const [way, code] = await getStableBoxes(byEmail, page.getByLabel('Pairing code'));
   expect(way.bottom).toBeLessThan(code.top);
 });
 
@@ -152,7 +152,7 @@ test('passkeys are offered once, added and revoked', async ({ page, engine }) =>
   await expect(row).toContainText('My laptop');
   await expect(offer).toBeHidden();
 
-  // A further proof takes the one that is there.
+  // Adding another sign-in method requires a confirmation with the existing one.
   await panel.getByRole('button', { name: 'Set up' }).click();
   await expect(panel.locator('[data-totp-setup-panel]')).toBeVisible();
 
@@ -173,7 +173,7 @@ test('what an account has confirms what comes next, and each window follows a pr
   engine,
 }) => {
   const takeAnotherDevice = await addAuthenticator(page);
-  await allowOneWindowPerPress(page);
+  await allowOnePasskeyPromptPerClick(page);
   await open(page, engine);
   await switchAccount(page, engine);
   const panel = await openPasskeys(page);

@@ -14,18 +14,18 @@ async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-const homeOf = (page: Page) => page.locator('[data-settings-r18]');
-const rowsOf = (page: Page) => homeOf(page).locator('button[data-r18-row]');
+const getSettingsHome = (page: Page) => page.locator('[data-settings-r18]');
+const getSettingsRows = (page: Page) => getSettingsHome(page).locator('button[data-r18-row]');
 
-/** Presses each row of the first page, reads the title behind it, and goes back. */
-async function visitEachRow(page: Page): Promise<void> {
-  await expect(homeOf(page)).toBeVisible();
-  const ids = await rowsOf(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
+/** Clicks each row of the first page, checks the title of the page that opens, and goes back. */
+async function openEachRow(page: Page): Promise<void> {
+  await expect(getSettingsHome(page)).toBeVisible();
+  const ids = await getSettingsRows(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
   expect(ids).toContain('vault');
-  // A row with a window of its own takes the place of the settings.
+  // A row that has its own window replaces the settings.
   const windows = ['connect-apps', 'catalog-v4', 'have-code-v4', 'memory-v4', 'updates'];
   for (const id of ids.filter((one) => !windows.includes(one ?? ''))) {
-    const row = homeOf(page).locator(`[data-r18-row="${id}"]`);
+    const row = getSettingsHome(page).locator(`[data-r18-row="${id}"]`);
     const name = await row
       .locator('.r18-row__label')
       .evaluate((label) => label.firstChild?.nodeValue);
@@ -40,7 +40,7 @@ async function visitEachRow(page: Page): Promise<void> {
 }
 
 async function openApps(page: Page): Promise<void> {
-  await homeOf(page).locator('[data-r18-row="connect-apps"]').click();
+  await getSettingsHome(page).locator('[data-r18-row="connect-apps"]').click();
   await expect(page.getByRole('dialog', { name: 'Connect apps' })).toBeVisible();
 }
 
@@ -50,18 +50,18 @@ test('every row of the settings opens what it names, and Back leads back', async
 }) => {
   await openWorkspace(page, engine);
   await page.getByRole('button', { name: 'Open settings' }).click();
-  await visitEachRow(page);
+  await openEachRow(page);
   await page.getByRole('searchbox', { name: 'Search settings' }).fill('vault');
-  await expect(rowsOf(page)).toHaveCount(1);
+  await expect(getSettingsRows(page)).toHaveCount(1);
   await page.getByRole('searchbox', { name: 'Search settings' }).fill('zzz');
   await expect(page.getByText('Section not found. Change the search.')).toBeVisible();
-  // The same way leads there again.
+  // Opening the same page a second time must work too.
   for (const _ of ['first', 'second']) {
     await openPage(page, 'vault');
     await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
     await page.locator('[data-r18-settings-back]').click();
   }
-  await homeOf(page).locator('[data-r18-row="all"]').click();
+  await getSettingsHome(page).locator('[data-r18-row="all"]').click();
   await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeInViewport();
   await page.locator('[data-r18-settings-back]').click();
   await openApps(page);
@@ -84,7 +84,7 @@ test('the classic look keeps every page in one window', async ({ page, engine })
   await page.keyboard.type('vau');
   await expect(sections.getByRole('button')).toHaveText(['Vault']);
 
-  // Where it was switched on it is switched off.
+  // The classic look is switched off in the same place as it was switched on.
   await openWorkspace(page, engine);
   await openPage(page, 'appearance');
   await page.getByRole('switch', { name: 'Classic look' }).click();
@@ -101,9 +101,9 @@ test.describe('on a phone', () => {
   }) => {
     await openWorkspace(page, engine);
     await openPage(page);
-    await visitEachRow(page);
+    await openEachRow(page);
     await page.getByRole('searchbox', { name: 'Search settings' }).fill('vault');
-    await rowsOf(page).click();
+    await getSettingsRows(page).click();
     await page.getByRole('button', { name: 'Show full version (Desktop)' }).click();
     const settings = page.getByRole('dialog', { name: 'Settings' });
     const add = settings.getByRole('button', { name: 'Add', exact: true });
@@ -119,7 +119,7 @@ test.describe('on a phone', () => {
     await page.setViewportSize({ width: 360, height: 640 });
     await openWorkspace(page, engine);
     await openPage(page);
-    await homeOf(page).locator('[data-r18-row="memory-v4"]').click();
+    await getSettingsHome(page).locator('[data-r18-row="memory-v4"]').click();
     const memory = page.getByRole('dialog', { name: 'Memory' });
     await expect(memory.getByRole('heading', { name: /What the bot \w+ remembers/ })).toBeVisible();
     await expect(memory.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 });

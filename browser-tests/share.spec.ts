@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps } from './liveApps';
+import { extendAppTimeout } from './extendAppTimeout';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' }, viewport: { width: 1440, height: 900 } });
-test.beforeEach(({ page }) => allowSlowApps(page));
+test.beforeEach(({ page }) => extendAppTimeout(page));
 
-async function say(engine: TestEngine, message: Record<string, unknown>) {
+async function postBotMessage(engine: TestEngine, message: Record<string, unknown>) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   await engine.control({ do: 'say', botId: bots[0]?.id, message });
 }
@@ -17,12 +17,12 @@ async function openLibrary(page: Page) {
   return page.getByRole('dialog', { name: 'My tools' });
 }
 
-const appIn = (page: Page) =>
+const getApp = (page: Page) =>
   page.locator('.canvas-seq70').frameLocator('iframe').frameLocator('iframe');
 
 test('a kept itinerary remembers its ticks and takes real data', async ({ page, engine }) => {
   const days = [{ day: 'Monday', title: 'Bergen', items: ['09:00 Fish market', '11:00 Fløyen'] }];
-  await say(engine, { text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\`` });
+  await postBotMessage(engine, { text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\`` });
   await page.goto(engine.url);
   let library = await openLibrary(page);
   await library.getByRole('tab', { name: 'Templates' }).click();
@@ -33,25 +33,25 @@ test('a kept itinerary remembers its ticks and takes real data', async ({ page, 
   await template.getByRole('button', { name: 'Open' }).click();
   await expect(library).toHaveCount(0);
 
-  await appIn(page).getByLabel('Check in, Alfama').check();
-  await appIn(page).getByLabel('Pena Palace').check();
-  await expect(appIn(page).getByText('2 of 15 done')).toBeVisible();
+  await getApp(page).getByLabel('Check in, Alfama').check();
+  await getApp(page).getByLabel('Pena Palace').check();
+  await expect(getApp(page).getByText('2 of 15 done')).toBeVisible();
   await page.getByRole('button', { name: 'Close canvas' }).click();
 
   await page.reload();
   library = await openLibrary(page);
   await library.getByRole('button', { name: /^Day-by-day itinerary/ }).click();
-  await expect(appIn(page).getByText('2 of 15 done')).toBeVisible();
-  await expect(appIn(page).getByLabel('Pena Palace')).toBeChecked();
-  await expect(appIn(page).getByText('Sample data')).toBeVisible();
+  await expect(getApp(page).getByText('2 of 15 done')).toBeVisible();
+  await expect(getApp(page).getByLabel('Pena Palace')).toBeChecked();
+  await expect(getApp(page).getByText('Sample data')).toBeVisible();
 
   library = await openLibrary(page);
   await library.getByRole('button', { name: 'Refresh with data' }).click();
   await expect(library.getByLabel(/^JSON from the bot's last reply/)).toHaveValue(/Fish market/);
   await library.getByRole('button', { name: 'Open with new data' }).click();
   await expect(page.getByText('Data updated')).toBeVisible();
-  await expect(appIn(page).getByText('0 of 2 done')).toBeVisible();
-  await expect(appIn(page).getByText('Sample data')).toBeHidden();
+  await expect(getApp(page).getByText('0 of 2 done')).toBeVisible();
+  await expect(getApp(page).getByText('Sample data')).toBeHidden();
 });
 
 test('a page with a PIN opens for others until it is revoked', async ({
@@ -61,7 +61,7 @@ test('a page with a PIN opens for others until it is revoked', async ({
 }) => {
   const html = `<h1>Summer trip</h1><button onclick="this.textContent = [
     tolvaCanvas.sendAction({ label: 'Chosen' }), origin, window.parent === top].join()">Choose</button>`;
-  await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
+  await postBotMessage(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.goto(engine.url);
   const answer = page.locator('[id^="message-"]').filter({ hasText: 'Here it is.' });
@@ -96,7 +96,7 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await visit.getByRole('button', { name: 'Open' }).click();
   const shared = visit.frameLocator('iframe');
   await expect(shared.getByRole('heading', { name: 'Summer trip' })).toBeVisible();
-  // It runs, but nobody hears it, and it belongs to no origin.
+  // The shared app runs without an origin, and its messages reach no client.
   await shared.getByRole('button', { name: 'Choose' }).click();
   await expect(shared.getByRole('button')).toHaveText('false,null,true');
   expect(await visitor.cookies()).toEqual([]);
@@ -120,7 +120,7 @@ test.describe('for a friend', () => {
     page,
     engine,
   }) => {
-    await say(engine, {
+    await postBotMessage(engine, {
       text: 'Here it is.',
       html: { html: '<h1>Summer trip</h1>', title: 'Trip' },
     });
@@ -140,7 +140,7 @@ test.describe('for a friend', () => {
     await dialog.getByRole('button', { name: 'Open it in my home network' }).click();
     await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
     await expect(dialog.getByLabel(/^PIN/)).toHaveValue('Oslo7');
-    // The form is longer than the window, and ends with the button.
+    // The form is higher than the window, and the button is at its end.
     await page.setViewportSize({ width: 1280, height: 600 });
     const create = dialog.getByRole('button', { name: 'Create link' });
     await create.evaluate((button) => button.scrollIntoView({ block: 'end' }));

@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
 import { GUEST_HOST, openAsGuest } from './guest';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 const test = base.extend<{ model: TestModel }>({
   model: async ({ engine }, use) => {
@@ -23,7 +23,7 @@ async function openShareSheet(page: Page): Promise<Locator> {
   return sheet;
 }
 
-/** On a phone the way there lies in a menu. */
+/** Opens the sheet with its event, because on a phone the button is inside a menu. */
 async function openByEvent(page: Page, detail: object): Promise<Locator> {
   const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -35,7 +35,7 @@ async function openByEvent(page: Page, detail: object): Promise<Locator> {
   return sheet;
 }
 
-async function say(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.locator('#tolva-composer');
   await field.fill(text);
   await field.press('Enter');
@@ -81,7 +81,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
     text: 'Good to meet you.',
     usage: { prompt_tokens: 900, completion_tokens: 100 },
   });
-  await say(guest, 'Hello');
+  await sendMessage(guest, 'Hello');
   await expect(guest.getByRole('paragraph').filter({ hasText: 'Good to meet you.' })).toBeVisible();
 
   await sheet.getByRole('button', { name: 'Open “Codes & access”' }).click();
@@ -102,7 +102,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await row.getByRole('radio', { name: 'Second one' }).click();
   await expect(page.getByText('Model changed')).toBeVisible();
   other.replies.push({ text: 'Somebody else.' });
-  await say(guest, 'Who are you now?');
+  await sendMessage(guest, 'Who are you now?');
   await expect(guest.getByText('Somebody else.').first()).toBeVisible();
   await other.stop();
 
@@ -121,8 +121,8 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await guest.context().close();
 });
 
-/** What the owner reads in the console of each preset that was taken as it is. */
-const shown = {
+/** The text that the owner's list shows for each preset with its default settings. */
+const expectedRows = {
   Family: ['Family', 'spent $0'],
   'Small office': ['Office', 'spent $0 / $20'],
   Client: ['Client', 'spent $0 / $10 · until'],
@@ -135,7 +135,7 @@ test('each preset comes back from the engine as it was set, on either route', as
   page,
 }) => {
   await engine.control({ do: 'starter', allowance: { limits: {} } });
-  // Without a cap nobody knows of what 70% would be, and nothing is held back.
+  // The 70% limit needs a cap to refer to. Without one, nothing is held back.
   const caps = { stops: 'unattended', server: { monthlyTokens: 9_000_000 }, bots: {} };
   await page.request.put(`${engine.url}/api/usage/caps`, { data: caps });
   await page.goto(engine.url);
@@ -146,7 +146,7 @@ test('each preset comes back from the engine as it was set, on either route', as
   await sheet.getByRole('switch', { name: 'Apps & tools' }).click();
   await expectAccessible(page, '.r18-sheet');
   for (const route of ['My subscription', 'Tolva shared pool']) {
-    for (const preset of Object.keys(shown)) {
+    for (const preset of Object.keys(expectedRows)) {
       await sheet.getByRole('radio', { name: new RegExp(`^${preset}`) }).click();
       await sheet.getByText(route, { exact: true }).click();
       await sheet.getByRole('button', { name: 'Create and copy link' }).click();
@@ -156,8 +156,8 @@ test('each preset comes back from the engine as it was set, on either route', as
   await sheet.getByRole('button', { name: 'Open “Codes & access”' }).click();
   const rows = page.locator('[data-r19-code-row]');
   await expect(rows).toHaveCount(8);
-  // The latest stands first.
-  const expected = Object.values(shown).reverse();
+  // The newest entry comes first.
+  const expected = Object.values(expectedRows).reverse();
   for (const [index, [badge = '', dollars = '']] of expected.entries()) {
     await expect(rows.nth(index)).toContainText(badge);
     await expect(rows.nth(index)).toContainText(dollars);
@@ -207,7 +207,7 @@ test.describe('on a phone', () => {
     const sheet = await openByEvent(page, { view: 'share', chatUrl: engine.url });
     const copy = sheet.getByRole('button', { name: 'Copy chat link' });
     await copy.tap();
-    const [toast, button] = await placesOf(page.locator('[data-r19-toast]'), copy);
+    const [toast, button] = await getStableBoxes(page.locator('[data-r19-toast]'), copy);
     expect(toast.bottom <= button.top || toast.top >= button.bottom).toBe(true);
   });
 });

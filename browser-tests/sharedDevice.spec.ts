@@ -1,11 +1,14 @@
 import type { BrowserContext, Page } from '@playwright/test';
-import { chooseInMenu } from './conversationMenu';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });
 
 const field = (page: Page) => page.locator('#tolva-composer');
-/** Beside a second chat it stands in the conversation's menu. */
+/**
+ * While a second chat is open, the bookmarks are in the conversation menu, so the test reads
+ * their count from the attribute.
+ */
 const expectBookmarks = (page: Page, count: number) =>
   expect(page.locator('.bookmarks-chip-seq69')).toHaveAttribute(
     'data-bookmarks-chip-seq69',
@@ -16,16 +19,16 @@ const secondField = (page: Page) =>
     .getByRole('region', { name: 'Second chat' })
     .getByRole('textbox', { name: 'Message this chat…' });
 
-/** As another tab of the same browser would do it. */
-async function enter(context: BrowserContext, engine: TestEngine, email: string): Promise<void> {
+/** Signs in through the API, as another tab of the same browser would do. */
+async function createSession(context: BrowserContext, engine: TestEngine, email: string): Promise<void> {
   const post = (path: string, data: object) =>
     context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
   await post('start', { email });
-  expect((await post('verify', { email, code: await engine.readMailedCode() })).ok()).toBe(true);
+  expect((await post('verify', { email, code: await engine.readEmailedCode() })).ok()).toBe(true);
 }
 
 async function signIn(context: BrowserContext, engine: TestEngine, email: string): Promise<Page> {
-  await enter(context, engine, email);
+  await createSession(context, engine, email);
   const page = context.pages()[0] ?? (await context.newPage());
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
@@ -42,8 +45,8 @@ async function signOut(page: Page): Promise<void> {
   await expect(field(page)).toHaveCount(0);
 }
 
-/** Everything that the browser holds for the page, as one text. */
-const readBrowser = (page: Page) =>
+/** Returns everything that the page has stored in the browser, as one text. */
+const readBrowserStorage = (page: Page) =>
   page.evaluate(async () => {
     const all: unknown[] = [{ ...localStorage }, { ...sessionStorage }, document.cookie];
     for (const { name = '' } of await indexedDB.databases()) {
@@ -71,15 +74,15 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await field(page).press('Enter');
   await page.getByRole('button', { name: 'Save to bookmarks' }).last().click();
   await expectBookmarks(page, 1);
-  await chooseInMenu(page, 'Split view');
+  await chooseInConversationMenu(page, 'Split view');
   await secondField(page).fill('Said beside it');
   await field(page).fill('Half a thought');
-  await expect.poll(() => readBrowser(page)).toContain('Half a thought');
-  // What belongs to the sign-in, which ends with it.
+  await expect.poll(() => readBrowserStorage(page)).toContain('Half a thought');
+  // An entry that belongs to the session and is removed with it.
   const signedIn = '"tolva.draft-account.v1":"session-';
-  expect(await readBrowser(page)).toContain(signedIn);
+  expect(await readBrowserStorage(page)).toContain(signedIn);
 
-  // An expired session takes nothing along.
+  // When a session expires, the unsent texts stay on the device.
   await context.request.post(`${engine.url}/api/auth/logout`);
   await page.reload();
   await expect(field(page)).toHaveCount(0);
@@ -88,24 +91,27 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await expect(secondField(page)).toHaveValue('Said beside it');
 
   await signOut(page);
-  const left = await readBrowser(page);
+  const left = await readBrowserStorage(page);
   for (const text of ['anna', signedIn]) expect(left).not.toContain(text);
 
   page = await signIn(context, engine, 'bea@example.org');
   await expectBookmarks(page, 0);
   await expect(field(page)).toHaveValue('');
   await field(page).fill('Of somebody else');
-  await expect.poll(() => readBrowser(page)).toContain('Of somebody else');
+  await expect.poll(() => readBrowserStorage(page)).toContain('Of somebody else');
 
-  // Her session ends, and the next person signs in without a word from her.
+  // Her session ends without a sign-out, and the next person signs in.
   page = await signIn(context, engine, 'anna@example.org');
   await expectBookmarks(page, 1);
   await expect(field(page)).toHaveValue('Half a thought');
   await expect(secondField(page)).toHaveValue('Said beside it');
 });
 
-/** Leaves the browser as earlier versions did, which took the label of the device for its person. */
-const nameAfterDevice = (page: Page, name: string) =>
+/**
+ * Restores the storage of earlier versions, which used the label of the device as the name of the
+ * person.
+ */
+const storeDeviceNameAsPerson = (page: Page, name: string) =>
   page.evaluate(async (name) => {
     for (const area of [localStorage, sessionStorage]) area.setItem('tolva.person', name);
     const database = await new Promise<IDBDatabase>((resolve) => {
@@ -136,7 +142,7 @@ test('what lies under the name of the device comes back, to its person alone', a
   await field(page).press('Enter');
   const unsent = page.locator('.message--queued', { hasText: 'Never sent' });
   await expect(unsent).toBeVisible();
-  await expect.poll(() => nameAfterDevice(page, 'device')).toBe(1);
+  await expect.poll(() => storeDeviceNameAsPerson(page, 'device')).toBe(1);
   await context.request.post(`${engine.url}/api/auth/logout`);
   await page.goto('about:blank');
   await page.unrouteAll();
@@ -167,7 +173,7 @@ test('what one person has open closes when another signs in beside it', async ({
   await page.getByRole('button', { name: 'New Project Group' }).click();
   await group.getByRole('textbox').fill('A surprise for Bea');
 
-  await enter(context, engine, 'bea@example.org');
+  await createSession(context, engine, 'bea@example.org');
   await expect(page.getByRole('button', { name: 'Open settings' })).toHaveText(/Bea/i);
   await expect(group).toHaveCount(0);
   await expect(panel).toHaveCount(0);

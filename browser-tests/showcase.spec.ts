@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
 import { GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
@@ -8,7 +8,7 @@ const test = base.extend({
   engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST },
 });
 
-async function ask(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await page.getByLabel('Message to the bot').fill(text);
   await page.getByLabel('Message to the bot').press('Enter');
 }
@@ -19,7 +19,7 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
 }) => {
   const page = await (await browser.newContext()).newPage();
   await page.goto(`${engine.url.replace('127.0.0.1', GUEST_HOST)}/bots`);
-  // Each of the suggested tasks finds a bot.
+  // Each suggested task leads to at least one bot.
   for (const task of ['Find a hotel and flight', 'Check stock levels', 'Sort my email']) {
     await page.getByRole('button', { name: task }).click();
     await expect(page.getByLabel('Search by task')).toHaveValue(task);
@@ -40,7 +40,7 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
     ['And this one?', '1 of 3'],
     ['What shall I write?', '0 of 3'],
   ] as const) {
-    await ask(page, question);
+    await sendMessage(page, question);
     await expect(page.getByText(`${left} free messages`)).toBeVisible();
   }
   await page.reload();
@@ -69,7 +69,7 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await page.getByRole('button', { name: 'Share thread' }).click();
   const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
   await sheet.getByRole('radio', { name: /^Family/ }).click();
-  // The practice bot is nothing to lend.
+  // The practice bot cannot be lent.
   const create = sheet.getByRole('button', { name: 'Create and copy link' });
   await expect(create).toBeDisabled();
   await expect(sheet.getByRole('button', { name: 'AI & Models' })).toBeVisible();
@@ -102,11 +102,12 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await expect(guest.getByText('Thanks, report received')).toBeVisible();
   await guest.keyboard.press('Escape');
 
-  // Whoever waits for an answer stands in the inbox also after the owner has read of it.
+  // A request for access stays in the inbox until it is answered, also after the owner has read
+  // it.
   await page.keyboard.press('Escape');
   const inbox = page.getByRole('dialog', { name: 'Waiting for you' });
   const asking = inbox.getByRole('listitem').filter({ hasText: 'bea@example.org asks for me' });
-  // Her report waits there as well.
+  // The inbox also contains the report of the visitor.
   await page.getByRole('button', { name: 'Inbox · 2 unread', exact: true }).click();
   await asking.getByRole('button', { name: 'Open' }).click();
   await expect(inbox).toBeHidden();
@@ -124,7 +125,7 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await page.getByRole('menuitem', { name: 'Website code (embed)' }).click();
   await expect(page.locator('[data-r19-embed-code]')).toContainText('/bots/tolva"');
 
-  // Its first words may have been counted as unread by now.
+  // The bot's first message may already count as unread.
   const lent = /^(\d+ unread )?Tolva .*(Open main thread|You asked for me)/;
   await guest.getByRole('button', { name: lent }).click();
   model.replies.push({ text: 'The second offer is cheaper.' });

@@ -2,22 +2,22 @@ import { writeFile } from 'node:fs/promises';
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { chromium } from 'playwright-core';
 import { addAuthenticator, registerPasskey } from './authenticator';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { withCamera } from './microphone';
+import { createCameraLaunchOptions } from './fakeMediaDevices';
 
 test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });
 
-const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
+const phoneOptions = { viewport: { width: 390, height: 844 }, hasTouch: true };
 const field = (page: Page) => page.locator('#tolva-composer');
 const codeField = (page: Page) => page.getByLabel('Pairing code');
 
-/** The owner is signed in elsewhere, and gives a link to a new device. */
-async function offerLink(engine: TestEngine, request: APIRequestContext): Promise<string> {
+/** Signs in the owner on another device and returns a sign-in link for a new one. */
+async function createSignInLink(engine: TestEngine, request: APIRequestContext): Promise<string> {
   const post = (path: string, data: object) => request.post(`${engine.url}/api/${path}`, { data });
   const email = 'anna@example.org';
   await post('auth/email/start', { email });
-  await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+  await post('auth/email/verify', { email, code: await engine.readEmailedCode() });
   return (await (await post('auth/pairing', { scopes: ['admin', 'client'] })).json()).url;
 }
 
@@ -26,8 +26,8 @@ test('a link that opens while the engine is away is used once, and its code stay
   request,
   engine,
 }) => {
-  const link = await offerLink(engine, request);
-  const page = await (await browser.newContext(phone)).newPage();
+  const link = await createSignInLink(engine, request);
+  const page = await (await browser.newContext(phoneOptions)).newPage();
   const sent: string[] = [];
   page.on('request', (call) => call.url().endsWith('/api/auth/pair') && sent.push(call.url()));
   await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 999 });
@@ -46,7 +46,7 @@ test('a link that opens while the engine is away is used once, and its code stay
   const code = decodeURIComponent(link.split('code=')[1] ?? '');
   await expect(codeField(page)).toHaveValue(code);
 
-  // A check of the session in between sends nothing by itself.
+  // A failed session check in between must not send the code again.
   await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 1 });
   await engine.control({ do: 'answer', path: '/api/auth/pair', status: 200, body: {}, times: 1 });
   await page.getByRole('button', { name: 'Connect Tolva' }).click();
@@ -60,10 +60,10 @@ test('a link that opens while the engine is away is used once, and its code stay
 });
 
 test('a passkey opens an empty browser', async ({ page, request, engine }) => {
-  const link = (await offerLink(engine, request)).replace('127.0.0.1', 'localhost');
+  const link = (await createSignInLink(engine, request)).replace('127.0.0.1', 'localhost');
   await page.goto(link);
   await expect(field(page)).toBeEnabled();
-  // Only a device that its owner knows adds a passkey.
+  // Only devices that the owner has confirmed can add a passkey.
   const { devices } = await (await request.get(`${engine.url}/api/tolva-devices`)).json();
   const { id } = devices.find((device: { isNew?: boolean }) => device.isNew);
   const data = { confirmed: true };
@@ -80,7 +80,7 @@ test('a passkey opens an empty browser', async ({ page, request, engine }) => {
   await expect(field(page)).toBeEnabled();
 });
 
-async function showCode(page: Page, engine: TestEngine): Promise<Locator> {
+async function openQrCode(page: Page, engine: TestEngine): Promise<Locator> {
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Sign in from phone (QR)' }).click();
   const picture = page.getByRole('img', { name: 'Sign-in QR code' });
@@ -104,15 +104,15 @@ test('a phone films, photographs or types the code of a computer, and the comput
 }, testInfo) => {
   const newComputer = async () => (await browser.newContext()).newPage();
   const film = testInfo.outputPath('camera.mjpeg');
-  const withFilm = await chromium.launch(withCamera(film));
+  const withFilm = await chromium.launch(createCameraLaunchOptions(film));
   const page = await (await withFilm.newContext()).newPage();
-  await page.goto(await offerLink(engine, request));
+  await page.goto(await createSignInLink(engine, request));
   await expect(field(page)).toBeEnabled();
   const approve = page.getByRole('button', { name: 'Sign in on this Mac' });
 
   const filmed = await newComputer();
   await filmed.setViewportSize({ width: 640, height: 480 });
-  await (await showCode(filmed, engine)).scrollIntoViewIfNeeded();
+  await (await openQrCode(filmed, engine)).scrollIntoViewIfNeeded();
   await writeFile(film, await filmed.screenshot({ type: 'jpeg', quality: 90 }));
   await openScanner(page);
   await expect(approve).toBeVisible();
@@ -121,7 +121,7 @@ test('a phone films, photographs or types the code of a computer, and the comput
   await approve.click();
   await expect(field(filmed)).toBeEnabled();
 
-  // The camera still shows the used code.
+  // The camera still shows the code that was already used.
   await page.getByRole('button', { name: 'Authorize your computer' }).click();
   await approve.click();
   await expect(page.getByRole('alert')).toContainText('This QR code has expired');
@@ -142,7 +142,7 @@ test('a phone films, photographs or types the code of a computer, and the comput
   await expect(typed).toHaveValue(used);
 
   const told = await newComputer();
-  await showCode(told, engine);
+  await openQrCode(told, engine);
   const code = await told.locator('.cloudqr-r15 code').innerText();
   await typed.fill(code.replaceAll('-', ' ').toLowerCase());
   await typed.press('Enter');
@@ -150,7 +150,7 @@ test('a phone films, photographs or types the code of a computer, and the comput
   await expect(field(told)).toBeEnabled();
 
   const pictured = await newComputer();
-  const photo = await (await showCode(pictured, engine)).screenshot();
+  const photo = await (await openQrCode(pictured, engine)).screenshot();
   await page.getByRole('button', { name: 'Authorize your computer' }).click();
   const files = { name: 'photo.png', mimeType: 'image/png', buffer: photo };
   await page.locator('.qr-scan-r13 input[type=file]').setInputFiles(files);
@@ -166,12 +166,12 @@ test('a phone that opens the link of a computer signs in first, then is asked', 
   request,
   engine,
 }) => {
-  await showCode(page, engine);
+  await openQrCode(page, engine);
   const link = await page.locator('.cloudqr-r15__picture').getAttribute('data-cloudqr-link-r15');
-  const other = await (await browser.newContext(phone)).newPage();
+  const other = await (await browser.newContext(phoneOptions)).newPage();
   await other.goto(link ?? '');
   await expect(other.getByText('right after that we’ll ask')).toBeVisible();
-  const code = (await offerLink(engine, request)).split('code=')[1] ?? '';
+  const code = (await createSignInLink(engine, request)).split('code=')[1] ?? '';
   await codeField(other).fill(decodeURIComponent(code));
   await codeField(other).press('Enter');
   const dialog = other.getByRole('dialog', { name: 'Authorize this computer?' });

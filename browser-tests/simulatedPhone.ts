@@ -2,29 +2,32 @@ import type { BrowserContext } from '@playwright/test';
 import { originScopeHash } from '../src/mobile-bridge/server/originScopeHash';
 import type { TestEngine } from './engine';
 
-/** Two public names of the engine: phones speak with no other kind. */
-export const SERVER = 'https://desk.example.org';
-export const OTHER_SERVER = 'https://study.example.org';
-const OWN_NAMES = /^https:\/\/(?:desk|study)\.example\.org(?=\/)/;
+/** Two public HTTPS addresses of the engine. The phone app accepts no others. */
+export const SERVER_URL = 'https://desk.example.org';
+export const OTHER_SERVER_URL = 'https://study.example.org';
+const SERVER_URLS = /^https:\/\/(?:desk|study)\.example\.org(?=\/)/;
 
-interface Request {
+interface PhoneRequest {
   method: string;
   url: string;
   headers: Record<string, string>;
-  /** Base64, as between a real phone and its page. */
+  /** Encoded as Base64, as between a real phone and its page. */
   body?: string;
 }
 
-/** What stands outside the page of a phone: its safe, its HTTP client and the links it is sent. */
-export class Phone {
-  readonly safe = new Map<string, string>();
-  /** The addresses that anything was sent to. */
-  readonly asked: string[] = [];
+/**
+ * Simulates the native part of the phone app: its secure storage, its HTTP client and the links
+ * that open the app.
+ */
+export class SimulatedPhone {
+  readonly secureStorage = new Map<string, string>();
+  /** The addresses of all requests. */
+  readonly requestedUrls: string[] = [];
   isOnline = true;
 
   constructor(private readonly engine: TestEngine) {}
 
-  /** The owner at the engine's computer lets the phone in. */
+  /** Pairs the phone as the owner at the engine's own computer. */
   async pair(): Promise<void> {
     const post = async (path: string, body: object) => {
       const url = `${this.engine.url}/api/auth/${path}`;
@@ -33,14 +36,14 @@ export class Phone {
     };
     const { code } = await post('pairing', { scopes: ['admin', 'client'] });
     const { token } = await post('pair', { code, label: 'Phone', cookie: false });
-    this.safe.set('tolva.mobile.server_origin.v1', SERVER);
-    this.safe.set(`tolva.mobile.cred.v1:${originScopeHash(SERVER)}`, token);
+    this.secureStorage.set('tolva.mobile.server_origin.v1', SERVER_URL);
+    this.secureStorage.set(`tolva.mobile.cred.v1:${originScopeHash(SERVER_URL)}`, token);
   }
 
-  async http({ method, url, headers, body }: Request) {
-    this.asked.push(url);
-    if (!this.isOnline || !OWN_NAMES.test(url)) throw new Error('no connection');
-    const answer = await fetch(url.replace(OWN_NAMES, this.engine.url), {
+  async http({ method, url, headers, body }: PhoneRequest) {
+    this.requestedUrls.push(url);
+    if (!this.isOnline || !SERVER_URLS.test(url)) throw new Error('no connection');
+    const answer = await fetch(url.replace(SERVER_URLS, this.engine.url), {
       method,
       headers: { ...headers, ...(headers.origin && { origin: this.engine.url }) },
       redirect: 'manual',
@@ -54,44 +57,44 @@ export class Phone {
     };
   }
 
-  useSafe(key: string, change?: { value: string | null }): string | null {
-    if (change?.value) this.safe.set(key, change.value);
-    else if (change) this.safe.delete(key);
-    return this.safe.get(key) ?? null;
+  accessSecureStorage(key: string, change?: { value: string | null }): string | null {
+    if (change?.value) this.secureStorage.set(key, change.value);
+    else if (change) this.secureStorage.delete(key);
+    return this.secureStorage.get(key) ?? null;
   }
 
-  async plugInto(context: BrowserContext): Promise<void> {
-    await context.exposeFunction('phoneHttp', (request: Request) => this.http(request));
-    await context.exposeFunction('phoneSafe', (key: string, change?: { value: string | null }) =>
-      this.useSafe(key, change),
+  async attach(context: BrowserContext): Promise<void> {
+    await context.exposeFunction('phoneHttp', (request: PhoneRequest) => this.http(request));
+    await context.exposeFunction('phoneSecureStorage', (key: string, change?: { value: string | null }) =>
+      this.accessSecureStorage(key, change),
     );
-    await context.addInitScript(placeNativePlatform, [OWN_NAMES.source, this.engine.url] as const);
+    await context.addInitScript(installNativePlatform, [SERVER_URLS.source, this.engine.url] as const);
   }
 }
 
-/** Runs in the page, before its own scripts. */
-function placeNativePlatform([ownNames, engineUrl]: readonly [string, string]): void {
+/** Runs in the page, before the page's own scripts. */
+function installNativePlatform([serverUrls, engineUrl]: readonly [string, string]): void {
   if (window !== window.top) return;
   const page = window as unknown as {
-    phoneHttp: Phone['http'];
-    phoneSafe: Phone['useSafe'];
+    phoneHttp: SimulatedPhone['http'];
+    phoneSecureStorage: SimulatedPhone['accessSecureStorage'];
   };
-  const { phoneHttp, phoneSafe } = page;
-  const done = async () => {};
+  const { phoneHttp, phoneSecureStorage } = page;
+  const doNothing = async () => {};
   const toBase64 = (bytes: Uint8Array) =>
     btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
-  // The name server of this phone.
-  const placeOf = (url: string | URL) => String(url).replace(new RegExp(ownNames), engineUrl);
+  // Replaces the name resolution of the phone: public addresses lead to the test engine.
+  const toEngineUrl = (url: string | URL) => String(url).replace(new RegExp(serverUrls), engineUrl);
   const { fetch, EventSource, WebSocket } = window;
-  window.fetch = (input, init) => fetch(typeof input === 'string' ? placeOf(input) : input, init);
+  window.fetch = (input, init) => fetch(typeof input === 'string' ? toEngineUrl(input) : input, init);
   window.EventSource = class extends EventSource {
     constructor(url: string | URL, options?: EventSourceInit) {
-      super(placeOf(url), options);
+      super(toEngineUrl(url), options);
     }
   };
   window.WebSocket = new Proxy(WebSocket, {
     construct(Socket, [url, protocols]) {
-      const place = placeOf(String(url).replace('wss:', 'https:'));
+      const place = toEngineUrl(String(url).replace('wss:', 'https:'));
       return new Socket(place.startsWith('http:') ? place.replace('http:', 'ws:') : url, protocols);
     },
   });
@@ -100,24 +103,24 @@ function placeNativePlatform([ownNames, engineUrl]: readonly [string, string]): 
   Object.assign(window, {
     NativePlatform: {
       platform: 'android',
-      async http({ body, ...request }: { body?: Uint8Array } & Omit<Request, 'body'>) {
+      async http({ body, ...request }: { body?: Uint8Array } & Omit<PhoneRequest, 'body'>) {
         const answer = await phoneHttp({ ...request, ...(body && { body: toBase64(body) }) });
         const bytes = Uint8Array.from(atob(answer.body), (letter) => letter.charCodeAt(0));
         return { ...answer, body: bytes };
       },
       plugin: {
-        secureGet: async ({ key }: { key: string }) => ({ value: await phoneSafe(key) }),
-        secureSet: ({ key, value }: { key: string; value: string }) => phoneSafe(key, { value }),
-        secureDelete: ({ key }: { key: string }) => phoneSafe(key, { value: null }),
+        secureGet: async ({ key }: { key: string }) => ({ value: await phoneSecureStorage(key) }),
+        secureSet: ({ key, value }: { key: string; value: string }) => phoneSecureStorage(key, { value }),
+        secureDelete: ({ key }: { key: string }) => phoneSecureStorage(key, { value: null }),
       },
       onAppLink: openLink,
-      onAppState: done,
+      onAppState: doNothing,
       network: {
         status: async () => ({ connected: true, connectionType: 'wifi' }),
-        onChange: done,
+        onChange: doNothing,
       },
-      statusBar: { setStyle: done, setBackground: done },
-      hideSplash: done,
+      statusBar: { setStyle: doNothing, setBackground: doNothing },
+      hideSplash: doNothing,
     },
   });
 }

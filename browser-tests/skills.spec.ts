@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 async function openPage(page: Page, engine: TestEngine) {
@@ -20,7 +20,7 @@ test("a bot's skill is edited: the new version is on, the old one off, both in t
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const text = 'Read the numbers. Write five lines.';
   const skill = { name: 'Weekly report', text };
-  await engine.change('POST', `/api/bots/${bots[0]?.id}/skills`, skill);
+  await engine.send('POST', `/api/bots/${bots[0]?.id}/skills`, skill);
 
   const skills = await openPage(page, engine);
   const rowOf = (name: string) => skills.locator(`[data-skills-r12-row="${name}"]`);

@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, test } from './engine';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({
   viewport: { width: 360, height: 640 },
@@ -14,8 +14,8 @@ test.beforeEach(async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
 });
 
-/** How far the words of an element reach beyond it. */
-const excess = (element: Locator) =>
+/** Returns how far the text of an element is wider than the element. */
+const measureOverflow = (element: Locator) =>
   element.evaluate((box) => {
     const words = document.createRange();
     words.selectNodeContents(box);
@@ -36,7 +36,7 @@ test('the message box keeps its one row beside any model, and its menu fits belo
   const send = page.getByRole('button', { name: 'Отправить сообщение' });
   const expectOneRow = async () => {
     await expect(page.getByRole('button', { name: /голосовой звонок$/ })).toBeVisible();
-    const [first, name, last] = await placesOf(plus, pill, send);
+    const [first, name, last] = await getStableBoxes(plus, pill, send);
     expect([name.top, last.top]).toEqual([first.top, first.top]);
     expect(name.right).toBeLessThan(last.left);
   };
@@ -51,7 +51,7 @@ test('the message box keeps its one row beside any model, and its menu fits belo
   for (const entry of [entries.first(), entries.last()]) {
     await expect(entry).toBeInViewport({ ratio: 1 });
   }
-  const [menu, header] = await placesOf(
+  const [menu, header] = await getStableBoxes(
     page.locator('.composer-plus__menu'),
     page.locator('.chat-heading'),
   );
@@ -61,17 +61,17 @@ test('the message box keeps its one row beside any model, and its menu fits belo
   await pill.tap();
   const sheet = page.getByRole('dialog', { name: 'Модель' });
   await sheet.getByRole('button', { name: /^ИИ/ }).tap();
-  expect(await excess(sheet.getByRole('button', { name: /^Подключить другого/ }))).toBe(0);
+  expect(await measureOverflow(sheet.getByRole('button', { name: /^Подключить другого/ }))).toBe(0);
   await page.keyboard.press('Escape');
 
-  const { instanceId } = await engine.change<{ instanceId: string }>(
+  const { instanceId } = await engine.send<{ instanceId: string }>(
     'POST',
     '/api/instances/openai-compat',
     server,
   );
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const modelSelection = { instanceId, model: id };
-  await engine.change('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await engine.send('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
   await page.reload();
   await expect(pill).toContainText('very-long-name');
   await expectOneRow();
@@ -85,7 +85,7 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   await page.goto(engine.url);
   const surface = page.locator('.surface-picker__trigger');
   await expect(surface).toBeVisible();
-  const before = await placesOf(surface);
+  const before = await getStableBoxes(surface);
 
   const buffer = await page.screenshot();
   await page
@@ -98,13 +98,13 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   const photo = message.locator('[data-attachment-open577]');
   const answer = page.locator('.message--assistant.is-newest');
   await expect(answer).toContainText('view.png');
-  // It comes last, and takes its room from the chat.
+  // The reply suggestions appear last and make the chat lower.
   await expect(page.getByRole('group', { name: 'Варианты ответа' })).toBeVisible();
-  // So do its tools, once the turn is over.
+  // The buttons below the answer also appear only when the turn has ended.
   await expect(answer.locator('[data-bookmark-seq69]')).toBeAttached();
-  // Out from under the header, as a finger would do it.
+  // Scrolls the photo out from under the header, as a tap does.
   await photo.tap({ trial: true });
-  const look = () => placesOf(photo, message.locator('.message-text'), answer);
+  const look = () => getStableBoxes(photo, message.locator('.message-text'), answer);
   const places = await look();
   expect(places[0].right).toBe(places[1].right);
   await photo.tap();
@@ -117,7 +117,7 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   const say = (words: object) => engine.control({ do: 'say', botId: bots[0]?.id, message: words });
   await say({ kind: 'screen' });
   await expect(page.locator('[data-live-badge577]')).toBeVisible();
-  expect(await placesOf(surface)).toEqual(before);
+  expect(await getStableBoxes(surface)).toEqual(before);
 });
 
 test('a notice leaves the text field free, and what was saved is found where people look', async ({
@@ -127,7 +127,7 @@ test('a notice leaves the text field free, and what was saved is found where peo
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const schedule = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
   const routine = { name: 'Сводка', prompt: 'table', botId: bots[0]?.id, enabled: true, schedule };
-  await engine.change('POST', '/api/routines', routine);
+  await engine.send('POST', '/api/routines', routine);
   await page.goto(engine.url);
   const menu = page.getByRole('button', { name: 'Боты и диалоги' });
   await menu.tap();
@@ -135,19 +135,19 @@ test('a notice leaves the text field free, and what was saved is found where peo
   await page.getByRole('switch').first().tap();
   const notice = page.locator('.app-toast');
   await expect(notice).toBeVisible();
-  // It stays until it is closed.
+  // The notice stays until the user closes it.
   await page.evaluate(() => history.back());
   const composer = page.locator('form.composer');
   await expect(composer).toBeVisible();
   await expect(async () => {
-    const [text, field] = await placesOf(notice, composer);
+    const [text, field] = await getStableBoxes(notice, composer);
     expect(text.bottom <= field.top || text.top >= field.bottom).toBe(true);
   }).toPass();
   await notice.getByRole('button').tap();
 
-  // A phone keeps the button in the menu of the answer, which presses it.
+  // On a phone this button is hidden, and the menu of the answer triggers it.
   await page.locator('[data-bookmark-seq69]').first().dispatchEvent('click');
-  const [saved, field] = await placesOf(page.locator('.r20a-toast'), composer);
+  const [saved, field] = await getStableBoxes(page.locator('.r20a-toast'), composer);
   expect(saved.bottom <= field.top || saved.top >= field.bottom).toBe(true);
 
   await menu.tap();

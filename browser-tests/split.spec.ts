@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { chooseInMenu } from './conversationMenu';
+import { chooseInConversationMenu } from './conversationMenu';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -7,9 +7,9 @@ test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 const field = (page: Page) => page.locator('#tolva-composer');
 const secondChat = (page: Page) => page.getByRole('region', { name: 'Second chat' });
 const canvas = (page: Page) => page.getByRole('complementary', { name: 'Canvas' });
-const openSplit = (page: Page) => chooseInMenu(page, 'Split view');
+const openSplit = (page: Page) => chooseInConversationMenu(page, 'Split view');
 
-async function ask(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
@@ -19,7 +19,7 @@ test('two chats stand side by side, both used by keyboard alone', async ({ page,
   const loaded: string[] = [];
   page.on('request', (request) => loaded.push(request.url()));
   await page.goto(engine.url);
-  await ask(page, 'thanks');
+  await sendMessage(page, 'thanks');
   expect(loaded.filter((url) => /StageColumns|SplitChatPane|CanvasPanel/.test(url))).toEqual([]);
 
   await page.getByRole('button', { name: 'Conversation menu' }).press('Enter');
@@ -65,7 +65,7 @@ test('the side panel takes the place of the second chat, and whoever comes last 
   await expect(secondChat(page)).toBeVisible();
   await secondChat(page).getByRole('textbox').fill('Half a thought');
   const panel = page.locator('[data-side577]');
-  await chooseInMenu(page, 'Bot screen');
+  await chooseInConversationMenu(page, 'Bot screen');
   await expect(panel).toBeVisible();
   await expect(secondChat(page)).toBeHidden();
   await field(page).click();
@@ -118,7 +118,7 @@ test('an answer that ends while the connection is cut is whole in the second cha
 
 test('another bot gives a second opinion beside the first', async ({ page, engine }) => {
   await page.goto(engine.url);
-  await ask(page, 'table of the week');
+  await sendMessage(page, 'table of the week');
   const answer = page.locator('.chat-screen .message--assistant', { hasText: 'noon' });
   await answer.getByRole('button', { name: 'Second opinion' }).press('Enter');
   const dialog = page.getByRole('dialog', { name: 'Second opinion' });
@@ -146,8 +146,8 @@ test('a page opens in the canvas beside the chat, and Escape closes it', async (
   await page.goto(engine.url);
   await openSplit(page);
   await expect(secondChat(page)).toBeVisible();
-  await ask(page, 'page');
-  // The table of the greeting offers the same.
+  await sendMessage(page, 'page');
+  // The greeting also contains a table with this button, so the locator names the new page.
   const made = page.locator('.chat-screen').getByRole('region', { name: 'Packing list' });
   await made.getByRole('button', { name: 'Open in Canvas' }).click();
   await expect(canvas(page)).toBeVisible();
@@ -200,7 +200,7 @@ test.describe('on a phone', () => {
     engine,
   }) => {
     await page.goto(engine.url);
-    await ask(page, 'page');
+    await sendMessage(page, 'page');
     const answer = page.locator('.message--assistant.is-newest', { hasText: 'packing list' });
     await answer.getByRole('button', { name: 'Second opinion' }).tap();
     await page.getByRole('dialog').getByRole('button', { name: 'Otto' }).tap();

@@ -1,4 +1,4 @@
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -11,7 +11,7 @@ test('free messages count down, end, and go on after a code from an e-mail', asy
   await engine.control({ do: 'starter', allowance: { limits } });
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const modelSelection = { instanceId: 'tolva-starter', model: 'tolva-starter' };
-  await engine.change('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await engine.send('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
 
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
@@ -44,7 +44,7 @@ test('free messages count down, end, and go on after a code from an e-mail', asy
   await choice.getByLabel('Code from email').fill('000000');
   await choice.getByRole('button', { name: 'Sign in', exact: true }).click();
   await expect(choice.getByRole('alert')).toContainText("That code didn't match");
-  await choice.getByLabel('Code from email').fill(await engine.readMailedCode());
+  await choice.getByLabel('Code from email').fill(await engine.readEmailedCode());
   await choice.getByRole('button', { name: 'Sign in', exact: true }).click();
   await expect(page.getByText('Signed in: +3 Starter messages')).toBeVisible();
   await expect(choice).toHaveCount(0);

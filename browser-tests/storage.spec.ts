@@ -5,13 +5,13 @@ import { Database } from '../local-engine/base/database/database';
 import { addAuthenticator, registerPasskey } from './authenticator';
 import { expect, type TestEngine, test } from './engine';
 
-const names = ['Harbour qzxwalrus.png', 'Kitchen.png'];
+const fileNames = ['Harbour qzxwalrus.png', 'Kitchen.png'];
 
-/** Large files that a bot has made long ago. */
+/** Adds large files that a bot created long ago. */
 async function addOldFiles(engine: TestEngine): Promise<void> {
   await engine.kill();
   const db = new Database(join(engine.data, 'tolva.db'));
-  for (const [count, name] of names.entries()) {
+  for (const [count, name] of fileNames.entries()) {
     const id = `old-${count}`;
     writeFileSync(join(engine.data, 'files', id), Buffer.alloc(2_000_000, name));
     db.run(
@@ -72,7 +72,7 @@ test('large files go aside and come back, and nothing is deleted for ever', asyn
   await registerPasskey(page);
   await purge.click();
   await expect(dialogOf(page).getByText('Items: 2')).toBeVisible();
-  // Not even a passkey opens it.
+  // Even a passkey does not unlock this button.
   await expect(blocked).toBeDisabled();
   expect(inTrash()).toEqual(['old-0', 'old-1']);
 });

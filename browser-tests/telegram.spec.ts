@@ -1,6 +1,6 @@
 import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
-import { findChromium, quietBrowser } from '../scripts/browser.mjs';
-import { expectAccessible } from './axe';
+import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
+import { expectAccessible } from './expectAccessible';
 import { test as base, expect } from './engine';
 import { TelegramWeb } from './telegramWeb';
 
@@ -11,18 +11,19 @@ test.use({
   viewport: { width: 390, height: 844 },
   hasTouch: true,
   engineEnv: { TOLVA_PACE: 'fast', TOLVA_SIGN_IN: '1', TOLVA_TELEGRAM_BOT: testBotToken },
-  // As most people have it: a page inside another one gets no storage, and no cookie but its own.
+  // The default of most browsers: a page in a foreign frame gets no storage and only partitioned
+  // cookies.
   launchOptions: {
     executablePath: findChromium() ?? undefined,
-    args: [...quietBrowser, '--test-third-party-cookie-phaseout'],
+    args: [...headlessSwitches, '--test-third-party-cookie-phaseout'],
   },
-  // Telegram's page comes from outside, and the engine stands on this computer.
+  // Telegram's page has a public origin, and the engine runs on this computer.
   permissions: ['local-network-access'],
 });
 
 const composer = '#tolva-composer';
 
-/** Calls the engine as the owner, who is signed in in the browser but not inside Telegram. */
+/** Sends requests as the owner, who is signed in in the browser but not inside Telegram. */
 async function signInOwner({ page }: TelegramWeb, url: string, readCode: () => Promise<string>) {
   const post = async (path: string, data: object) => {
     const answer = await page.request.post(`${url}/api/${path}`, { data });
@@ -40,12 +41,12 @@ test('link an account from both sides, come back and chat without page storage',
   context,
   engine,
 }) => {
-  const { app, main } = telegram;
+  const { app, mainButton } = telegram;
   await telegram.open();
   const code = await app.locator('[data-tma73-link-code]').innerText();
-  await expect(main).toHaveText('Link in Tolva');
+  await expect(mainButton).toHaveText('Link in Tolva');
   const opened = context.waitForEvent('page');
-  await main.click();
+  await mainButton.click();
 
   const browser = await opened;
   const dialog = browser.getByRole('dialog', { name: 'Link Telegram' });
@@ -54,8 +55,8 @@ test('link an account from both sides, come back and chat without page storage',
   const link = dialog.getByRole('button', { name: 'Link', exact: true });
   await link.click();
   await expect(dialog).toContainText('Sign in to Tolva in this window first');
-  await signInOwner(telegram, engine.url, () => engine.readMailedCode());
-  // Who has signed in finds the question again.
+  await signInOwner(telegram, engine.url, () => engine.readEmailedCode());
+  // After the sign-in, the link opens the same question again.
   await browser.reload();
   await link.click();
   await expect(browser.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
@@ -68,7 +69,7 @@ test('link an account from both sides, come back and chat without page storage',
   await app.locator(composer).press('Enter');
   await expect(app.locator('.message--assistant').last()).toContainText('Good to see you');
 
-  // The frame can remember nothing, and is the same after a reload.
+  // The frame has no storage, and must still show the same chat after a reload.
   await telegram.page.frames()[1]?.evaluate(() => window.location.reload());
   await expect(app.locator('.message--user').last()).toContainText('Good morning');
   await expect(app.getByRole('tab', { name: 'More' })).toBeVisible();
@@ -83,7 +84,7 @@ test('a page that is not Telegram cannot frame the client', async ({ telegram, p
 test.describe('with a linked account', () => {
   let post: (path: string, data: object) => Promise<Record<string, string>>;
   test.beforeEach(async ({ telegram, engine }) => {
-    post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
+    post = await signInOwner(telegram, engine.url, () => engine.readEmailedCode());
     const { linkCode } = await post('auth/telegram-miniapp', { initData: createLaunchData() });
     await post('auth/telegram-miniapp/link/complete', { linkCode });
   });
@@ -92,20 +93,20 @@ test.describe('with a linked account', () => {
     const { bots } = await (await page.request.get(`${engine.url}/api/bots`)).json();
     const schedule = { type: 'cron', expression: '0 7 * * *' };
     await post('routines', { name: 'Morning', prompt: 'hello', botId: bots[0].id, schedule });
-    const { app, main, back } = telegram;
+    const { app, mainButton, backButton } = telegram;
     await telegram.open('tasks');
     const routine = app.locator('[data-tma73-routine]');
     await routine.click();
-    await expect(main).toHaveText('Run now');
-    await main.dblclick();
+    await expect(mainButton).toHaveText('Run now');
+    await mainButton.dblclick();
     await expect(routine).toContainText('Started');
     const { runs } = await (await page.request.get(`${engine.url}/api/routines`)).json();
     expect(runs).toHaveLength(1);
-    await back.click();
-    await expect(main).toBeHidden();
-    await back.click();
+    await backButton.click();
+    await expect(mainButton).toBeHidden();
+    await backButton.click();
     await expect(app.locator(composer)).toBeVisible();
-    await expect(back).toBeHidden();
+    await expect(backButton).toBeHidden();
   });
 
   test('take over a computer and come back to it', async ({ telegram, engine }) => {
@@ -117,16 +118,16 @@ test.describe('with a linked account', () => {
     };
     const body = { computers: [computer] };
     await engine.control({ do: 'answer', path: '/api/computers', times: 99, status: 200, body });
-    const { app, main, back } = telegram;
+    const { app, mainButton, backButton } = telegram;
     await telegram.open('screens');
     const row = app.locator('[data-tma73-computer]');
     await row.click();
-    await expect(main).toHaveText('Take over');
-    await main.click();
+    await expect(mainButton).toHaveText('Take over');
+    await mainButton.click();
     await expect(app.getByTestId('t21-live')).toBeVisible();
-    await back.click();
+    await backButton.click();
     await expect(row).toHaveAttribute('aria-pressed', 'true');
-    await expect(main).toHaveText('Take over');
+    await expect(mainButton).toHaveText('Take over');
   });
 
   test('a link leads to a bot, or says that a canvas is missing', async ({ telegram }) => {
@@ -144,7 +145,7 @@ test('a code that Telegram shows on a phone is typed on the computer', async ({
   page,
   engine,
 }) => {
-  const post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
+  const post = await signInOwner(telegram, engine.url, () => engine.readEmailedCode());
   const { linkCode } = await post('auth/telegram-miniapp', { initData: createLaunchData() });
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto(engine.url);
@@ -188,7 +189,7 @@ test.describe('tried outside Telegram', () => {
       await expect(page.getByRole('heading', { name: 'More', level: 1 })).toBeVisible();
     }
 
-    // The workspace may have something to ask at any time.
+    // The workspace can open a dialog at any time.
     await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-memory-590')));
     const dialog = page.getByRole('dialog', { name: 'Memory' });
     await dialog.getByRole('button', { name: 'Close' }).click();

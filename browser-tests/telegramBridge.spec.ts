@@ -9,7 +9,7 @@ test('a code links this computer with Telegram, once the user has said yes there
     engine.control({ do: 'answer', path: base + path, status: 200, body, times: 99 });
   await play('/status', { status: 'disconnected' });
   await play('/pair/code', { code: 'TLV-AB12-C3' });
-  // A program on this computer that waits for the code.
+  // Simulates a program on this computer that waits for the code.
   const told: unknown[] = [];
   await page.route('http://127.0.0.1:18942/**', async (route) => {
     told.push(route.request().postDataJSON()?.code);

@@ -2,8 +2,11 @@ import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { createLaunchData } from '../local-engine/people/testTelegram';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 
-/** Frames the address behind its own, speaks the events of Mini Apps, and has Telegram's buttons. */
-const chat = `<!doctype html><meta charset="utf-8"><title>Telegram</title>
+/**
+ * Shows the address from its own fragment in a frame, exchanges the events of Mini Apps with it,
+ * and has Telegram's buttons.
+ */
+const telegramPage = `<!doctype html><meta charset="utf-8"><title>Telegram</title>
 <style>
   body { margin: 0; height: 100dvh; display: flex; flex-direction: column; background: #000; }
   iframe { flex: 1; border: 0; }
@@ -37,19 +40,19 @@ const chat = `<!doctype html><meta charset="utf-8"><title>Telegram</title>
   frame.src = address;
 </script>`;
 
-/** Telegram in a browser: a page of another origin, in which somebody opens the Mini App. */
+/** Simulates Telegram in a browser: a page of another origin that opens the Mini App in a frame. */
 export class TelegramWeb {
   readonly app: FrameLocator;
-  readonly back: Locator;
-  readonly main: Locator;
+  readonly backButton: Locator;
+  readonly mainButton: Locator;
 
   constructor(
     readonly page: Page,
     private readonly engineUrl: string,
   ) {
     this.app = page.frameLocator('iframe');
-    this.back = page.locator('#back');
-    this.main = page.locator('#main');
+    this.backButton = page.locator('#back');
+    this.mainButton = page.locator('#main');
   }
 
   async open(startParam = '', origin = telegramWebOrigins[0]): Promise<void> {
@@ -59,10 +62,10 @@ export class TelegramWeb {
       tgWebAppPlatform: 'web',
     });
     await this.page.route(`${origin}/**`, (route) =>
-      route.fulfill({ contentType: 'text/html', body: chat }),
+      route.fulfill({ contentType: 'text/html', body: telegramPage }),
     );
     const address = encodeURIComponent(`${this.engineUrl}/#${fragment}`);
-    // Another query, or only the fragment would change.
+    // With the same query, only the fragment would change and the page would not reload.
     await this.page.goto(`${origin}/?${Math.random()}#${address}`);
   }
 }

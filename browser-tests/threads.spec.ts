@@ -1,26 +1,26 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
-import { placesOf } from './places';
+import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 
-interface ToldBot {
+interface BotSummary {
   id: string;
   threadId: string;
   tasks: { threadId: string; title: string }[];
 }
 
-async function mainBot(engine: TestEngine): Promise<ToldBot> {
-  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots');
+async function readMainBot(engine: TestEngine): Promise<BotSummary> {
+  const { bots } = await engine.read<{ bots: BotSummary[] }>('/api/bots');
   if (!bots[0]) throw new Error('The engine has no bot.');
   return bots[0];
 }
 
-async function send(engine: TestEngine, method: string, path: string, body: object) {
+async function sendRequest(engine: TestEngine, method: string, path: string, body: object) {
   const headers = { 'content-type': 'application/json' };
   const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
   if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
@@ -28,7 +28,7 @@ async function send(engine: TestEngine, method: string, path: string, body: obje
 }
 
 const createThread = async (engine: TestEngine, botId: string, title: string) =>
-  (await send(engine, 'POST', `/api/bots/${botId}/tasks`, { title })).task.threadId;
+  (await sendRequest(engine, 'POST', `/api/bots/${botId}/tasks`, { title })).task.threadId;
 
 async function openChat(context: BrowserContext, engine: TestEngine): Promise<Page> {
   const page = await context.newPage();
@@ -41,7 +41,7 @@ test('threads are sorted by what they need, searched and put into folders', asyn
   context,
   engine,
 }) => {
-  const bot = await mainBot(engine);
+  const bot = await readMainBot(engine);
   for (let number = 1; number <= 44; number += 1) {
     await createThread(engine, bot.id, `Invoice ${number}`);
   }
@@ -75,7 +75,8 @@ test('threads are sorted by what they need, searched and put into folders', asyn
   await expect(thread('Invoice 4')).toBeVisible();
   await search.fill('');
 
-  // The oldest thread of all stands on the second page; what is done with it shows all the same.
+  // The oldest thread is on the second page of the list. Its changes must be visible all the
+  // same.
   await navigator.getByRole('button', { name: 'New folder' }).click();
   await page.keyboard.type('Trips');
   await page.keyboard.press('Enter');
@@ -103,7 +104,7 @@ test('a chat is renamed and put away from its menu, and one press brings it back
   context,
   engine,
 }) => {
-  const { id: botId } = await mainBot(engine);
+  const { id: botId } = await readMainBot(engine);
   const threadId = await createThread(engine, botId, 'Letters');
   await engine.control({ do: 'say', botId, threadId, message: { text: 'Said only here' } });
   await context.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
@@ -145,9 +146,9 @@ test('a chat is renamed and put away from its menu, and one press brings it back
   const offer = page.getByRole('status').filter({ hasText: 'The chat “Taxes” is in the archive.' });
   await expect(offer).toBeVisible();
   await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');
-  // The main chat alone needs no tab.
+  // A single main chat needs no tab.
   await expect(page.getByRole('tab', { name: /^Tolva · / })).toHaveCount(0);
-  // With a folder the list of bots is read anew.
+  // Creating a folder reloads the list of bots.
   await navigator.getByRole('button', { name: 'New folder' }).click();
   await page.keyboard.type('Trips');
   await page.keyboard.press('Enter');
@@ -163,7 +164,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
   context,
   engine,
 }) => {
-  const { id: botId } = await mainBot(engine);
+  const { id: botId } = await readMainBot(engine);
   const create = async (title: string) => {
     const threadId = await createThread(engine, botId, title);
     await engine.control({ do: 'say', botId, threadId, message: { text: `Said in ${title}` } });
@@ -174,7 +175,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
   const page = await openChat(context, engine);
   await page.goto(`${engine.url}/?bot=${botId}&thread=${letters.threadId}`);
   await expect(page.getByText('Said in Letters')).toBeVisible();
-  // The bot's list names the 40 newest.
+  // The list of a bot contains only the 40 newest threads.
   for (let number = 1; number <= 41; number += 1) {
     await createThread(engine, botId, `Invoice ${number}`);
   }
@@ -189,7 +190,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
   await expect(pane.getByText('Said in Garden')).toBeVisible();
   await expect(pane.getByRole('combobox').locator('option:checked')).toHaveText('Tolva · Garden');
 
-  // With a new chat the list of bots is read anew.
+  // Creating a chat reloads the list of bots.
   await page.keyboard.press('Control+Shift+K');
   await expect(page.locator('.chat-bot-pill')).not.toContainText('Letters');
   await page.getByRole('tab', { name: 'Tolva · Letters' }).click();
@@ -198,7 +199,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
 
 test('a conversation is saved as Markdown', async ({ context, engine }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
-  const { id: botId, threadId } = await mainBot(engine);
+  const { id: botId, threadId } = await readMainBot(engine);
   await engine.control({ do: 'say', botId, threadId, message: { text: 'The **old** answer' } });
   await engine.control({ do: 'advance', ms: 10 * 24 * 3600_000 });
   await engine.control({ do: 'say', botId, threadId, message: { text: 'The new answer' } });
@@ -228,7 +229,7 @@ test('a conversation is saved as Markdown', async ({ context, engine }) => {
   await dialog.getByText('Whole conversation').first().click();
   expect((await saveFile()).text).toContain('The **old** answer');
 
-  // Without the platform's clipboard, as on a plain address of the home network.
+  // Simulates a missing clipboard API, as on a plain HTTP address in the home network.
   await page.evaluate(() => {
     navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
   });
@@ -240,7 +241,7 @@ test('a conversation is saved as Markdown', async ({ context, engine }) => {
 });
 
 test('the inbox is cleared', async ({ context, engine }) => {
-  const { id: botId } = await mainBot(engine);
+  const { id: botId } = await readMainBot(engine);
   for (const title of ['Rent', 'Dentist', 'Garden']) {
     const threadId = await createThread(engine, botId, title);
     const card = {
@@ -273,7 +274,7 @@ test('the inbox is cleared', async ({ context, engine }) => {
   await expect(inbox).toContainText('Inbox · 3 unread');
   await inbox.getByRole('button', { name: 'Read all' }).click();
   await expect(inbox).toContainText('Inbox · 0 unread');
-  // The keyboard stays in the list, although each row leaves it.
+  // The focus stays in the list, although each finished row leaves it.
   await row('Garden').getByRole('button', { name: 'Done' }).focus();
   for (const left of [2, 1]) {
     await page.keyboard.press('Enter');
@@ -297,7 +298,7 @@ test.describe('on a phone that lies on its side and shows the full version', () 
     const page = await openChat(context, engine);
     const bots = page.getByRole('complementary', { name: 'Bots and threads' });
     const threads = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
-    const [left, right] = await placesOf(bots, threads);
+    const [left, right] = await getStableBoxes(bots, threads);
     expect(left.right).toBeLessThanOrEqual(right.left);
     for (const name of ['Open settings', 'Inbox', 'Automations']) {
       await expect(bots.getByRole('button', { name }).last()).toBeInViewport({ ratio: 1 });
@@ -308,7 +309,7 @@ test.describe('on a phone that lies on its side and shows the full version', () 
     await bots.getByRole('button', { name: 'More' }).tap();
     await page.getByRole('menuitem', { name: 'Settings' }).tap();
     await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeVisible();
-    expect(await placesOf(bots)).toMatchObject([{ left: left.left }]);
+    expect(await getStableBoxes(bots)).toMatchObject([{ left: left.left }]);
   });
 });
 
@@ -319,9 +320,9 @@ test.describe('on a phone', () => {
     context,
     engine,
   }) => {
-    const { id: botId } = await mainBot(engine);
+    const { id: botId } = await readMainBot(engine);
     const note = { path: 'MEMORY.md', text: '- Likes the sea' };
-    await send(engine, 'PUT', `/api/bots/${botId}/memory/file`, note);
+    await sendRequest(engine, 'PUT', `/api/bots/${botId}/memory/file`, note);
     const page = await openChat(context, engine);
     const head = page.locator('.chat-bot-pill');
 
@@ -346,7 +347,7 @@ test.describe('on a phone', () => {
     await sheet.getByLabel('Which conversation to move').selectOption({ label: 'New chat' });
     await expect(sheet.getByRole('button', { name: 'Take out of folder' })).toBeVisible();
     await expectAccessible(page, '.mv4-sheet');
-    // It stands in its folder and among all others.
+    // The chat appears both in its folder and in the list of all chats.
     await expect(chat).toHaveCount(3);
     await sheet.getByRole('button', { name: /^Done with/ }).tap();
     await expect(chat).toHaveCount(2);

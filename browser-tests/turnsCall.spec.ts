@@ -3,45 +3,48 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
-import { microphone, watchMicrophone, withMicrophone } from './microphone';
+import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
 
-const RATE = 48_000;
+const SAMPLE_RATE = 48_000;
 const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));
-const file = join(folder, 'speech.wav');
+const speechFile = join(folder, 'speech.wav');
 
-/** As loud as a voice for some seconds, then as quiet as somebody who waits. */
-function soundOf(loudSeconds: number, quietSeconds: number): Uint8Array {
-  const wave = Int16Array.from({ length: RATE * (loudSeconds + quietSeconds) }, (_, i) =>
-    i < RATE * loudSeconds ? 9000 * Math.sin(i / 35) : 0,
+/** Creates a sound that is as loud as a voice at first, and then as quiet as a listening person. */
+function createSpeech(loudSeconds: number, quietSeconds: number): Uint8Array {
+  const wave = Int16Array.from({ length: SAMPLE_RATE * (loudSeconds + quietSeconds) }, (_, i) =>
+    i < SAMPLE_RATE * loudSeconds ? 9000 * Math.sin(i / 35) : 0,
   );
-  return toWav(new Uint8Array(wave.buffer), RATE);
+  return toWav(new Uint8Array(wave.buffer), SAMPLE_RATE);
 }
-// The browser plays it again and again.
-writeFileSync(file, soundOf(1, 2));
+// The browser repeats the file.
+writeFileSync(speechFile, createSpeech(1, 2));
 
-interface Service {
+interface SpeechService {
   url: string;
   requests: RecordedRequest[];
-  /** Until then what was said stays a sound, and the call in its first phrase. */
-  understand: () => void;
+  /** Ends the first transcription. Until then the call stays in its first phrase. */
+  finishTranscription: () => void;
 }
 
-/** Stands for the service that hears and speaks: it always understands the same. */
-const test = withEngine.extend<{ service: Service }>({
+/**
+ * Simulates a service for speech recognition and speech output. It always recognises the same
+ * text.
+ */
+const test = withEngine.extend<{ service: SpeechService }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
   service: async ({}, use) => {
-    let understand = () => {};
+    let finishTranscription = () => {};
     const words = new Promise<object>((resolve) => {
-      understand = () => resolve({ text: 'How do you do?' });
+      finishTranscription = () => resolve({ text: 'How do you do?' });
     });
     const answers: Record<string, object> = {
       '/audio/transcriptions': words,
-      '/v1/tts': soundOf(30, 0),
+      '/v1/tts': createSpeech(30, 0),
     };
     const server = await TestServer.start(({ path }) => answers[path] ?? { data: [] });
-    await use(Object.assign(server, { understand }));
+    await use(Object.assign(server, { finishTranscription }));
     await server.stop();
   },
   engineEnv: async ({ service }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: service.url }),
@@ -49,31 +52,31 @@ const test = withEngine.extend<{ service: Service }>({
 
 test.use({
   launchOptions: {
-    ...withMicrophone,
-    args: [...withMicrophone.args, `--use-file-for-fake-audio-capture=${file}`],
+    ...microphoneLaunchOptions,
+    args: [...microphoneLaunchOptions.args, `--use-file-for-fake-audio-capture=${speechFile}`],
   },
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, engine, service }) => {
-  // Services that hear and speak, but hold no live calls.
+  // These services recognise and speak text, but offer no live calls.
   const keys = {
     groq: { key: 'gsk-voice-4711' },
     tts: { provider: 'fish', fishKey: 'fish-voice-4711' },
   };
-  await engine.change('PATCH', '/api/config', keys);
-  await watchMicrophone(page);
+  await engine.send('PATCH', '/api/config', keys);
+  await recordMicrophoneTracks(page);
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
   await page.getByRole('button', { name: 'Take-turns call without a key ($0)' }).press('Enter');
 
   const bar = page.locator('.r19k-turns-bar');
   await expect(bar).toContainText('Groq listens');
-  service.understand();
+  service.finishTranscription();
   await expect(page.locator('.message--user').last()).toContainText('How do you do?');
   await expect(bar).toContainText('Bot is speaking…');
   await expect(bar).toContainText('Fish Audio speaks');
-  await expect.poll(() => microphone(page)).toEqual(['ended on']);
+  await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on']);
   await expectAccessible(page, '.r19k-turns-bar');
 
   await bar.getByRole('button', { name: 'Interrupt' }).press('Enter');
@@ -81,6 +84,6 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
   await expect(bar.getByRole('button', { name: 'Send now' })).toBeFocused();
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
-  await expect.poll(() => microphone(page)).toEqual(['ended on', 'ended on']);
+  await expect.poll(() => readMicrophoneTracks(page)).toEqual(['ended on', 'ended on']);
   expect(service.requests.map(({ path }) => path)).toContain('/v1/tts');
 });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -40,7 +40,7 @@ async function ask(page: Page, text: string) {
 }
 
 test('what a bot uses is shown, exported and capped', async ({ page, engine }) => {
-  await page.clock.setSystemTime(await engine.toNoon());
+  await page.clock.setSystemTime(await engine.advanceToNoon());
   model.replies = [{ text: 'Good morning!' }, { text: 'Here I am again.' }];
   await open(page, engine);
   await ask(page, 'Hello');

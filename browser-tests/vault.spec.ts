@@ -37,7 +37,7 @@ test('a key is added, replaced and deleted, and its value is never shown', async
   await expect(row.getByRole('button', { name: 'Replace' })).toBeFocused();
   expect(await page.content()).not.toMatch(/rain-4711|sun-4712/);
 
-  // The keyboard goes into the question, and back to where it was asked.
+  // The focus moves into the confirmation, and back to the button afterwards.
   const remove = row.getByRole('button', { name: 'Delete key' });
   await remove.press('Enter');
   await expect(vault.getByRole('button', { name: 'Cancel' })).toBeFocused();
@@ -95,7 +95,7 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await settings.getByLabel('Type RESTORE').fill('RESTORE');
   await restore.click();
   await expect(settings.getByText('Restore confirmed')).toBeVisible();
-  // The page loads anew, and still says it.
+  // The page reloads and must still show the message.
   await expect(settings).toHaveCount(0);
   await expect(page.getByText('Restore confirmed')).toBeVisible();
   await expect(page.locator('.message--user').last()).toHaveText(/Tell me of the lighthouse/);

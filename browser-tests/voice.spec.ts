@@ -4,25 +4,27 @@ import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { drawLandscape } from '../local-engine/integrations/simulated/landscapeImage';
-import { expectAccessible } from './axe';
+import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test as withEngine } from './engine';
 
-interface Maker {
+interface MediaProvider {
   url: string;
-  /** What it was asked to say or to draw. */
-  asked: Record<string, unknown>[];
+  /** The requests for speech and pictures. */
+  requests: Record<string, unknown>[];
 }
 
-/** Stands for the maker of voices and pictures: it sends what a browser can really play and show. */
-const test = withEngine.extend<{ maker: Maker }>({
+/**
+ * Simulates a provider of speech and pictures. Its files can be played and shown by the browser.
+ */
+const test = withEngine.extend<{ maker: MediaProvider }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
   maker: async ({}, use) => {
-    const asked: Maker['asked'] = [];
+    const requests: MediaProvider['requests'] = [];
     const picture = Buffer.from(await drawLandscape(7)).toString('base64');
     const server: Server = createServer(async (request, response) => {
       let text = '';
       for await (const piece of request) text += piece;
-      if (text) asked.push(JSON.parse(text));
+      if (text) requests.push(JSON.parse(text));
       if (request.url === '/audio/speech') {
         response.setHeader('content-type', 'audio/wav');
         return response.end(toWav(new Uint8Array(16_000 * 20), 8000));
@@ -32,7 +34,7 @@ const test = withEngine.extend<{ maker: Maker }>({
       response.end(JSON.stringify({ data }));
     });
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    await use({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, asked });
+    await use({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests });
     server.closeAllConnections();
     server.close();
   },
@@ -53,7 +55,7 @@ async function open(page: Page, { url }: TestEngine) {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-async function ask(page: Page, text: string) {
+async function sendMessage(page: Page, text: string) {
   await page.locator('#tolva-composer').fill(text);
   await page.locator('#tolva-composer').press('Enter');
 }
@@ -70,7 +72,7 @@ test('a voice is connected, tried, and speaks the answers', async ({ page, engin
   await expect(key).toHaveValue('');
   await voice.getByRole('button', { name: 'Listen' }).click();
   await expect(voice.getByRole('button', { name: 'Stop' })).toBeVisible();
-  expect(maker.asked.at(-1)).toMatchObject({
+  expect(maker.requests.at(-1)).toMatchObject({
     input: 'Hi! This is how my voice sounds.',
     voice: 'marin',
   });
@@ -82,9 +84,9 @@ test('a voice is connected, tried, and speaks the answers', async ({ page, engin
 
   await page.reload();
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  // It hears only what comes after it.
+  // Answers are read aloud only if they arrive after this element has loaded.
   await page.locator('[aria-live][data-find590-skip]').waitFor({ state: 'attached' });
-  await ask(page, 'A lighthouse');
+  await sendMessage(page, 'A lighthouse');
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   const answer = page.locator('.message--assistant').last();
   await answer.getByRole('button', { name: 'Listen: voice-note.wav' }).click();
@@ -122,15 +124,15 @@ test('a bot draws with a connected model, once it may', async ({ page, engine, m
   const prompt = 'Hills at sunrise';
   const call = { name: 'generate_image', arguments: JSON.stringify({ prompt }) };
   model.replies = [{ calls: [call] }, { text: 'There they are.' }];
-  await ask(page, 'Draw me some hills');
+  await sendMessage(page, 'Draw me some hills');
   await expect(page.getByText('Draw a picture with gpt-image-2?')).toBeVisible();
-  expect(maker.asked.filter((one) => one.prompt === prompt)).toEqual([]);
+  expect(maker.requests.filter((one) => one.prompt === prompt)).toEqual([]);
   await page
     .getByRole('button', { name: /^Allow/ })
     .first()
     .click();
   await expect(page.locator('.message--assistant').last()).toContainText('There they are.');
   await expect(page.getByRole('img', { name: 'picture.png' })).toBeVisible();
-  expect(maker.asked.filter((one) => one.prompt === prompt)).toHaveLength(1);
+  expect(maker.requests.filter((one) => one.prompt === prompt)).toHaveLength(1);
   await model.stop();
 });

@@ -1,17 +1,17 @@
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { middleOf } from './places';
+import { getCenter } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-interface ToldBot {
+interface BotSummary {
   id: string;
   name: string;
   threadId: string;
 }
 
 const listBots = async (engine: TestEngine) =>
-  (await engine.read<{ bots: ToldBot[] }>('/api/bots?messages=1')).bots;
+  (await engine.read<{ bots: BotSummary[] }>('/api/bots?messages=1')).bots;
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const sendEvent = (page: Page, name: string) =>
@@ -52,7 +52,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
     }
   }
 
-  // What is asked for next takes the place of what is open.
+  // A requested window replaces the open one.
   await field(page).focus();
   for (const name of ['Settings', 'Files', 'Connect to your Tolva', 'Settings']) {
     const asked = windows.find((one) => one.name === name);
@@ -66,7 +66,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
 });
 
 test('language and theme are chosen in the settings and stay', async ({ page, engine }) => {
-  await page.clock.setSystemTime(await engine.toNoon(3));
+  await page.clock.setSystemTime(await engine.advanceToNoon(3));
   await openWorkspace(page, engine);
   const row = page.locator('[data-r18-sb-row]').first();
   await expect(row.locator('time')).toHaveText(/^[A-Z][a-z]{2} \d+$/);
@@ -86,8 +86,11 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   await expect(row.locator('time')).toHaveText(/^\d+ [а-я]{3,4}\.?$/);
 });
 
-/** Waits for the next event of a kind and counts the frames until so many elements are there. */
-const framesUntil = (page: Page, type: string, selector: string, count: number) =>
+/**
+ * Waits for the next event of this type and counts the frames until this number of elements
+ * exists.
+ */
+const countFramesUntil = (page: Page, type: string, selector: string, count: number) =>
   page.evaluate(
     ([type, selector, count]) =>
       new Promise<number>((resolve) => {
@@ -105,13 +108,13 @@ const framesUntil = (page: Page, type: string, selector: string, count: number) 
   );
 
 test.describe('with sixty bots', () => {
-  // Their living faces would cost more than what is measured.
+  // The animated faces would take more time than the measured actions.
   test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
   test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
     test.slow();
     const session = await page.context().newCDPSession(page);
-    // Without the time for which a busy machine lets the page wait.
+    // Measures processor time, which excludes the time that the page waits on a busy machine.
     await session.send('Performance.enable', { timeDomain: 'threadTicks' });
     const workToOpen = async () => {
       await openWorkspace(page, engine);
@@ -119,7 +122,8 @@ test.describe('with sixty bots', () => {
       const { metrics } = await session.send('Performance.getMetrics');
       return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
     };
-    // The better of two: what a machine does beside it costs the page as well.
+    // The lower of two measurements, because other processes of the machine also slow down the
+    // page.
     const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
     const usual = await leastWork();
     await engine.control({ do: 'populate', bots: 60, threads: 2000 });
@@ -128,12 +132,12 @@ test.describe('with sixty bots', () => {
     const bots = await listBots(engine);
     const seen = bots[0];
     const other = bots.find(({ name }) => name === 'Ada');
-    const rowOf = (bot?: ToldBot) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
-    const feedOf = (bot?: ToldBot) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
+    const rowOf = (bot?: BotSummary) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
+    const feedOf = (bot?: BotSummary) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
     await rowOf(other).click();
     await expect(page.locator(`${feedOf(other)} .message`).first()).toBeVisible();
     await engine.control({ do: 'delay', path: '/api/threads/*/messages', ms: 3000, times: 9 });
-    const shown = framesUntil(page, 'click', `${feedOf(seen)} .message:first-of-type`, 1);
+    const shown = countFramesUntil(page, 'click', `${feedOf(seen)} .message:first-of-type`, 1);
     await rowOf(seen).click();
     expect(await shown).toBeLessThanOrEqual(2);
 
@@ -142,22 +146,22 @@ test.describe('with sixty bots', () => {
     const notes = page.locator('.advanced-thread', { hasText: 'Notes' });
     await expect(notes.first()).toBeVisible();
     const known = await notes.count();
-    const sorted = framesUntil(page, 'input', '.advanced-thread:not([title*="Notes"])', 0);
+    const sorted = countFramesUntil(page, 'input', '.advanced-thread:not([title*="Notes"])', 0);
     await page.getByRole('searchbox').fill('notes');
     expect(await sorted).toBeLessThanOrEqual(2);
-    // The engine adds those that the page has never heard of.
+    // The engine's search then adds the matching threads that the page has not loaded.
     await expect.poll(() => notes.count()).toBeGreaterThan(known);
 
     await page.setViewportSize({ width: 390, height: 844 });
     await page.getByRole('button', { name: 'Bots and threads' }).click();
     await expect(page.locator('[data-r18-bot-row]')).toHaveCount(63);
-    const found = framesUntil(page, 'input', '[data-r18-bot-row]', 6);
+    const found = countFramesUntil(page, 'input', '[data-r18-bot-row]', 6);
     await page.getByRole('textbox', { name: 'Search' }).fill('kitchen');
     expect(await found).toBeLessThanOrEqual(2);
   });
 });
 
-const words = {
+const labels = {
   en: {
     bots: 'Bots and threads',
     unpin: 'Unpin',
@@ -192,9 +196,9 @@ const words = {
   },
 };
 
-/** Keeps a finger on an element until something has come up. */
-async function hold(page: Page, element: Locator, awaited: Locator): Promise<void> {
-  const middle = await middleOf(element);
+/** Holds a finger on an element until another element appears. */
+async function holdFinger(page: Page, element: Locator, awaited: Locator): Promise<void> {
+  const middle = await getCenter(element);
   const session = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints });
@@ -212,7 +216,7 @@ test.describe('on a phone', () => {
       page,
       engine,
     }) => {
-      const word = words[language];
+      const word = labels[language];
       const press = (name: string) => page.getByRole('button', { name, exact: true }).tap();
       await page.addInitScript((lang) => localStorage.setItem('tolva.ui.lang', lang), language);
       const otto = (await listBots(engine)).find(({ name }) => name === 'Otto');
@@ -229,7 +233,7 @@ test.describe('on a phone', () => {
       await press(word.bots);
       const pins = page.locator('[data-r18-pinned] button');
       const actions = page.getByRole('dialog', { name: 'Otto', exact: true });
-      await hold(page, pins.filter({ hasText: 'Otto' }), actions);
+      await holdFinger(page, pins.filter({ hasText: 'Otto' }), actions);
       await press(word.unpin);
       await press(word.pin);
       await press(word.unpin);
@@ -243,7 +247,7 @@ test.describe('on a phone', () => {
       await expect(page.getByText(word.saved, { exact: true })).toBeVisible();
       await page.keyboard.press('Escape');
 
-      // The keyboard of the search leaves half of the page; the inbox opens from there.
+      // The on-screen keyboard of the search leaves half of the page, from which the inbox opens.
       await page.locator('[data-mv4-dock-search] input').tap();
       await page.setViewportSize({ width: 390, height: 500 });
       await press(word.inbox);
@@ -254,7 +258,7 @@ test.describe('on a phone', () => {
       await expect(inbox).toHaveCount(0);
 
       await press(word.bots);
-      await hold(page, page.locator(`[data-r18-bot-row="${otto?.id}"] button`).first(), actions);
+      await holdFinger(page, page.locator(`[data-r18-bot-row="${otto?.id}"] button`).first(), actions);
       await press(word.newThread);
       await expect(page.locator('.chat-bot-pill')).toContainText(word.newThread);
       await expect(page.locator('.chat-bot-pill')).toContainText('Otto');
@@ -270,7 +274,7 @@ test.describe('on a phone', () => {
 test.describe('with an account', () => {
   test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
 
-  /** Another device of the same person. */
+  /** Signs in on another device of the same person. */
   async function signInElsewhere(request: APIRequestContext, engine: TestEngine) {
     const post = async (path: string, data: object = {}) => {
       const answer = await request.post(`${engine.url}/api/${path}`, { data });
@@ -279,7 +283,7 @@ test.describe('with an account', () => {
     };
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+    await post('auth/email/verify', { email, code: await engine.readEmailedCode() });
     return post;
   }
 
@@ -350,7 +354,7 @@ test.describe('with an account', () => {
     await code.fill((await offer()).code);
     await code.press('Enter');
     await expect(field(page)).toBeEnabled();
-    // What was just being loaded is refused, but nothing is asked for again and again.
+    // Requests in progress are refused, but the page must not repeat them endlessly.
     expect(refused.length - new Set(refused).size).toBeLessThan(10);
   });
 });

@@ -1,8 +1,11 @@
 export {
   findChromium,
-  headlessSwitches as quietBrowser,
+  headlessSwitches,
 } from '../local-engine/integrations/browser/findChromium.mjs';
-/** Finds a Chromium, or installs the system's own where this user may. */
+/**
+ * Returns the path of a Chromium. Installs the system's package if none exists and the user may
+ * do so.
+ */
 export function ensureChromium(): string;
-/** The browser of most journeys. */
-export function findJourneyBrowser(): string | null;
+/** Returns the browser for most of the browser tests. */
+export function findTestBrowser(): string | null;

@@ -5,18 +5,23 @@ import { findChromium } from '../local-engine/integrations/browser/findChromium.
 
 export {
   findChromium,
-  headlessSwitches as quietBrowser,
+  headlessSwitches,
 } from '../local-engine/integrations/browser/findChromium.mjs';
 
-/** The browser of most journeys: Chromium's program without windows opens pages in three quarters of
- * the time. Where it is not installed, the whole browser does the same. */
-export function findJourneyBrowser() {
+/**
+ * Returns the browser for most of the browser tests: the headless shell of Chromium, which opens
+ * pages in three quarters of the time. If it is not installed, returns the complete browser.
+ */
+export function findTestBrowser() {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
   const shells = folders.map((folder) => join(folder, 'chromium-headless-shell'));
   return shells.find((path) => existsSync(path)) ?? findChromium();
 }
 
-/** Finds a Chromium, or installs the system's own where this user may. */
+/**
+ * Returns the path of a Chromium. Installs the system's package if none exists and the user may
+ * do so.
+ */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
@@ -25,7 +30,7 @@ export function ensureChromium() {
     const quiet = { stdio: ['ignore', 'ignore', 'inherit'] };
     spawnSync('apt-get', ['update', '-qq'], quiet);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    // One by one: some releases have no such shell.
+    // Installs the packages one by one, because some releases have no headless shell.
     for (const name of ['chromium', 'chromium-headless-shell']) {
       const options = ['install', '-y', '-qq', '--no-install-recommends', name];
       spawnSync('apt-get', options, { ...quiet, env });

@@ -20,15 +20,15 @@ async function restartEngine() {
   engine = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
     cwd: root,
     env: { ...process.env, PORT: port },
-    // Its own address shows the built client, not the one that is being changed.
+    // The engine's own address serves the built client, not the development version.
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
-  // A faulty change ends it: the next one starts it again.
+  // If a faulty change ends the engine, the next change starts it again.
   await Promise.race([once(engine, 'message'), once(engine, 'exit')]);
 }
 
-/** Builds after each change of the sources, and resolves after the first build. */
-async function watch(config, built = async () => {}) {
+/** Builds after each change of the sources. Resolves after the first build. */
+async function buildAndWatch(config, onBuilt = async () => {}) {
   let restarts = Promise.resolve();
   const watcher = await build({
     configFile: join(root, config),
@@ -40,8 +40,8 @@ async function watch(config, built = async () => {}) {
       if (event.code === 'ERROR') console.error(event.error.message);
       if (event.code === 'BUNDLE_END') {
         await event.result.close();
-        // Two changes in a row must not start two engines.
-        restarts = restarts.then(built);
+        // Restarts run one after the other, so that two quick changes do not start two engines.
+        restarts = restarts.then(onBuilt);
       }
       if (event.code === 'END' || event.code === 'ERROR') restarts.then(resolve);
     });
@@ -51,8 +51,8 @@ async function watch(config, built = async () => {}) {
 for (const signal of ['SIGINT', 'SIGTERM']) {
   process.on(signal, () => void stopEngine().finally(() => process.exit(0)));
 }
-await watch('local-engine/sandbox/vite.config.ts');
-await watch('vite.engine.config.ts', restartEngine);
+await buildAndWatch('local-engine/sandbox/vite.config.ts');
+await buildAndWatch('vite.engine.config.ts', restartEngine);
 const client = await createServer({
   root,
   configFile: join(root, 'vite.config.ts'),

@@ -1,30 +1,31 @@
-// Copies the built client into the folder that the phone app shows: `npm run phone -- <folder>`.
+// Copies the built client into the web folder of the phone app: `npm run phone -- <folder>`.
 import { createHash } from 'node:crypto';
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { phonePage } from './build/phonePage.mjs';
-import { phoneSandbox } from './build/phoneSandbox.mjs';
+import { adaptPageForPhone } from './build/adaptPageForPhone.mjs';
+import { adaptSandboxForPhone } from './build/adaptSandboxForPhone.mjs';
 import { root } from './setup.mjs';
 
 const [folder] = process.argv.slice(2);
 if (!folder) throw new Error('Name the web folder of the phone app.');
 const client = join(root, 'dist', 'client');
-// The phone unpacks nothing, and carries what live apps need: it loads nothing over plain HTTP.
+// Leaves out the compressed copies, which the app cannot read. Includes the files of live apps,
+// because the app loads nothing over plain HTTP.
 for (const part of [client, join(root, 'dist', 'sandbox')]) {
   cpSync(part, folder, { recursive: true, filter: (path) => !path.endsWith('.br') });
 }
 const canvas = join(folder, 'v1', 'canvas.js');
-writeFileSync(canvas, phoneSandbox(readFileSync(canvas, 'utf8')));
+writeFileSync(canvas, adaptSandboxForPhone(readFileSync(canvas, 'utf8')));
 
-const page = phonePage(readFileSync(join(client, 'index.html'), 'utf8'));
+const page = adaptPageForPhone(readFileSync(join(client, 'index.html'), 'utf8'));
 writeFileSync(join(folder, 'index.html'), page);
 
 const [, entryJs] = /<script type="module"[^>]* src="\/(assets\/[^"]+)"/.exec(page) ?? [];
 if (!entryJs) throw new Error('The page names no entry.');
 const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
-const sha256 = (content) => createHash('sha256').update(content).digest('hex');
-const cloud = (name) => (process.env[name] ? `https://${process.env[name]}` : null);
-const defaultCloudOrigin = cloud('VITE_TOLVA_CLOUD_HOST');
+const hashSha256 = (content) => createHash('sha256').update(content).digest('hex');
+const readCloudOrigin = (name) => (process.env[name] ? `https://${process.env[name]}` : null);
+const defaultCloudOrigin = readCloudOrigin('VITE_TOLVA_CLOUD_HOST');
 const version = {
   distChannel: 'direct',
   TOLVA_DIST_CHANNEL: 'direct',
@@ -40,11 +41,11 @@ const version = {
   cleartextPermitted: false,
   allowMixedContent: false,
   defaultCloudOrigin,
-  fallbackCloudOrigin: cloud('VITE_TOLVA_CLOUD_FALLBACK_HOST'),
+  fallbackCloudOrigin: readCloudOrigin('VITE_TOLVA_CLOUD_FALLBACK_HOST'),
   canonicalCloudOrigin: defaultCloudOrigin,
   entryJs,
-  entryJsSha256: sha256(readFileSync(join(client, entryJs))),
-  indexHtmlSha256: sha256(page),
+  entryJsSha256: hashSha256(readFileSync(join(client, entryJs))),
+  indexHtmlSha256: hashSha256(page),
   legalFiles: ['LICENSE', 'THIRD_PARTY_NOTICES'],
   thirdPartyFilesCount: Object.keys(dependencies).length,
 };

@@ -1,4 +1,4 @@
-// Runs before anything is installed, so it uses nothing but Node itself.
+// Runs before any package is installed, so it may import only Node's own modules.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -7,13 +7,13 @@ import { fileURLToPath } from 'node:url';
 
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 
-/** Runs a program and ends this one when it fails. */
+/** Runs a program, and exits if the program fails. */
 export function run(command, args, options = {}) {
   const result = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
   if (result.status !== 0) process.exit(result.status ?? 1);
 }
 
-/** Installs the libraries when they are missing or no longer those of the lock file. */
+/** Installs the packages if they are missing or if the lock file has changed. */
 export function installLibraries() {
   if (Number(process.versions.node.split('.')[0]) < 20) {
     console.error(`Tolva needs Node 20 or newer; this is ${process.version}.`);
@@ -22,9 +22,9 @@ export function installLibraries() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-  const mark = join(root, 'node_modules', '.tolva-lock');
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
+  const hashFile = join(root, 'node_modules', '.tolva-lock');
+  if (existsSync(hashFile) && readFileSync(hashFile, 'utf8') === lock) return;
   console.log('Installing libraries …');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
-  writeFileSync(mark, lock);
+  writeFileSync(hashFile, lock);
 }

@@ -11,8 +11,8 @@ const isTaken = await fetch(url).then(
   () => false,
 );
 
-/** Where the engine answers that works with this data folder, as it has noted it there. */
-function readAddress() {
+/** Returns the address that the running engine has written into its data folder. */
+function readEngineAddress() {
   const root = join(dirname(fileURLToPath(import.meta.url)), '..');
   try {
     return readFileSync(join(process.env.TOLVA_DATA || join(root, 'data'), 'address'), 'utf8');
@@ -22,7 +22,7 @@ function readAddress() {
 }
 
 if (isTaken) {
-  const address = readAddress();
+  const address = readEngineAddress();
   const isTolva = URL.canParse(address) && new URL(address).port === new URL(url).port;
   if (isTolva) console.log(`Tolva runs already: ${address}\nOpen it there, or end it first.`);
   else console.log(`Another program answers at ${url}. Choose another address with PORT.`);
@@ -30,5 +30,5 @@ if (isTaken) {
 }
 installLibraries();
 await buildAll();
-// In the same process, so that both end together.
+// The engine runs in this process, so that both end together.
 await import('../dist/engine/main.js');

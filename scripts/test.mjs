@@ -11,29 +11,32 @@ const results = join(root, 'dist', 'results');
 const bin = (name) => join(root, 'node_modules', '.bin', name);
 let passed = 0;
 let failed = 0;
-/** Repeated at the end, where nobody has to look for them. */
+/** Printed again at the end, so that they are visible without scrolling. */
 const failures = [];
-/** Passed only when they ran once more. */
-const unsteady = [];
-/** More than these are no accident. */
-const MOST_AGAIN = 3;
+/** Tests that passed only at the second try. */
+const flakyTests = [];
+/** With more failures than this, a race is unlikely, and nothing is repeated. */
+const MAX_RETRIED_TESTS = 3;
 
-/** Runs one program to its end and shows what it printed when it failed. Tells why, if it did. */
-function run(title, command, args, { loud = false } = {}) {
+/**
+ * Runs a program to its end and prints its output if it failed. Returns the reason, or null on
+ * success.
+ */
+function run(title, command, args, { loud: showOutput = false } = {}) {
   const start = Date.now();
   return new Promise((resolve) => {
     const child = spawn(command, args, { cwd: root, env: { ...process.env, NO_COLOR: '1' } });
     let output = '';
-    const keep = (data) => {
+    const collect = (data) => {
       output += data;
-      if (loud) process.stdout.write(data);
+      if (showOutput) process.stdout.write(data);
     };
-    child.stdout.on('data', keep);
-    child.stderr.on('data', keep);
+    child.stdout.on('data', collect);
+    child.stderr.on('data', collect);
     child.on('close', (code, signal) => {
       const seconds = ((Date.now() - start) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`);
-      if (code !== 0 && !loud) console.log(output);
+      if (code !== 0 && !showOutput) console.log(output);
       resolve(code === 0 ? null : `${title} ended with ${signal ?? `code ${code}`}`);
     });
   });
@@ -45,57 +48,61 @@ function fail(reason) {
 }
 
 async function check(title, command, args) {
-  const trouble = await run(title, command, args);
-  if (trouble) fail(trouble);
+  const failure = await run(title, command, args);
+  if (failure) fail(failure);
   else passed += 1;
 }
 
-/** Runs tests whose runner writes its results into a file, and reads them there. */
-async function attempt(title, command, args, { file, read, loud }) {
+/** Runs tests whose runner writes its results into a file, and reads that file. */
+async function runTests(title, command, args, { file, read, loud }) {
   const path = join(results, file);
   rmSync(path, { force: true });
-  const trouble = await run(title, command, args, { loud });
-  if (!existsSync(path)) throw new Error(`${trouble ?? title}, before it could tell its results`);
-  const figures = read(JSON.parse(readFileSync(path, 'utf8')));
-  // A worker that died takes its tests along, and nobody counts them.
-  if (trouble && figures.failed.length === 0)
-    throw new Error(`${trouble}, though no test failed: see above`);
-  return figures;
+  const failure = await run(title, command, args, { loud });
+  if (!existsSync(path)) throw new Error(`${failure ?? title}, before it could tell its results`);
+  const counts = read(JSON.parse(readFileSync(path, 'utf8')));
+  // The tests of a crashed worker are missing in the results, so the run must not count as
+  // passed.
+  if (failure && counts.failed.length === 0)
+    throw new Error(`${failure}, though no test failed: see above`);
+  return counts;
 }
 
-/** Adds the tests of a runner. A few that fail run once more, alone: what passes then has met a race,
- * which is told at the end and must be mended, but keeps nobody from working. */
-async function test(title, command, args, runner) {
+/**
+ * Adds the results of a test runner. If only a few tests failed, they run once more. Those that
+ * pass then have a race condition: they are listed at the end and must be fixed, but do not make
+ * the run fail.
+ */
+async function runAndRetryTests(title, command, args, runner) {
   try {
-    const first = await attempt(title, command, args, runner);
-    let { failed: left } = first;
-    if (left.length > 0 && left.length <= MOST_AGAIN) {
-      const again = [...args, ...runner.only(left)];
-      left = (await attempt(`${title}, again what failed`, command, again, runner)).failed;
-      const names = left.map(({ name }) => name);
-      unsteady.push(...first.failed.filter(({ name }) => !names.includes(name)));
+    const first = await runTests(title, command, args, runner);
+    let { failed: remaining } = first;
+    if (remaining.length > 0 && remaining.length <= MAX_RETRIED_TESTS) {
+      const retryArgs = [...args, ...runner.only(remaining)];
+      remaining = (await runTests(`${title}, again what failed`, command, retryArgs, runner)).failed;
+      const names = remaining.map(({ name }) => name);
+      flakyTests.push(...first.failed.filter(({ name }) => !names.includes(name)));
     }
-    passed += first.passed + first.failed.length - left.length;
-    for (const { name, reason } of left) fail(`${name}${reason}`);
+    passed += first.passed + first.failed.length - remaining.length;
+    for (const { name, reason } of remaining) fail(`${name}${reason}`);
   } catch (error) {
     fail(error.message);
   }
 }
 
-/** Files hold groups, and groups hold journeys. */
-const listFailedJourneys = (suites = []) =>
+/** Playwright's report nests the tests in suites, and suites in files. */
+const listFailedBrowserTests = (suites = []) =>
   suites.flatMap(({ file, specs = [], suites: inner }) => [
     ...specs
       .filter(({ ok }) => !ok)
       .map(({ line, title }) => ({ name: `${file}:${line} ${title}`, reason: '' })),
-    ...listFailedJourneys(inner),
+    ...listFailedBrowserTests(inner),
   ]);
 
 mkdirSync(results, { recursive: true });
 process.env.TOLVA_CHROMIUM = ensureChromium();
 await buildAll();
 
-// One after the other: each of them keeps all cores busy.
+// The checks run one after the other, because each of them uses all processor cores.
 await check('types', bin('tsc'), ['--noEmit', '-p', '.']);
 await check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.']);
 await check('imports between layers', process.execPath, ['scripts/checks/layers.mjs']);
@@ -106,7 +113,7 @@ await check('files that nobody can reach', bin('knip'), [
   '--treat-config-hints-as-errors',
 ]);
 await check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs']);
-await test(
+await runAndRetryTests(
   'unit tests',
   bin('vitest'),
   [
@@ -135,17 +142,17 @@ await test(
     only: (failed) => failed.map(({ file }) => file),
   },
 );
-await test('browser journeys', bin('playwright'), ['test'], {
+await runAndRetryTests('browser journeys', bin('playwright'), ['test'], {
   file: 'journeys.json',
   loud: true,
   read: (report) => ({
     passed: report.stats.expected,
-    failed: listFailedJourneys(report.suites),
+    failed: listFailedBrowserTests(report.suites),
   }),
   only: () => ['--last-failed', '--workers=1'],
 });
-if (unsteady.length > 0) {
-  const list = unsteady.map(({ name, reason }) => `${name}${reason}`);
+if (flakyTests.length > 0) {
+  const list = flakyTests.map(({ name, reason }) => `${name}${reason}`);
   console.log(
     `\nPassed only when they ran again, so there is a race to mend:\n  ${list.join('\n  ')}`,
   );

@@ -1,5 +1,6 @@
-// The phone app has placed its native part on the page, and what leads to its server has to run before
-// the client's own scripts; only a written script does. Browsers can wait until the page stands.
+// In the phone app, the connection to the server must be ready before the client's own scripts
+// run. Only a script that `document.write` inserts runs early enough. In browsers the bridge can
+// load after the page.
 (function () {
   var style = '/mobile-bridge/tolva-mobile-bridge.css';
   var script = '/mobile-bridge/tolva-phone.js';

@@ -13,7 +13,7 @@ const movingPage = `<!doctype html><title>It moves</title>
   move();
 </script>`;
 
-const openSite = () =>
+const startSite = () =>
   new Promise((resolve) => {
     const site = createServer((_, answer) => {
       answer.setHeader('content-type', 'text/html').end(movingPage);
@@ -21,8 +21,11 @@ const openSite = () =>
     site.listen(0, '127.0.0.1', () => resolve(site));
   });
 
-/** Runs in the page: how many milliseconds lie between two pictures, and between two frames. */
-function readPace(span) {
+/**
+ * Runs in the page. Returns the average milliseconds between two pictures of the bot's browser,
+ * and between two frames of the page.
+ */
+function measureFrameIntervals(duration) {
   return new Promise((done) => {
     let [pictures, frames] = [0, 0];
     const observer = new MutationObserver((changes) => {
@@ -35,13 +38,16 @@ function readPace(span) {
       requestAnimationFrame(countFrame);
     };
     requestAnimationFrame(countFrame);
-    setTimeout(() => done({ picture: span / pictures, frame: span / frames }), span);
+    setTimeout(() => done({ picture: duration / pictures, frame: duration / frames }), duration);
   });
 }
 
-/** The picture of a bot's browser in which something moves, while the bot's answer grows beside it. */
+/**
+ * Measures how smoothly the picture of a bot's browser moves while the bot's answer is streaming
+ * beside it.
+ */
 export async function measureBotBrowser(browser, engine) {
-  const site = await openSite();
+  const site = await startSite();
   const bot = await engine.findBot('Otto');
   const { page, close } = await openPage(browser, engine.url);
   await page.evaluate(() =>
@@ -61,7 +67,7 @@ export async function measureBotBrowser(browser, engine) {
   await page.locator('.message--streaming').waitFor({ state: 'detached' });
   await say('long');
   await page.locator('.message--streaming p').first().waitFor();
-  const pace = await page.evaluate(readPace, 4000);
+  const pace = await page.evaluate(measureFrameIntervals, 4000);
   await close();
   site.close();
   return [

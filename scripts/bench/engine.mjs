@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { root } from '../setup.mjs';
 
-const freePort = () =>
+const findFreePort = () =>
   new Promise((resolve, reject) => {
     const server = createServer().once('error', reject);
     server.listen(0, '127.0.0.1', () => {
@@ -14,9 +14,9 @@ const freePort = () =>
     });
   });
 
-/** An engine with a port and data of its own. */
+/** Starts an engine with its own port and data folder. */
 export async function startEngine() {
-  const port = await freePort();
+  const port = await findFreePort();
   const data = mkdtempSync(join(tmpdir(), 'tolva-bench-'));
   const child = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
     env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1' },
@@ -43,7 +43,7 @@ export async function startEngine() {
   return {
     url,
     data,
-    control: (order) => call('/__control', order),
+    control: (command) => call('/__control', command),
     async findBot(name) {
       const { bots } = await call('/api/bots?messages=1');
       return bots.find((bot) => bot.name === name);

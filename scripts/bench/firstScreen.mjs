@@ -4,8 +4,8 @@ import { brotliCompressSync } from 'node:zlib';
 import { root } from '../setup.mjs';
 import { openPage } from './page.mjs';
 
-/** Runs in the page: notes when the first words can be read. */
-function watchForWords() {
+/** Runs in the page. Sets a performance mark when the first message is readable. */
+function markFirstText() {
   const observer = new MutationObserver(() => {
     if (!document.querySelector('.message-list .message-md-seq58 p')) return;
     observer.disconnect();
@@ -14,9 +14,9 @@ function watchForWords() {
   observer.observe(document, { childList: true, subtree: true });
 }
 
-/** What the browser really fetches until the conversation can be read. */
+/** Measures how much JavaScript the browser loads before the conversation is readable. */
 export async function measureFirstScreen(browser, engine) {
-  const { page, close } = await openPage(browser, engine.url, watchForWords);
+  const { page, close } = await openPage(browser, engine.url, markFirstText);
   await page.waitForFunction(() => performance.getEntriesByName('readable').length > 0);
   const { readable, scripts } = await page.evaluate(() => {
     const [{ startTime: readable }] = performance.getEntriesByName('readable');

@@ -1,4 +1,4 @@
-/** Opens the client in a browser that remembers nothing. */
+/** Opens the client in a new browser context without stored data. */
 export async function openPage(browser, url, prepare) {
   const context = await browser.newContext({
     viewport: { width: 1280, height: 800 },
@@ -17,16 +17,19 @@ export async function readMetric(session, wanted) {
   return metrics.find(({ name }) => name === wanted)?.value ?? 0;
 }
 
-export const rowsOf = (page) => page.locator('.message-list [id^="message-"]');
+export const getRows = (page) => page.locator('.message-list [id^="message-"]');
 
 export async function openBot(page, { name, threadId }) {
   await page.locator('aside strong', { hasText: name }).first().click();
   await page.locator(`.chat-feed[data-thread574="${threadId}"][aria-busy="false"]`).waitFor();
 }
 
-/** The least of several measurements: the others were disturbed by something else. */
-export async function leastOf(times, measure) {
-  let least = Number.POSITIVE_INFINITY;
-  for (let time = 0; time < times; time += 1) least = Math.min(least, await measure());
-  return least;
+/**
+ * Returns the lowest of several measurements. Other processes of the machine have disturbed the
+ * higher ones.
+ */
+export async function measureMinimum(times, measure) {
+  let minimum = Number.POSITIVE_INFINITY;
+  for (let time = 0; time < times; time += 1) minimum = Math.min(minimum, await measure());
+  return minimum;
 }

@@ -1,11 +1,12 @@
-// Measures in the browser what has to stay fast. Ratios count: each figure stands beside a simple
-// reference from the same run. `--built` takes what is in `dist` as it is.
+// Measures the performance of the client in the browser. Most limits apply to ratios: each value
+// is compared with a simple reference from the same run. `--built` measures the existing build in
+// `dist`.
 import { chromium } from '@playwright/test';
 import { ensureChromium } from '../browser.mjs';
 import { buildAll } from '../build/release.mjs';
 import { installLibraries } from '../setup.mjs';
 import { measureBotBrowser } from './botBrowser.mjs';
-import { measureEndless } from './endless.mjs';
+import { measureHostileAnswers } from './hostileAnswers.mjs';
 import { startEngine } from './engine.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
 import { measureSearch } from './search.mjs';
@@ -18,10 +19,10 @@ if (!process.argv.includes('--built')) {
 }
 
 const round = (value) => (value < 10 ? Number(value.toFixed(2)) : Math.round(value));
-const tell = (value, unit) => `${round(value).toLocaleString('en')}${unit ? ` ${unit}` : ''}`;
+const formatValue = (value, unit) => `${round(value).toLocaleString('en')}${unit ? ` ${unit}` : ''}`;
 
-/** What the limit says about a figure. On a busy machine a long task proves nothing. */
-function judge({ value, limit, isBusy }) {
+/** Compares a value with its limit. On a busy machine a long task proves nothing. */
+function getVerdict({ value, limit, isBusy }) {
   if (limit === undefined) return '';
   if (value <= limit) return 'ok';
   return isBusy ? 'machine too busy' : 'BROKEN';
@@ -32,9 +33,9 @@ function print(rows) {
     ['', 'measured', 'limit', '', 'for comparison'],
     ...rows.map((row) => [
       row.name,
-      row.shown ?? tell(row.value, row.unit),
-      row.limit === undefined ? '' : tell(row.limit, row.unit),
-      judge(row),
+      row.shown ?? formatValue(row.value, row.unit),
+      row.limit === undefined ? '' : formatValue(row.limit, row.unit),
+      getVerdict(row),
       row.reference ?? '',
     ]),
   ];
@@ -57,7 +58,7 @@ try {
     measureFirstScreen,
     measureThreads,
     measureStreaming,
-    measureEndless,
+    measureHostileAnswers,
     measureSearch,
     measureBotBrowser,
   ];
@@ -69,4 +70,4 @@ try {
   await engine.stop();
 }
 print(rows);
-process.exit(rows.some((row) => judge(row) === 'BROKEN') ? 1 : 0);
+process.exit(rows.some((row) => getVerdict(row) === 'BROKEN') ? 1 : 0);

@@ -1,13 +1,15 @@
 import { cpus, loadavg } from 'node:os';
 import { startEngine } from './engine.mjs';
-import { addMessages, oldWord } from './manyMessages.mjs';
-import { leastOf, openPage } from './page.mjs';
+import { addMessages, rareWord } from './addMessages.mjs';
+import { measureMinimum, openPage } from './page.mjs';
 
 const count = 100_000;
-const words = ['garden', 'invoice', 'письмо', 'окно', oldWord];
+const words = ['garden', 'invoice', 'письмо', 'окно', rareWord];
 
-/** Runs in the page: the time from a keystroke until a row with this text is drawn. */
-async function timeOfHit({ text, row }) {
+/**
+ * Runs in the page. Returns the time from a keystroke until a result with this text is rendered.
+ */
+async function measureHitTime({ text, row }) {
   const input = document.querySelector('.tolva-search-input input');
   const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set;
   const isThere = () =>
@@ -28,8 +30,8 @@ async function timeOfHit({ text, row }) {
   return performance.now() - start;
 }
 
-/** The longest time, in milliseconds, in which the page could not answer while somebody types. */
-async function longestWhileTyping(page) {
+/** Returns the longest task of the page in milliseconds while a search is typed. */
+async function measureLongestTask(page) {
   await page.evaluate(() => {
     window.longTasks = [];
     const watch = ({ duration }) => window.longTasks.push(duration);
@@ -43,7 +45,10 @@ async function longestWhileTyping(page) {
   return page.evaluate(() => Math.max(0, ...window.longTasks));
 }
 
-/** Searching in a workspace with very many messages, which has an engine of its own. */
+/**
+ * Measures the search in a workspace with a very large number of messages. Starts an engine of
+ * its own.
+ */
 export async function measureSearch(browser) {
   const engine = await startEngine();
   try {
@@ -57,14 +62,14 @@ export async function measureSearch(browser) {
     const worstOf = async (texts, row) => {
       const times = [];
       for (const text of texts) {
-        times.push(await leastOf(3, () => page.evaluate(timeOfHit, { text, row })));
+        times.push(await measureMinimum(3, () => page.evaluate(measureHitTime, { text, row })));
       }
       return Math.max(...times);
     };
 
     const local = await worstOf(['mira', 'otto'], '[data-search-section="bots"] [role="option"]');
     const everywhere = await worstOf(words, hit);
-    const longest = await leastOf(2, () => longestWhileTyping(page));
+    const longest = await measureMinimum(2, () => measureLongestTask(page));
     await page.locator('.tolva-search-input input').fill('Mira');
     await page.keyboard.press('Tab');
     const inBot = await worstOf(words, hit);

@@ -1,7 +1,10 @@
-import { openBot, openPage, readMetric, rowsOf } from './page.mjs';
+import { openBot, openPage, readMetric, getRows } from './page.mjs';
 
-/** Runs in the page: counts what React draws, block by block, and the tasks over 50 ms. */
-function watchDrawing() {
+/**
+ * Runs in the page. Records how many Markdown blocks React renders in each commit, and the tasks
+ * over 50 ms.
+ */
+function recordRenders() {
   const seen = { frame: 0, drawings: [], longTasks: [] };
   window.bench = seen;
   const nextFrame = () => {
@@ -13,7 +16,7 @@ function watchDrawing() {
     for (const { duration } of list.getEntries()) seen.longTasks.push(duration);
   }).observe({ type: 'longtask' });
 
-  // React marks with this flag what it has really called.
+  // React's internal `PerformedWork` flag, which marks components that were really rendered.
   const hasWorked = 1;
   const isBlock = ({ memoizedProps: props }) =>
     props && typeof props === 'object' && 'isOpen' in props && 'context' in props;
@@ -35,8 +38,8 @@ function watchDrawing() {
   };
 }
 
-/** Runs in a bare page: the same text grows in plain paragraphs, a piece for each frame. */
-function streamPlainly(text) {
+/** Runs in an empty page. Adds the same text to plain paragraphs, one piece for each frame. */
+function streamPlainText(text) {
   const pieces = text.match(/[\s\S]{1,40}/g) ?? [];
   let paragraph = document.body.appendChild(document.createElement('p'));
   return new Promise((done) => {
@@ -53,12 +56,12 @@ function streamPlainly(text) {
   });
 }
 
-const readLongest = (page) => page.evaluate(() => Math.max(0, ...window.bench.longTasks));
+const readLongestTask = (page) => page.evaluate(() => Math.max(0, ...window.bench.longTasks));
 
-/** An answer of 60 KB with code in it, whose colours are loaded meanwhile. */
+/** Measures an answer of 60 KB with code, while the syntax highlighter loads. */
 export async function measureStreaming(browser, engine) {
   const bot = await engine.findBot('Otto');
-  const { page, session, close } = await openPage(browser, engine.url, watchDrawing);
+  const { page, session, close } = await openPage(browser, engine.url, recordRenders);
   await openBot(page, bot);
   await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   await page.locator('#tolva-composer').fill('long');
@@ -71,28 +74,28 @@ export async function measureStreaming(browser, engine) {
   });
   await page.locator('.message--streaming').waitFor({ state: 'detached', timeout: 120_000 });
   const work = (await readMetric(session, 'TaskDuration')) - workBefore;
-  const longest = await readLongest(page);
+  const longest = await readLongestTask(page);
   const drawings = await page.evaluate(() => window.bench.drawings);
-  const text = await rowsOf(page).last().innerText();
+  const text = await getRows(page).last().innerText();
   await close();
 
   const bare = await openPage(browser);
-  await bare.page.evaluate(watchDrawing);
+  await bare.page.evaluate(recordRenders);
   const plainBefore = await readMetric(bare.session, 'TaskDuration');
-  await bare.page.evaluate(streamPlainly, text);
+  await bare.page.evaluate(streamPlainText, text);
   const plainWork = (await readMetric(bare.session, 'TaskDuration')) - plainBefore;
-  const plainLongest = await readLongest(bare.page);
+  const plainLongest = await readLongestTask(bare.page);
   await bare.close();
 
   const blocks = drawings.reduce((sum, drawing) => sum + drawing.blocks, 0);
   const frames = new Set(drawings.map(({ frame }) => frame)).size;
-  const tellTask = (ms) => (ms > 0 ? `${Math.round(ms)} ms` : 'under 50 ms');
+  const formatTask = (ms) => (ms > 0 ? `${Math.round(ms)} ms` : 'under 50 ms');
   return [
     {
       name: 'Blocks drawn for a new piece of text',
       value: blocks / drawings.length,
       reference: `${drawings.length} pieces`,
-      // A piece that ends one block and begins the next draws both.
+      // A piece that ends one block and begins the next renders both.
       limit: 1.1,
     },
     {
@@ -104,8 +107,8 @@ export async function measureStreaming(browser, engine) {
     {
       name: 'Longest task while 60 KB stream in and colours load',
       value: longest,
-      shown: tellTask(longest),
-      reference: `plain text: ${tellTask(plainLongest)}`,
+      shown: formatTask(longest),
+      reference: `plain text: ${formatTask(plainLongest)}`,
       limit: 50,
       unit: 'ms',
       isBusy: plainLongest > 50,

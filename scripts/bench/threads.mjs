@@ -1,8 +1,8 @@
-import { leastOf, openBot, openPage, readMetric, rowsOf } from './page.mjs';
+import { measureMinimum, openBot, openPage, readMetric, getRows } from './page.mjs';
 
 const count = 5000;
 
-async function typingCost(page, session) {
+async function measureTyping(page, session) {
   const field = page.locator('#tolva-composer');
   await field.pressSequentially('warm up ');
   const before = await readMetric(session, 'TaskDuration');
@@ -12,8 +12,8 @@ async function typingCost(page, session) {
   return (1000 * work) / 'more than one letter'.length;
 }
 
-/** From the press on a bot until its thread stands. */
-async function openingTime(page, bot, other) {
+/** Returns the time from the click on a bot until its thread is rendered. */
+async function measureOpening(page, bot, other) {
   await openBot(page, other);
   return page.evaluate(async ({ name, threadId }) => {
     const title = [...document.querySelectorAll('aside strong')].find(
@@ -33,14 +33,14 @@ async function jumpToFirst(page) {
   await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+f');
   await page.getByRole('textbox', { name: 'Find in this chat' }).fill('kumquat');
-  await rowsOf(page).getByText('kumquat').waitFor({ timeout: 60_000 });
-  const mounted = await rowsOf(page).count();
+  await getRows(page).getByText('kumquat').waitFor({ timeout: 60_000 });
+  const mounted = await getRows(page).count();
   await page.keyboard.press('Escape');
   return mounted;
 }
 
 async function measureMemory(page, session, bots) {
-  const goRound = async (changes) => {
+  const switchThreads = async (changes) => {
     for (let change = 0; change < changes; change += 1) {
       await openBot(page, bots[change % bots.length]);
     }
@@ -52,14 +52,14 @@ async function measureMemory(page, session, bots) {
       nodes: await readMetric(session, 'Nodes'),
     };
   };
-  await goRound(12);
+  await switchThreads(12);
   const before = await read();
-  await goRound(50);
-  const after = { heap: await leastOf(3, async () => (await read()).heap), ...(await read()) };
+  await switchThreads(50);
+  const after = { heap: await measureMinimum(3, async () => (await read()).heap), ...(await read()) };
   return { before, after };
 }
 
-/** A thread of 5,000 messages beside one with next to none. */
+/** Compares a thread of 5,000 messages with one that is almost empty. */
 export async function measureThreads(browser, engine) {
   const [long, short] = [await engine.findBot('Mira'), await engine.findBot('Otto')];
   const place = { botId: long.id, threadId: long.threadId };
@@ -68,11 +68,11 @@ export async function measureThreads(browser, engine) {
   const { page, session, close } = await openPage(browser, engine.url);
 
   await openBot(page, short);
-  const usualKey = await leastOf(3, () => typingCost(page, session));
-  const usualOpening = await leastOf(3, () => openingTime(page, short, long));
-  const opening = await leastOf(3, () => openingTime(page, long, short));
-  const mounted = await rowsOf(page).count();
-  const key = await leastOf(3, () => typingCost(page, session));
+  const usualKey = await measureMinimum(3, () => measureTyping(page, session));
+  const usualOpening = await measureMinimum(3, () => measureOpening(page, short, long));
+  const opening = await measureMinimum(3, () => measureOpening(page, long, short));
+  const mounted = await getRows(page).count();
+  const key = await measureMinimum(3, () => measureTyping(page, session));
   const jumped = await jumpToFirst(page);
   const { before, after } = await measureMemory(page, session, [long, short]);
   await close();

@@ -2,16 +2,16 @@ import { existsSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { keyPrefix, parseSource, plainText, type SyntaxNode, walk } from './textFiles.mjs';
 
-/** What one module takes from another: certain names, or all of it. */
-interface Link {
+/** The names that one module imports from another, or all of them. */
+interface ModuleLink {
   path: string;
-  names: { taken: string; passedOnAs: string }[] | 'all';
+  names: { importedName: string; exportedName: string }[] | 'all';
 }
 
-interface Module {
-  imports: Link[];
-  reexports: Link[];
-  /** An index that only passes on what others offer. */
+interface SourceModule {
+  imports: ModuleLink[];
+  reexports: ModuleLink[];
+  /** True for an index file that only re-exports other modules. */
   isIndex: boolean;
   texts: Set<string>;
   prefixes: Set<string>;
@@ -36,7 +36,7 @@ function findModule(path: string): string | undefined {
   );
 }
 
-function readLink(file: string, statement: ModuleStatement): Link | undefined {
+function readLink(file: string, statement: ModuleStatement): ModuleLink | undefined {
   const { source, importKind, exportKind, specifiers } = statement;
   if (!source?.value.startsWith('.') || importKind === 'type' || exportKind === 'type') return;
   const path = findModule(join(dirname(file), source.value));
@@ -45,17 +45,17 @@ function readLink(file: string, statement: ModuleStatement): Link | undefined {
   const names = specifiers
     .filter((one) => one.importKind !== 'type' && one.exportKind !== 'type')
     .map((one) => ({
-      taken: (one.imported ?? one.local).name,
-      passedOnAs: (one.exported ?? one.local).name,
+      importedName: (one.imported ?? one.local).name,
+      exportedName: (one.exported ?? one.local).name,
     }));
   return names.length > 0 ? { path, names } : undefined;
 }
 
-function readModule(file: string): Module {
+function readModule(file: string): SourceModule {
   const { body } = parseSource(file);
   const links = (type: RegExp) =>
     body.flatMap((node) => (type.test(node.type) ? (readLink(file, node) ?? []) : []));
-  const module: Module = {
+  const module: SourceModule = {
     imports: links(/^Import/),
     reexports: links(/^Export/),
     isIndex: body.every((node) => /^Export/.test(node.type) && node.source),
@@ -71,9 +71,9 @@ function readModule(file: string): Module {
   return module;
 }
 
-/** The keys that stand in the modules which the browser loads for the first screen. */
+/** Returns the text keys in the modules that the browser loads for the first screen. */
 export function findFirstScreenKeys(entries: string[], keys: Iterable<string>): Set<string> {
-  const modules = new Map<string, Module>();
+  const modules = new Map<string, SourceModule>();
   const visited = new Set<string>();
   const texts = new Set<string>();
   const prefixes = new Set<string>();
@@ -88,7 +88,7 @@ export function findFirstScreenKeys(entries: string[], keys: Iterable<string>): 
     if (isPicked) {
       for (const { path, names } of module.reexports) {
         if (names === 'all') visit(path, name);
-        else for (const one of names) if (one.passedOnAs === name) visit(path, one.taken);
+        else for (const one of names) if (one.exportedName === name) visit(path, one.importedName);
       }
       return;
     }
@@ -96,7 +96,7 @@ export function findFirstScreenKeys(entries: string[], keys: Iterable<string>): 
     for (const prefix of module.prefixes) prefixes.add(prefix);
     for (const { path, names } of [...module.imports, ...module.reexports]) {
       if (names === 'all') visit(path, 'all');
-      else for (const one of names) visit(path, one.taken);
+      else for (const one of names) visit(path, one.importedName);
     }
   };
 

@@ -1,38 +1,44 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
-import { modulesOf } from './chunks.ts';
+import { getChunkModules } from './chunks.ts';
 import { findFirstScreenKeys } from './firstScreenTexts.ts';
 import { listTextFiles } from './textFiles.mjs';
 
 type Row = [key: string, english: string, russian: string];
 
-const names = ['virtual:texts/first-en', 'virtual:texts/first-ru', 'virtual:texts/all'];
+const moduleIds = ['virtual:texts/first-en', 'virtual:texts/first-ru', 'virtual:texts/all'];
 
-/** All text files as one table. */
-export function foldTexts(src: string, onBroken: (file: string, error: unknown) => void): Row[] {
+/** Merges all text files into one table. */
+export function mergeTexts(src: string, onError: (file: string, error: unknown) => void): Row[] {
   const rows = new Map<string, Row>();
   for (const file of listTextFiles(src)) {
     try {
       const list: Row[] = JSON.parse(readFileSync(join(src, file), 'utf8'));
       for (const row of list) rows.set(row[0], row);
     } catch (error) {
-      onBroken(file, error);
+      onError(file, error);
     }
   }
   return [...rows.values()];
 }
 
-/** The first screen's modules: the entry, and what the entry loads on demand at once. */
+/**
+ * Returns the modules of the first screen: the entry, and the modules that it loads immediately
+ * on demand.
+ */
 function firstScreenEntries(root: string): string[] {
-  return [join(root, 'src', 'main.tsx'), ...modulesOf(root, 'first-screen')].filter(existsSync);
+  return [join(root, 'src', 'main.tsx'), ...getChunkModules(root, 'first-screen')].filter(existsSync);
 }
 
-const asModule = (value: unknown) =>
-  // Engines parse long JSON faster than the same value written as code.
+const toModuleCode = (value: unknown) =>
+  // Browsers parse long JSON faster than the same value as JavaScript code.
   `export default JSON.parse(${JSON.stringify(JSON.stringify(value))});`;
 
-/** Serves the interface texts as modules: a small table for the first screen, and everything. */
+/**
+ * Serves the interface texts as virtual modules: a small table for the first screen, and the
+ * complete one.
+ */
 export function interfaceTexts(): Plugin {
   let root = '';
   let isBuild = false;
@@ -44,18 +50,18 @@ export function interfaceTexts(): Plugin {
       root = config.root;
       isBuild = config.command === 'build';
     },
-    resolveId: (id) => (names.includes(id) ? `\0${id}` : undefined),
+    resolveId: (id) => (moduleIds.includes(id) ? `\0${id}` : undefined),
     load(id) {
-      const name = names.find((one) => id === `\0${one}`);
+      const name = moduleIds.find((one) => id === `\0${one}`);
       if (!name) return;
-      const rows = foldTexts(join(root, 'src'), (file, error) => {
+      const rows = mergeTexts(join(root, 'src'), (file, error) => {
         const message = `src/${file} is no list of texts: ${error}`;
-        // A file that is just being written must not stop those who work on something else.
+        // In development, a half-written text file must not stop the work on other files.
         if (isBuild) this.error(message);
         else this.warn(message);
       });
       if (name === 'virtual:texts/all') {
-        return asModule(rows.map(([key, en, ru]) => (ru === key ? [key, en] : [key, en, ru])));
+        return toModuleCode(rows.map(([key, en, ru]) => (ru === key ? [key, en] : [key, en, ru])));
       }
       if (isBuild) {
         firstKeys ??= findFirstScreenKeys(
@@ -64,8 +70,8 @@ export function interfaceTexts(): Plugin {
         );
       }
       const first = rows.filter(([key]) => !firstKeys || firstKeys.has(key));
-      // A text that equals its key needs no row: a missing one shows the key.
-      return asModule(
+      // A Russian text that equals its key needs no row, because a missing row shows the key.
+      return toModuleCode(
         name === 'virtual:texts/first-en'
           ? first.map(([key, en]) => [key, en])
           : first.flatMap(([key, , ru]) => (ru === key ? [] : [[key, ru]])),
@@ -74,7 +80,7 @@ export function interfaceTexts(): Plugin {
     hotUpdate({ file }) {
       if (!file.endsWith('/texts.json')) return;
       const { moduleGraph, hot } = this.environment;
-      for (const name of names) {
+      for (const name of moduleIds) {
         const module = moduleGraph.getModuleById(`\0${name}`);
         if (module) moduleGraph.invalidateModule(module);
       }

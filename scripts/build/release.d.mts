@@ -1,2 +1,2 @@
-/** Builds everything, unless nothing has changed since the last time. */
+/** Builds the whole product, unless nothing has changed since the last build. */
 export function buildAll(): Promise<void>;

@@ -1,4 +1,5 @@
-// Builds the product beside the files that a running copy serves, then puts the new ones in place.
+// Builds the product into a staging folder while a running copy serves the old files, and then
+// replaces them.
 import { createHash } from 'node:crypto';
 import {
   existsSync,
@@ -16,11 +17,11 @@ import { brotliCompress, constants } from 'node:zlib';
 import { root, run } from '../setup.mjs';
 
 const dist = join(root, 'dist');
-/** Of this process alone: two may build at once. */
-const next = join(dist, `next-${process.pid}`);
-const mark = join(dist, 'releases.json');
-/** An open page finds the windows that it has not loaded yet for as many releases. */
-const keptReleases = 5;
+/** The process id is part of the name, because two builds can run at once. */
+const stagingFolder = join(dist, `next-${process.pid}`);
+const releasesFile = join(dist, 'releases.json');
+/** An open page can still load the windows of its own release for this number of releases. */
+const KEPT_RELEASES = 5;
 
 const listFiles = (folder, recursive = true) =>
   readdirSync(folder, { recursive, withFileTypes: true })
@@ -28,13 +29,13 @@ const listFiles = (folder, recursive = true) =>
     .map((entry) => join(entry.parentPath ?? entry.path, entry.name).slice(folder.length + 1))
     .sort();
 
-function hashFiles(folder, paths, beside = '') {
-  const hash = createHash('sha256').update(beside);
+function hashFiles(folder, paths, extra = '') {
+  const hash = createHash('sha256').update(extra);
   for (const path of paths) hash.update(`${path}\0`).update(readFileSync(join(folder, path)));
   return hash.digest('hex').slice(0, 16);
 }
 
-/** The addresses that a deployment sets for its client. */
+/** The variables that a deployment sets for its client. */
 const buildSettings = () =>
   Object.entries(process.env)
     .filter(([name]) => name.startsWith('VITE_'))
@@ -56,14 +57,17 @@ function hashSources() {
 const compress = promisify(brotliCompress);
 const isText = (path) => /^\.(js|mjs|css|html|json|svg|webmanifest|txt|ttf)$/.test(extname(path));
 
-/** Stores a smaller copy beside each text: browsers ask for it, and none is made while they wait. */
+/**
+ * Stores a Brotli-compressed copy beside each text file, so that the server need not compress for
+ * each request.
+ */
 async function compressFiles(folder) {
   await Promise.all(
     listFiles(folder)
       .filter(isText)
       .map(async (path) => {
-        // A file with a hash in its name was compressed with an earlier release.
-        const known = join(dist, folder.slice(next.length), `${path}.br`);
+        // A file with a hash in its name was already compressed for an earlier release.
+        const known = join(dist, folder.slice(stagingFolder.length), `${path}.br`);
         if (path.startsWith('assets/') && existsSync(known)) return;
         const text = await readFile(join(folder, path));
         if (text.length < 1000) return;
@@ -74,12 +78,12 @@ async function compressFiles(folder) {
   );
 }
 
-/** The page comes last, so that it never names a file that is not there yet. */
-const order = (path) => ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'].indexOf(path);
+/** The page is replaced last, so that it never refers to a file that does not exist yet. */
+const getPublishOrder = (path) => ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'].indexOf(path);
 
-function putInPlace(part) {
-  const from = join(next, part);
-  const files = listFiles(from).sort((a, b) => order(a) - order(b));
+function publishFiles(part) {
+  const from = join(stagingFolder, part);
+  const files = listFiles(from).sort((a, b) => getPublishOrder(a) - getPublishOrder(b));
   for (const path of files) {
     const target = join(dist, part, path);
     mkdirSync(dirname(target), { recursive: true });
@@ -90,43 +94,44 @@ function putInPlace(part) {
 
 function readReleases() {
   try {
-    return JSON.parse(readFileSync(mark, 'utf8'));
+    return JSON.parse(readFileSync(releasesFile, 'utf8'));
   } catch {
     return { built: null, releases: [] };
   }
 }
 
-/** Builds everything, unless nothing has changed since the last time. */
+/** Builds the whole product, unless nothing has changed since the last build. */
 export async function buildAll() {
-  const built = hashSources();
-  const { built: before, releases } = readReleases();
-  if (built === before) return;
+  const sourceHash = hashSources();
+  const { built: previousHash, releases } = readReleases();
+  if (sourceHash === previousHash) return;
   console.log('Building …');
 
-  process.on('exit', () => rmSync(next, { recursive: true, force: true }));
+  process.on('exit', () => rmSync(stagingFolder, { recursive: true, force: true }));
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
   const build = (part, config, env) => {
-    const options = ['--outDir', join(next, part), '--logLevel', 'warn', '--bypass-lock'];
+    const options = ['--outDir', join(stagingFolder, part), '--logLevel', 'warn', '--bypass-lock'];
     run(process.execPath, [vite, 'build', '-c', config, ...options], {
       env: { ...process.env, ...env },
     });
   };
   build('client', 'vite.config.ts');
   build('client', 'vite.phone.config.ts');
-  // The worker follows its release by itself: another client makes it another worker.
-  const client = join(next, 'client');
+  // The hash of the client is part of the service worker, so that browsers install a new worker
+  // for each new client.
+  const client = join(stagingFolder, 'client');
   build('client', 'vite.sw.config.ts', { VITE_RELEASE: hashFiles(client, listFiles(client)) });
   build('engine', 'vite.engine.config.ts');
   build('sandbox', 'local-engine/sandbox/vite.config.ts');
-  for (const part of ['client', 'sandbox']) await compressFiles(join(next, part));
+  for (const part of ['client', 'sandbox']) await compressFiles(join(stagingFolder, part));
 
-  for (const part of ['sandbox', 'engine']) putInPlace(part);
-  const files = putInPlace('client').filter((path) => path.startsWith('assets/'));
+  for (const part of ['sandbox', 'engine']) publishFiles(part);
+  const files = publishFiles('client').filter((path) => path.startsWith('assets/'));
 
-  const kept = [files.filter((path) => !path.endsWith('.br')), ...releases].slice(0, keptReleases);
+  const kept = [files.filter((path) => !path.endsWith('.br')), ...releases].slice(0, KEPT_RELEASES);
   const known = new Set(kept.flat());
   for (const path of listFiles(join(dist, 'client', 'assets')).map((name) => `assets/${name}`)) {
     if (!known.has(path.replace(/\.br$/, ''))) rmSync(join(dist, 'client', path));
   }
-  writeFileSync(mark, JSON.stringify({ built, releases: kept }));
+  writeFileSync(releasesFile, JSON.stringify({ built: sourceHash, releases: kept }));
 }

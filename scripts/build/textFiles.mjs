@@ -1,8 +1,8 @@
-// Plain JavaScript, because the checks run on Node without a build.
+// Plain JavaScript, because the checks run in Node without a build.
 import { readdirSync, readFileSync } from 'node:fs';
 import { parseAst } from 'rolldown/parseAst';
 
-/** Every text file. Each key stands in one of them. */
+/** Returns all text files. Each key exists in only one of them. */
 export function listTextFiles(src) {
   const own = readdirSync(src, { recursive: true })
     .map((path) => String(path).replaceAll('\\', '/'))
@@ -22,7 +22,7 @@ export function walk(node, visit) {
   for (const key in node) walk(node[key], visit);
 }
 
-/** The text of a string that holds no expressions, or undefined. */
+/** Returns the text of a string without expressions, or undefined. */
 export function plainText(node) {
   if (node?.type === 'Literal' && typeof node.value === 'string') return node.value;
   if (node?.type === 'TemplateLiteral' && node.expressions.length === 0) {
@@ -30,7 +30,7 @@ export function plainText(node) {
   }
 }
 
-/** The fixed beginning of a key that is put together, such as `seq88.${kind}`. */
+/** Returns the constant beginning of a composed key, such as `seq88.${kind}`. */
 export function keyPrefix(node) {
   const start = node?.type === 'TemplateLiteral' && node.expressions.length > 0;
   const text = start ? node.quasis[0].value.cooked : undefined;

@@ -1,5 +1,5 @@
-// The scripts that the page itself names: all that the browser needs until the conversation can be
-// read. `npm run bench` looks in the browser whether it really loads no others before.
+// Checks the size of the scripts that the page itself refers to. The browser needs no others
+// until the conversation is readable, which `npm run bench` verifies in the browser.
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,15 +9,15 @@ const budget = 150 * 1024;
 const client = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'dist', 'client');
 const page = readFileSync(join(client, 'index.html'), 'utf8');
 
-const named = [
+const scriptPaths = [
   ...page.matchAll(/<(?:script|link rel="modulepreload")[^>]* (?:src|href)="([^"]+)"/g),
 ]
   .map(([, path]) => path)
   .filter((path) => path.startsWith('/assets/'));
-if (named.length < 3) throw new Error('The page names no scripts.');
+if (scriptPaths.length < 3) throw new Error('The page names no scripts.');
 
 const sizeOf = (file) => brotliCompressSync(readFileSync(join(client, file))).length;
-const files = [...new Set(named)].map((file) => ({ file, size: sizeOf(file) }));
+const files = [...new Set(scriptPaths)].map((file) => ({ file, size: sizeOf(file) }));
 const total = files.reduce((sum, { size }) => sum + size, 0);
 const kilobytes = (size) => `${(size / 1024).toFixed(1)} KB`;
 if (process.argv.includes('--list')) {

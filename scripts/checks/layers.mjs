@@ -1,4 +1,5 @@
-// Keeps imports one-way and a few things behind their one door. Prints the right way for each.
+// Checks that imports between the layers go only one way, and that `fetch` and the browser's
+// storage are used only through their wrappers. Prints how to fix each problem.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -7,12 +8,18 @@ import { parseAst } from 'rolldown/parseAst';
 const root = join(dirname(fileURLToPath(import.meta.url)), '..', '..');
 const src = join(root, 'src');
 const engine = join(root, 'local-engine');
-const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
-const separate = ['mobile-bridge', 'sw'];
-/** Where programs meet on the device: the waiting messages, and what is set aside for another time. */
-const shared = ['composer/outbox/database', 'engine/storageStash', 'engine/deviceStorage'];
-/** The one way to the engine, and what asks for something else: files, another program. */
-const ownFetch = [
+const shellBaseFolders = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
+const separatePrograms = ['mobile-bridge', 'sw'];
+/**
+ * The only client modules that the separate programs may import, because they use the same
+ * browser storage.
+ */
+const sharedStorageModules = ['composer/outbox/database', 'engine/storageStash', 'engine/deviceStorage'];
+/**
+ * The only files that may call `fetch`: the engine's client, and files that load something other
+ * than engine calls.
+ */
+const filesWithFetch = [
   'engine/client/engineFetch.ts',
   'content/canvas/exportOfflineHtml.ts',
   'chat/media/viewer/downloadImage.ts',
@@ -20,8 +27,8 @@ const ownFetch = [
   'account/computer/pairHelper.ts',
 ];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
-/** The floors of the engine, the lowest first. Each uses itself and those below. */
-const floors = [
+/** The layers of the engine, lowest first. Each may import itself and the layers before it. */
+const engineLayers = [
   'base',
   'sandbox',
   'people',
@@ -34,35 +41,38 @@ const floors = [
   'showcase',
   'routes',
 ];
-/** What all floors speak of stands beside them, and so does what ties them together. */
-const ground = ['context', 'wire'];
+/** Files at the top of the engine's folder that every layer may import. */
+const commonEngineFiles = ['context', 'wire'];
 
-/** Where a file stands: its layer (0 lowest) and its area. */
-export function placeOf(path) {
+/** Returns the layer of a client file (0 is the lowest) and its area. */
+export function locateClientFile(path) {
   const [area, part] = path.split('/');
   if (area === 'i18n') return { layer: 0, area };
   if (area === 'engine') return { layer: 1, area };
-  if (area === 'shell') return { layer: base.includes(part) ? 2 : 4, area };
-  if (separate.includes(area)) return { layer: -1, area };
-  // A path without a part is an area's index, or a file at the very top.
+  if (area === 'shell') return { layer: shellBaseFolders.includes(part) ? 2 : 4, area };
+  if (separatePrograms.includes(area)) return { layer: -1, area };
+  // A path without a second part is the index of an area, or a file at the top of `src`.
   return { layer: part === undefined && area.includes('.') ? 4 : 3, area };
 }
 
-/** Where a file of the engine stands: its floor (0 lowest), or above them all. */
-export function floorOf(path) {
-  const [floor] = path.split('/');
-  if (ground.includes(floor.replace('.ts', ''))) return 0;
-  return floors.includes(floor) ? floors.indexOf(floor) : floors.length;
+/**
+ * Returns the layer of an engine file (0 is the lowest). Files outside the layers are above them
+ * all.
+ */
+export function getEngineLayer(path) {
+  const [folder] = path.split('/');
+  if (commonEngineFiles.includes(folder.replace('.ts', ''))) return 0;
+  return engineLayers.includes(folder) ? engineLayers.indexOf(folder) : engineLayers.length;
 }
 
 const problems = [];
 const areaImports = new Map();
 
 function checkImport(file, line, target, isLazy) {
-  const from = placeOf(file);
-  const to = placeOf(target);
+  const from = locateClientFile(file);
+  const to = locateClientFile(target);
   const where = `src/${file}:${line}`;
-  if (from.layer === -1 && shared.includes(target)) return;
+  if (from.layer === -1 && sharedStorageModules.includes(target)) return;
   if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
     problems.push(
       `${where} ${from.area} and ${to.area} are separate programs: copy no import across, agree on messages.`,
@@ -78,21 +88,21 @@ function checkImport(file, line, target, isLazy) {
   }
 }
 
-function findCircle() {
+function findImportCycle() {
   const done = new Set();
   const visit = (area, path) => {
     if (path.includes(area)) return [...path.slice(path.indexOf(area)), area];
     if (done.has(area)) return null;
     for (const next of areaImports.get(area)?.keys() ?? []) {
-      const circle = visit(next, [...path, area]);
-      if (circle) return circle;
+      const cycle = visit(next, [...path, area]);
+      if (cycle) return cycle;
     }
     done.add(area);
     return null;
   };
   for (const area of areaImports.keys()) {
-    const circle = visit(area, []);
-    if (circle) return circle;
+    const cycle = visit(area, []);
+    if (cycle) return cycle;
   }
   return null;
 }
@@ -130,7 +140,7 @@ function checkEngineFile(file) {
     }
     const isType = node.importKind === 'type' || node.exportKind === 'type';
     const path = target.slice('local-engine/'.length);
-    if (isType || floorOf(path) <= floorOf(file)) return;
+    if (isType || getEngineLayer(path) <= getEngineLayer(file)) return;
     problems.push(
       `${where} ${file.split('/')[0]} stands below ${path.split('/')[0]} (${path}): move what both need down, or hand it in through callbacks.ts.`,
     );
@@ -162,7 +172,7 @@ function checkFile(file) {
       node.type === 'CallExpression' &&
       node.callee.name === 'fetch' &&
       !/^(sw|mobile-bridge)\//.test(file) &&
-      !ownFetch.includes(file)
+      !filesWithFetch.includes(file)
     ) {
       problems.push(
         `src/${file}:${lineAt(code, node.start)} ask the engine through its client, or through engineFetch.ts beside it.`,
@@ -180,19 +190,19 @@ function checkFile(file) {
   });
 }
 
-const programsIn = (folder) =>
+const listSourceFiles = (folder) =>
   readdirSync(folder, { recursive: true })
     .map((path) => String(path).replaceAll('\\', '/'))
     .filter((path) => /\.tsx?$/.test(path) && !path.endsWith('.d.ts'));
-const files = programsIn(src);
-const engineFiles = programsIn(engine);
+const files = listSourceFiles(src);
+const engineFiles = listSourceFiles(engine);
 for (const file of files) checkFile(file);
 for (const file of engineFiles) checkEngineFile(file);
-const circle = findCircle();
-if (circle) {
-  const steps = circle.slice(0, -1).map((area, i) => areaImports.get(area)?.get(circle[i + 1]));
+const cycle = findImportCycle();
+if (cycle) {
+  const steps = cycle.slice(0, -1).map((area, i) => areaImports.get(area)?.get(cycle[i + 1]));
   problems.push(
-    `Areas import each other in a circle: ${circle.join(' → ')} (${steps.join(', ')}). Use a slot, a property or a tolva: event for the way back.`,
+    `Areas import each other in a circle: ${cycle.join(' → ')} (${steps.join(', ')}). Use a slot, a property or a tolva: event for the way back.`,
   );
 }
 for (const problem of problems) console.log(problem);

@@ -1,5 +1,4 @@
-// Finds interface texts that would show untranslated, rows that would show wrongly, and texts that
-// nobody uses.
+// Finds interface texts without a translation, invalid rows, and texts that are never used.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -11,11 +10,11 @@ const quote = (text) => `"${text.length > 60 ? `${text.slice(0, 60)}…` : text}
 const placeholders = (text) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ');
 const isSourceText = (key) => /\p{Script=Cyrillic}/u.test(key);
 
-/** Key → English text. */
+/** Maps each key to its English text. */
 const rows = new Map();
 
-/** Key → the file of a part that brings it along. The catalogue is complete, whoever uses it. */
-const unused = new Map();
+/** Maps each unused key to its text file. Keys of the shared catalogue are not checked. */
+const unusedKeys = new Map();
 
 function checkRow(file, row) {
   const [key, english, russian] = row;
@@ -45,12 +44,12 @@ function readRows(file) {
     }
     checkRow(file, row);
     rows.set(row[0], row[1]);
-    if (!file.startsWith('i18n/')) unused.set(row[0], file);
+    if (!file.startsWith('i18n/')) unusedKeys.set(row[0], file);
   }
 }
 
-/** What the names of one file stand for, as far as it can be read from the file itself. */
-function readNames(tree) {
+/** Maps the names that a file declares to their values, as far as the file itself shows them. */
+function collectDeclarations(tree) {
   const values = new Map();
   const members = new Map();
   walk(tree, (node) => {
@@ -66,8 +65,8 @@ function readNames(tree) {
   return { values, members };
 }
 
-/** The nodes that a function can return. */
-function findResults(fn) {
+/** Returns the nodes that a function can return. */
+function findReturnedNodes(fn) {
   if (fn.body?.type !== 'BlockStatement') return fn.body ? [fn.body] : [];
   const results = [];
   walk(fn.body, (node) => {
@@ -76,7 +75,10 @@ function findResults(fn) {
   return results;
 }
 
-/** Every text in a list, map or record; codes and ids beside the texts hold no Cyrillic letter. */
+/**
+ * Returns every text in a list, map or record. Codes and ids beside the texts contain no Cyrillic
+ * letters.
+ */
 function findSourceTexts(container) {
   const found = [];
   walk(container, (node) => {
@@ -86,7 +88,7 @@ function findSourceTexts(container) {
   return found;
 }
 
-/** The literal keys that an expression can give. */
+/** Returns the literal keys that an expression can evaluate to. */
 function findKeys(node, names, seen = new Set()) {
   if (!node || seen.has(node)) return [];
   seen.add(node);
@@ -118,7 +120,7 @@ function findKeys(node, names, seen = new Set()) {
         return findSourceTexts(names.values.get(callee.object.name));
       }
       const fn = callee.type === 'Identifier' ? names.values.get(callee.name) : undefined;
-      return fn ? follow(...findResults(fn)) : [];
+      return fn ? follow(...findReturnedNodes(fn)) : [];
     }
     default:
       return [];
@@ -134,26 +136,29 @@ function findMissingValues(key, values) {
   return needed.filter((name) => !given.includes(name));
 }
 
-/** A text may reach `t()` by any way, so it counts as used wherever it, or its beginning, is written. */
-function noteUses(tree) {
+/**
+ * A text can reach `t()` indirectly, so it counts as used wherever the text or its beginning
+ * occurs.
+ */
+function markUsedTexts(tree) {
   walk(tree, (node) => {
     const text = plainText(node);
-    if (text !== undefined) unused.delete(text);
+    if (text !== undefined) unusedKeys.delete(text);
     const start = node.type === 'TemplateLiteral' ? node.quasis[0].value.cooked : '';
     if (!/^\w+\./.test(start)) return;
-    for (const key of unused.keys()) if (key.startsWith(start)) unused.delete(key);
+    for (const key of unusedKeys.keys()) if (key.startsWith(start)) unusedKeys.delete(key);
   });
 }
 
-const used = new Set();
+const usedKeys = new Set();
 
 function checkFile(file) {
   const path = join(src, file);
   const code = readFileSync(path, 'utf8');
   const tree = parseSource(path);
-  noteUses(tree);
+  markUsedTexts(tree);
   if (!/\bi18n\/|\.\/translate'/.test(code)) return;
-  const names = readNames(tree);
+  const names = collectDeclarations(tree);
   walk(tree, (call) => {
     if (call.type !== 'CallExpression' || !/^(t|translate)$/.test(call.callee.name)) return;
     const [argument, values] = call.arguments;
@@ -167,7 +172,7 @@ function checkFile(file) {
         }
         continue;
       }
-      used.add(key);
+      usedKeys.add(key);
       if (!rows.has(key)) {
         problems.push(`${where} ${quote(key)} has no row: add it to the texts.json of its part.`);
       } else if (node === argument) {
@@ -185,9 +190,9 @@ for (const path of readdirSync(src, { recursive: true })) {
   const file = String(path).replaceAll('\\', '/');
   if (/\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$|\/testing\//.test(file)) checkFile(file);
 }
-for (const [key, file] of unused) {
+for (const [key, file] of unusedKeys) {
   problems.push(`src/${file} ${quote(key)} is shown nowhere: remove it.`);
 }
 for (const problem of problems) console.log(problem);
-console.log(`texts: ${used.size} keys checked, ${problems.length} problems`);
+console.log(`texts: ${usedKeys.size} keys checked, ${problems.length} problems`);
 process.exit(problems.length === 0 ? 0 : 1);

@@ -1,0 +1,1 @@
+export function adaptPageForPhone(html: string): string;

@@ -1,0 +1,1 @@
+export function adaptSandboxForPhone(script: string): string;

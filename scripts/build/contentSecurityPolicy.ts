@@ -1,0 +1,54 @@
+import { createHash } from 'node:crypto';
+import type { Plugin } from 'vite';
+
+const createDirectives = (scripts: string[], sandbox: string) => [
+  "default-src 'self'",
+  `script-src 'self' ${scripts.join(' ')}`,
+  // Formulas and diagrams set their sizes in style attributes.
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "media-src 'self' data: blob:",
+  "font-src 'self' data:",
+  // The local ports belong to the bridge app, which reports its status, and to a program that can
+  // wait for a Telegram code. The page connects to the voice agents directly.
+  `connect-src 'self' ${sandbox} http://127.0.0.1:47891 http://127.0.0.1:18942 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io`,
+  "worker-src 'self' blob:",
+  `frame-src 'self' blob: ${sandbox}`,
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'self'",
+];
+
+/** Adds a content security policy to the built page, with the hash of each inline script. */
+export function contentSecurityPolicy(): Plugin {
+  /** The origin of live apps, which must not share the client's host name. */
+  let sandbox = 'http://sandbox.localhost:*';
+  return {
+    name: 'tolva-page-policy',
+    apply: 'build',
+    configResolved({ env }) {
+      sandbox = env.VITE_SANDBOX_ORIGIN || sandbox;
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const charset = /<meta charset="[^"]*"\s*\/?>/i;
+        const head = html.search(charset);
+        if (head < 0) throw new Error('The page has no character set to put its policy behind.');
+        const inline = [...html.slice(head).matchAll(/<script>([\s\S]*?)<\/script>/g)];
+        const hashes = inline.map(
+          ([, code]) =>
+            `'sha256-${createHash('sha256')
+              .update(code ?? '')
+              .digest('base64')}'`,
+        );
+        const policy = createDirectives(hashes, sandbox).join('; ');
+        return html.replace(
+          charset,
+          (found) =>
+            `${found}\n    <meta http-equiv="Content-Security-Policy" content="${policy}" />`,
+        );
+      },
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { directImports } from './directImports';
+
+const chunk = (fileName: string, code: string, imports: string[] = []) => ({
+  type: 'chunk',
+  fileName,
+  code,
+  imports,
+});
+
+test('who imports a script that only passes on asks the one behind it', () => {
+  const passing = 'export{a as Face,b}from"./shared.js";';
+  const bundle = {
+    'assets/page.js': chunk(
+      'assets/page.js',
+      'lazy(()=>import(`./face.js`));import(`./own.js`);import(`./needed.js`)',
+      ['assets/needed.js'],
+    ),
+    'assets/face.js': chunk('assets/face.js', passing),
+    'assets/needed.js': chunk('assets/needed.js', 'export{c as d}from"./shared.js";'),
+    'assets/own.js': chunk('assets/own.js', 'export const own=1;export{a}from"./shared.js";'),
+  };
+  const { generateBundle } = directImports();
+  const { handler } = generateBundle as unknown as { handler(_: null, files: object): void };
+  handler(null, bundle);
+
+  expect(bundle['assets/page.js'].code).toBe(
+    'lazy(()=>import(`./shared.js`).then(m=>({Face:m.a,b:m.b})));import(`./own.js`);import(`./shared.js`).then(m=>({d:m.c}))',
+  );
+  // A facade that is also imported statically must stay.
+  expect(Object.keys(bundle)).toEqual(['assets/page.js', 'assets/needed.js', 'assets/own.js']);
+});

@@ -1,1 +1,0 @@
-export function phonePage(html: string): string;

@@ -1,1 +1,0 @@
-export function phoneSandbox(script: string): string;
