@@ -1,13 +1,13 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { createChunkGroups } from './scripts/build/chunks.ts';
-import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
-import { stripIconKeys } from './scripts/build/stripIconKeys.ts';
-import { licenseNotices } from './scripts/build/licenseNotices.ts';
 import { contentSecurityPolicy } from './scripts/build/contentSecurityPolicy.ts';
-import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
-import { createLibraryAliases } from './scripts/build/libraryReplacements.ts';
 import { directImports } from './scripts/build/directImports.ts';
+import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+import { createLibraryAliases } from './scripts/build/libraryReplacements.ts';
+import { licenseNotices } from './scripts/build/licenseNotices.ts';
+import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
+import { stripIconKeys } from './scripts/build/stripIconKeys.ts';
 
 const engineUrl = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
 

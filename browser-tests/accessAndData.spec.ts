@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import { expectAccessible } from './expectAccessible';
 import { chooseInConversationMenu } from './conversationMenu';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

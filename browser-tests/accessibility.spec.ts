@@ -1,7 +1,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { expect, type TestEngine, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
 
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },

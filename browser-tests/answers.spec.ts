@@ -1,14 +1,18 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { hostileTexts } from '../scripts/bench/hostileTexts.mjs';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine, test } from './engine';
-import { extendAppTimeout } from './extendAppTimeout';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
+import { extendAppTimeout } from './extendAppTimeout';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-async function postBotMessage(engine: TestEngine, message: Record<string, unknown>, stream = false) {
+async function postBotMessage(
+  engine: TestEngine,
+  message: Record<string, unknown>,
+  stream = false,
+) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   await engine.control({ do: 'say', botId: bots[0]?.id, message, stream });
 }
@@ -201,7 +205,11 @@ test.describe('a hostile answer', () => {
    * Formulas and diagrams are rendered one after the other, so everything is ready when the last
    * two are.
    */
-  async function postAndWaitForRendering(page: Page, engine: TestEngine, message: Record<string, unknown>) {
+  async function postAndWaitForRendering(
+    page: Page,
+    engine: TestEngine,
+    message: Record<string, unknown>,
+  ) {
     await postBotMessage(engine, message);
     const end = `End ${Math.random().toString(36).slice(2)}`;
     await postBotMessage(engine, { text: `${end} $x$\n\n\`\`\`mermaid\npie\n"a": 1\n\`\`\`` });

@@ -2,8 +2,8 @@ import type { BrowserContext, FrameLocator, Page } from '@playwright/test';
 import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
 import { expect, type TestEngine, test } from './engine';
-import { expectNoBreach, hostilePage } from './hostilePage';
 import { extendAppTimeout } from './extendAppTimeout';
+import { expectNoBreach, hostilePage } from './hostilePage';
 import { startHttpsProxy } from './httpsProxy';
 import { TelegramWeb } from './telegramWeb';
 
@@ -55,7 +55,8 @@ const entryPoints: Record<
     await page.goto(`${url}/?tma=1`);
     return { url, client: page };
   },
-  'a device at home': (page, engine) => pairPage(`http://${LAN_ADDRESS}:${engine.port}`, page, engine),
+  'a device at home': (page, engine) =>
+    pairPage(`http://${LAN_ADDRESS}:${engine.port}`, page, engine),
   async 'a public name'(page, engine) {
     const { url } = await startHttpsProxy(engine, PUBLIC_HOST);
     return pairPage(url, page, engine);

@@ -1,8 +1,8 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 /** An external service that records its requests and can delay its responses. */
 class TestService {

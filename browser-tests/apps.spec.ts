@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -1,6 +1,6 @@
+import { expect, test } from './engine';
 import { expectAccessible } from './expectAccessible';
 import { SimulatedDesktopApp } from './simulatedDesktopApp';
-import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -1,6 +1,6 @@
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expect, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, test } from './engine';
 
 test('the name of a bot can be read beside its tools, in both languages and views', async ({
   page,

@@ -1,6 +1,6 @@
 import { type BrowserContext, devices, type Page } from '@playwright/test';
-import { expect, type TestEngine, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -135,7 +135,9 @@ test('where Ctrl+Enter sends, suggestions still come first', async ({ context, e
 });
 
 /** Creates a photo of 12 megapixels with noise, which PNG cannot compress well. */
-async function createPhoto(page: Page): Promise<{ name: string; mimeType: string; buffer: Buffer }> {
+async function createPhoto(
+  page: Page,
+): Promise<{ name: string; mimeType: string; buffer: Buffer }> {
   const bytes = await page.evaluate(async () => {
     const surface = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
     const context = surface.getContext('2d');

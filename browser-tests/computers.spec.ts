@@ -1,6 +1,6 @@
 import { SshHost } from '../local-engine/integrations/computers/testing/sshHost';
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -7,8 +7,8 @@ import { chromium } from 'playwright-core';
 import { findFreePort } from '../local-engine/base/http/testPort';
 import { simulateTailscale } from '../local-engine/integrations/remoteAccess/testing/simulateTailscale';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 const LAN_ADDRESS = '127.0.0.2';
 let programFolder: string;

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
-import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 const SAMPLE_RATE = 48_000;
 const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));

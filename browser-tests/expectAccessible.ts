@@ -11,6 +11,8 @@ export async function expectAccessible(page: Page, part: string): Promise<void> 
   );
   const { violations } = await new AxeBuilder({ page }).include(part).analyze();
   await page.emulateMedia({ reducedMotion: null });
-  const seriousViolations = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
+  const seriousViolations = violations.filter(({ impact }) =>
+    /serious|critical/.test(impact ?? ''),
+  );
   expect(seriousViolations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
 }

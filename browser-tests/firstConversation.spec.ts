@@ -39,7 +39,11 @@ const createParagraphs = (paragraphs: number) =>
       `Part ${at + 1}. Чайник 🫖 закипел: 5 < 6 & “R&D” said so, and the kettle—naïve—agreed.`,
   );
 
-const streamBotMessage = (engine: TestEngine, { id, threadId }: BotSummary, paragraphs: string[]) => {
+const streamBotMessage = (
+  engine: TestEngine,
+  { id, threadId }: BotSummary,
+  paragraphs: string[],
+) => {
   const message = { text: paragraphs.join('\n\n') };
   return engine.control({ do: 'say', botId: id, threadId, message, stream: true });
 };

@@ -1,5 +1,5 @@
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { GUEST_HOST } from './guest';
 
 test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { writeZip } from '../src/migration/testing/writeZip';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine, test } from './engine';
-import { holdRequests } from './holdRequests';
 import { getCenter } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
+import { holdRequests } from './holdRequests';
 
 const toUpload = (buffer: Uint8Array) => ({
   name: 'export.zip',
@@ -21,7 +21,10 @@ const createZipUpload = (files: Record<string, unknown>) =>
   );
 
 /** Creates an export of Claude with its memory and a chat of this many messages. */
-const createClaudeExport = (messages: number, memory = '- Likes green tea\n- Has a cat called Miso') =>
+const createClaudeExport = (
+  messages: number,
+  memory = '- Likes green tea\n- Has a cat called Miso',
+) =>
   createZipUpload({
     'users.json': [{ uuid: 'u1' }],
     'memories.json': [{ conversations_memory: memory }],
@@ -139,7 +142,10 @@ test('a document of a project is found by the search, and waits among the skills
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Claude/);
-  await chooseFile(page, createZipUpload({ 'users.json': [{ uuid: 'u' }], 'projects.json': [project] }));
+  await chooseFile(
+    page,
+    createZipUpload({ 'users.json': [{ uuid: 'u' }], 'projects.json': [project] }),
+  );
   await clickButton(page, /^Bring over/);
   await clickButton(page, 'Done');
   await page.keyboard.press('Control+k');

@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import { KovaFolder } from '../local-engine/importing/predecessor/testing/kovaFolder';
-import { expectAccessible } from './expectAccessible';
+import { KovaFolder } from '../local-engine/importing/kova/testing/kovaFolder';
 import { test as base, expect, type TestEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 const password = 'correct horse 4711';
 
@@ -84,7 +84,10 @@ test('bots move from Kova, and their schedules run here once they are paused the
   const nova = cutoverPanel(page, 'Nova');
   await expect(nova).toContainText('Kova still runs this bot');
   await expect(nova.getByRole('button', { name: 'Turn on work in Tolva' })).toBeDisabled();
-  expect((await readRoutines(engine)).routines.map(({ enabled }) => enabled)).toEqual([false, false]);
+  expect((await readRoutines(engine)).routines.map(({ enabled }) => enabled)).toEqual([
+    false,
+    false,
+  ]);
 
   kova.pause(false, { nova: { paused: true } });
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));

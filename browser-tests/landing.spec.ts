@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
 import { addAuthenticator } from './authenticator';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine, test } from './engine';
-import { createInvite } from './guest';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
+import { createInvite } from './guest';
 import { startHttpsProxy } from './httpsProxy';
 
 const publicHost = 'home.tolva.test';
@@ -98,7 +98,10 @@ test('on a phone no banner and no offer covers what a new guest reads', async ({
   const banner = page.locator('.provider-onboarding');
   await expect(banner).toBeVisible();
   await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, 0));
-  const [firstLine, offer] = await getStableBoxes(page.locator('.message-list > :first-child'), banner);
+  const [firstLine, offer] = await getStableBoxes(
+    page.locator('.message-list > :first-child'),
+    banner,
+  );
   expect(firstLine.top).toBeGreaterThanOrEqual(offer.bottom);
 
   // Only one offer is visible at a time, because there is no room for two.

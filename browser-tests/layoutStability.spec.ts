@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
+import { getStableBoxes } from './boundingBoxes';
 import { expect, test } from './engine';
 import { holdRequests } from './holdRequests';
-import { getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -162,7 +162,9 @@ for (const [place, look, use] of [
         expect(await mode.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
       }
       await expectStill(page, place);
-      expect((await getStableBoxes(page.locator('.chat-screen')))[0].width).toBeGreaterThanOrEqual(380);
+      expect((await getStableBoxes(page.locator('.chat-screen')))[0].width).toBeGreaterThanOrEqual(
+        380,
+      );
     });
   });
 }
@@ -461,7 +463,8 @@ for (const viewport of [
     await page.setViewportSize(viewport);
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
-    const look = () => getStableBoxes(page.locator('.message').first(), page.locator('#tolva-composer'));
+    const look = () =>
+      getStableBoxes(page.locator('.message').first(), page.locator('#tolva-composer'));
     const before = await look();
     await engine.control({ do: 'cut-streams', ms: 600_000 });
     await expect(page.locator('.outbox-banner + .provider-onboarding')).toBeVisible();

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
-import { GUEST_HOST, createInvite, openAsGuest, typeEmailAndCode } from './guest';
+import { expectAccessible } from './expectAccessible';
+import { createInvite, GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
 
 type Json = Record<string, unknown>;
 
@@ -106,7 +106,8 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   await page.context().close();
 });
 
-const messageWithText = (page: Page, text: string) => page.getByRole('paragraph').filter({ hasText: text });
+const messageWithText = (page: Page, text: string) =>
+  page.getByRole('paragraph').filter({ hasText: text });
 
 async function sendMessage(page: Page, text: string): Promise<void> {
   const field = page.locator('#tolva-composer');
@@ -192,7 +193,9 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await expect(messageWithText(page, 'On a model of your own')).toBeVisible();
 
   // After the owner raises the budget, the bot is available again.
-  await sendAsOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
+  await sendAsOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, {
+    delta_cap_amount: 5000,
+  });
   await expect(
     page
       .getByText(/\/ 5\.2K tokens/)

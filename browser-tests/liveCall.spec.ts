@@ -1,7 +1,11 @@
 import { TestLiveService } from '../local-engine/integrations/voice/testLiveService';
-import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
-import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
+import { expectAccessible } from './expectAccessible';
+import {
+  microphoneLaunchOptions,
+  readMicrophoneTracks,
+  recordMicrophoneTracks,
+} from './fakeMediaDevices';
 
 interface CallPeer {
   service: TestLiveService;

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestDesktop } from '../local-engine/integrations/desktops/testDesktop';
-import { expectAccessible } from './expectAccessible';
-import { test as base, expect } from './engine';
 import { getCenter } from './boundingBoxes';
+import { test as base, expect } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 const test = base.extend<{ desktop: TestDesktop }>({
   // biome-ignore lint/correctness/noEmptyPattern: the first argument must be taken apart

@@ -23,8 +23,12 @@ async function fillThread(engine: TestEngine, name: string, count: number): Prom
   return bot;
 }
 
-const postBotMessage = (engine: TestEngine, { id, threadId }: BotSummary, text: string, stream = false) =>
-  engine.control({ do: 'say', botId: id, threadId, message: { text }, stream });
+const postBotMessage = (
+  engine: TestEngine,
+  { id, threadId }: BotSummary,
+  text: string,
+  stream = false,
+) => engine.control({ do: 'say', botId: id, threadId, message: { text }, stream });
 
 const getFeed = (page: Page) => page.locator('.chat-feed');
 const getRows = (page: Page) => page.locator('.message-list [id^="message-"]');

@@ -1,6 +1,6 @@
 import { TestMailServer } from '../local-engine/integrations/mail/testMailServer';
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test('a mailbox is connected once its servers have let the engine in', async ({ page, engine }) => {
   const mail = new TestMailServer('open sesame');

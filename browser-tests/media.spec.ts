@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { Download, Locator, Page } from '@playwright/test';
+import { getCenter, getStableBoxes } from './boundingBoxes';
 import { expect, test } from './engine';
 import { holdRequests } from './holdRequests';
-import { getCenter, getStableBoxes } from './boundingBoxes';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './expectAccessible';
 import { chooseInConversationMenu } from './conversationMenu';
 import { test as base, expect } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 /**
  * Two accounts on one model server. One of the models supports several levels of reasoning

@@ -88,7 +88,8 @@ test(
       await expect(field(page)).toHaveValue('');
     }
 
-    const arrived = async () => (await readSentMessages(engine)).filter((text) => texts.includes(text));
+    const arrived = async () =>
+      (await readSentMessages(engine)).filter((text) => texts.includes(text));
     // On a slow machine many of the messages are still unanswered at this point.
     await expect.poll(arrived, { timeout: 400_000 }).toEqual(texts);
   },

@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine } from './engine';
-import { expectNoBreach, hostilePage } from './hostilePage';
-import { extendAppTimeout } from './extendAppTimeout';
-import { test as onPhone, PHONE_ORIGIN } from './phone';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
+import { extendAppTimeout } from './extendAppTimeout';
+import { expectNoBreach, hostilePage } from './hostilePage';
+import { test as onPhone, PHONE_ORIGIN } from './phone';
 import { OTHER_SERVER_URL, SERVER_URL } from './simulatedPhone';
 
 const field = (page: Page) => page.locator('#tolva-composer');
@@ -151,7 +151,9 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   await panel.getByRole('button', { name: 'Download dot.png' }).click();
   expect(await readFile(await (await saving).path(), 'base64')).toBe(pixel);
 
-  const credential = [...phone.secureStorage].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];
+  const credential = [...phone.secureStorage].find(([key]) =>
+    key.startsWith('tolva.mobile.cred.'),
+  )?.[1];
   const readable = await page.evaluate(async () => {
     const answers = ['/api/auth/session', '/api/auth/sessions'].map(async (path) =>
       (await fetch(path)).text(),

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './expectAccessible';
 import { test as base, expect, type TestEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 /** A model server that also replaces the servers of all model providers. */
 const test = base.extend<{ model: TestModel }>({

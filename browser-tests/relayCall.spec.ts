@@ -2,7 +2,11 @@ import type { Page } from '@playwright/test';
 import { WebSocket } from 'ws';
 import { TestVoiceAgents } from '../local-engine/integrations/voice/testVoiceAgents';
 import { expect, test as withEngine } from './engine';
-import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
+import {
+  microphoneLaunchOptions,
+  readMicrophoneTracks,
+  recordMicrophoneTracks,
+} from './fakeMediaDevices';
 
 const test = withEngine.extend<{ agents: TestVoiceAgents }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture needs
@@ -85,7 +89,9 @@ const voiceAgents: VoiceAgent[] = [
       {
         serverContent: {
           modelTurn: {
-            parts: [{ inlineData: { mimeType: 'audio/pcm;rate=24000', data: createSilence(24_000) } }],
+            parts: [
+              { inlineData: { mimeType: 'audio/pcm;rate=24000', data: createSilence(24_000) } },
+            ],
           },
         },
       },
@@ -128,7 +134,11 @@ for (const voice of voiceAgents) {
   }) => {
     const setUp = { tts: voice.tts, live: { provider: voice.name } };
     await engine.send('PUT', '/api/config', setUp);
-    await Promise.all([recordMicrophoneTracks(page), recordPlayingSounds(page), routeToTestAgents(page, agents)]);
+    await Promise.all([
+      recordMicrophoneTracks(page),
+      recordPlayingSounds(page),
+      routeToTestAgents(page, agents),
+    ]);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start a live voice call' }).click();
     await expect.poll(() => agents.received.length).toBe(1);

@@ -1,10 +1,10 @@
 import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
+import { getStableBoxes } from './boundingBoxes';
 import { chooseInConversationMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
-import { GUEST_HOST, signInByEmail } from './guest';
+import { expectAccessible } from './expectAccessible';
 import { extendAppTimeout } from './extendAppTimeout';
-import { getStableBoxes } from './boundingBoxes';
+import { GUEST_HOST, signInByEmail } from './guest';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
 
@@ -60,7 +60,11 @@ async function addBot(page: Page, handle: string): Promise<void> {
 }
 
 /** Creates a group with the bot Mira, which the guest Bea has just joined. */
-async function createGroupWithGuest(page: Page, browser: Browser, engine: TestEngine): Promise<Page> {
+async function createGroupWithGuest(
+  page: Page,
+  browser: Browser,
+  engine: TestEngine,
+): Promise<Page> {
   await createGroup(page, engine);
   await addBot(page, '@mira');
   return joinRoom(browser, engine, await createInviteLink(page), 'bea@example.org');
@@ -384,7 +388,9 @@ test('three people lose their lines, and everybody reads everything once, in one
   await field(page).press('Enter');
   await expect(field(page)).toHaveValue('');
   for (const round of [1, 2, 3]) {
-    await Promise.all(people.map((person, index) => sendMessage(person, `Line ${round} of ${index}`)));
+    await Promise.all(
+      people.map((person, index) => sendMessage(person, `Line ${round} of ${index}`)),
+    );
   }
   const read = (person: Page) =>
     person.locator('[data-r20a-msg] .r20a-msg__body > p').allInnerTexts();
@@ -453,7 +459,13 @@ test('whoever is let in again is told so, and finds the group in the list', asyn
 }) => {
   await createGroup(page, engine);
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
-  const bea = await joinRoom(browser, engine, await createInviteLink(page), 'bea@example.org', phone);
+  const bea = await joinRoom(
+    browser,
+    engine,
+    await createInviteLink(page),
+    'bea@example.org',
+    phone,
+  );
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   await page.getByRole('button', { name: 'More · Bea' }).click();
   await page.getByRole('menuitem', { name: 'Revoke access' }).click();

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
-import { test as base, expect, type TestEngine } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { test as base, expect, type TestEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { SimulatedBotBrowser } from './simulatedBotBrowser';
 
 const test = base.extend<{ botBrowser: SimulatedBotBrowser }>({
@@ -64,7 +64,9 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await page.mouse.click(...(await toWindowPosition(picture, 640, 200)));
   await page.keyboard.type('a');
   await page.keyboard.press('Escape');
-  await expect.poll(() => botBrowser.actions.at(-1)).toMatchObject({ eventType: 'keyUp', key: 'Escape' });
+  await expect
+    .poll(() => botBrowser.actions.at(-1))
+    .toMatchObject({ eventType: 'keyUp', key: 'Escape' });
   const press = botBrowser.actions.find(({ eventType }) => eventType === 'mousePressed');
   expect(Math.hypot(Number(press?.x) - 640, Number(press?.y) - 200)).toBeLessThan(5);
   expect(botBrowser.actions.some(({ text }) => text === 'a')).toBe(true);

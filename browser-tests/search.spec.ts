@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { holdRequests } from './holdRequests';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -26,7 +26,8 @@ async function postOldMessage(engine: TestEngine, { id, threadId }: BotSummary, 
 
 const getSearchWindow = (page: Page) => page.locator('.tolva-search-modal');
 const field = (page: Page) => getSearchWindow(page).getByRole('combobox');
-const option = (page: Page, name: string | RegExp) => getSearchWindow(page).getByRole('option', { name });
+const option = (page: Page, name: string | RegExp) =>
+  getSearchWindow(page).getByRole('option', { name });
 
 async function openPage(page: Page, engine: TestEngine): Promise<void> {
   await page.goto(engine.url);

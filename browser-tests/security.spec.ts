@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { URI } from 'otpauth';
 import { addAuthenticator, allowOnePasskeyPromptPerClick } from './authenticator';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine, test } from './engine';
-import { GUEST_HOST, typeEmailAndCode } from './guest';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
+import { GUEST_HOST, typeEmailAndCode } from './guest';
 
 test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });
 

@@ -1,5 +1,5 @@
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

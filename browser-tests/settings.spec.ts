@@ -20,7 +20,9 @@ const getSettingsRows = (page: Page) => getSettingsHome(page).locator('button[da
 /** Clicks each row of the first page, checks the title of the page that opens, and goes back. */
 async function openEachRow(page: Page): Promise<void> {
   await expect(getSettingsHome(page)).toBeVisible();
-  const ids = await getSettingsRows(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
+  const ids = await getSettingsRows(page).evaluateAll((rows) =>
+    rows.map((row) => row.dataset.r18Row),
+  );
   expect(ids).toContain('vault');
   // A row that has its own window replaces the settings.
   const windows = ['connect-apps', 'catalog-v4', 'have-code-v4', 'memory-v4', 'updates'];

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { extendAppTimeout } from './extendAppTimeout';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' }, viewport: { width: 1440, height: 900 } });
@@ -22,7 +22,9 @@ const getApp = (page: Page) =>
 
 test('a kept itinerary remembers its ticks and takes real data', async ({ page, engine }) => {
   const days = [{ day: 'Monday', title: 'Bergen', items: ['09:00 Fish market', '11:00 Fløyen'] }];
-  await postBotMessage(engine, { text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\`` });
+  await postBotMessage(engine, {
+    text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\``,
+  });
   await page.goto(engine.url);
   let library = await openLibrary(page);
   await library.getByRole('tab', { name: 'Templates' }).click();

@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './expectAccessible';
+import { getStableBoxes } from './boundingBoxes';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { GUEST_HOST, openAsGuest } from './guest';
-import { getStableBoxes } from './boundingBoxes';
 
 const test = base.extend<{ model: TestModel }>({
   model: async ({ engine }, use) => {

@@ -20,7 +20,11 @@ const secondField = (page: Page) =>
     .getByRole('textbox', { name: 'Message this chat…' });
 
 /** Signs in through the API, as another tab of the same browser would do. */
-async function createSession(context: BrowserContext, engine: TestEngine, email: string): Promise<void> {
+async function createSession(
+  context: BrowserContext,
+  engine: TestEngine,
+  email: string,
+): Promise<void> {
   const post = (path: string, data: object) =>
     context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
   await post('start', { email });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
 
 const test = base.extend({

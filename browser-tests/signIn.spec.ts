@@ -2,8 +2,8 @@ import { writeFile } from 'node:fs/promises';
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { chromium } from 'playwright-core';
 import { addAuthenticator, registerPasskey } from './authenticator';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { createCameraLaunchOptions } from './fakeMediaDevices';
 
 test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });

@@ -26,7 +26,9 @@ export class SimulatedBotBrowser {
   readonly viewerIds: string[] = [];
   private controllingViewer = '';
   private stream: ServerResponse | null = null;
-  private readonly server = createServer((request, response) => this.handleRequest(request, response));
+  private readonly server = createServer((request, response) =>
+    this.handleRequest(request, response),
+  );
 
   async attach(page: Page): Promise<void> {
     await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve));

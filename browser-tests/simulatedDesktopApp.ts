@@ -56,7 +56,9 @@ export class SimulatedDesktopApp {
         'checkTcc',
       ];
       const listeners = new Set<(status: unknown) => void>();
-      const call = Reflect.get(window, 'callSimulatedDesktopApp') as (...call: unknown[]) => unknown;
+      const call = Reflect.get(window, 'callSimulatedDesktopApp') as (
+        ...call: unknown[]
+      ) => unknown;
       const bridge = {
         ...Object.fromEntries(
           names.map((name) => [name, (...values: unknown[]) => call(name, ...values)]),

@@ -65,10 +65,14 @@ export class SimulatedPhone {
 
   async attach(context: BrowserContext): Promise<void> {
     await context.exposeFunction('phoneHttp', (request: PhoneRequest) => this.http(request));
-    await context.exposeFunction('phoneSecureStorage', (key: string, change?: { value: string | null }) =>
-      this.accessSecureStorage(key, change),
+    await context.exposeFunction(
+      'phoneSecureStorage',
+      (key: string, change?: { value: string | null }) => this.accessSecureStorage(key, change),
     );
-    await context.addInitScript(installNativePlatform, [SERVER_URLS.source, this.engine.url] as const);
+    await context.addInitScript(installNativePlatform, [
+      SERVER_URLS.source,
+      this.engine.url,
+    ] as const);
   }
 }
 
@@ -86,7 +90,8 @@ function installNativePlatform([serverUrls, engineUrl]: readonly [string, string
   // Replaces the name resolution of the phone: public addresses lead to the test engine.
   const toEngineUrl = (url: string | URL) => String(url).replace(new RegExp(serverUrls), engineUrl);
   const { fetch, EventSource, WebSocket } = window;
-  window.fetch = (input, init) => fetch(typeof input === 'string' ? toEngineUrl(input) : input, init);
+  window.fetch = (input, init) =>
+    fetch(typeof input === 'string' ? toEngineUrl(input) : input, init);
   window.EventSource = class extends EventSource {
     constructor(url: string | URL, options?: EventSourceInit) {
       super(toEngineUrl(url), options);
@@ -110,7 +115,8 @@ function installNativePlatform([serverUrls, engineUrl]: readonly [string, string
       },
       plugin: {
         secureGet: async ({ key }: { key: string }) => ({ value: await phoneSecureStorage(key) }),
-        secureSet: ({ key, value }: { key: string; value: string }) => phoneSecureStorage(key, { value }),
+        secureSet: ({ key, value }: { key: string; value: string }) =>
+          phoneSecureStorage(key, { value }),
         secureDelete: ({ key }: { key: string }) => phoneSecureStorage(key, { value: null }),
       },
       onAppLink: openLink,

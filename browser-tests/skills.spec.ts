@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 async function openPage(page: Page, engine: TestEngine) {
   await page.goto(engine.url);

@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expect, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, test } from './engine';
 
 test.use({
   viewport: { width: 360, height: 640 },

@@ -1,7 +1,7 @@
 import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
 import { findChromium, headlessSwitches } from '../scripts/browser.mjs';
-import { expectAccessible } from './expectAccessible';
 import { test as base, expect } from './engine';
+import { expectAccessible } from './expectAccessible';
 import { TelegramWeb } from './telegramWeb';
 
 const test = base.extend<{ telegram: TelegramWeb }>({

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
-import { expectAccessible } from './expectAccessible';
-import { expect, type TestEngine, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './engine';
 import { getStableBoxes } from './boundingBoxes';
+import { expect, test } from './engine';
 
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },

@@ -3,9 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
-import { expectAccessible } from './expectAccessible';
 import { expect, test as withEngine } from './engine';
-import { readMicrophoneTracks, recordMicrophoneTracks, microphoneLaunchOptions } from './fakeMediaDevices';
+import { expectAccessible } from './expectAccessible';
+import {
+  microphoneLaunchOptions,
+  readMicrophoneTracks,
+  recordMicrophoneTracks,
+} from './fakeMediaDevices';
 
 const SAMPLE_RATE = 48_000;
 const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));

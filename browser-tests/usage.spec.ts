@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

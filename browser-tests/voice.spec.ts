@@ -4,8 +4,8 @@ import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/integrations/models/testModel';
 import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { drawLandscape } from '../local-engine/integrations/simulated/landscapeImage';
-import { expectAccessible } from './expectAccessible';
 import { expect, type TestEngine, test as withEngine } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 interface MediaProvider {
   url: string;

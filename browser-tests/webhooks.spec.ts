@@ -1,6 +1,6 @@
 import { TestMailServer } from '../local-engine/integrations/mail/testMailServer';
-import { expectAccessible } from './expectAccessible';
 import { expect, test } from './engine';
+import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 

@@ -1,6 +1,6 @@
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
-import { expect, type TestEngine, test } from './engine';
 import { getCenter } from './boundingBoxes';
+import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -132,7 +132,8 @@ test.describe('with sixty bots', () => {
     const bots = await listBots(engine);
     const seen = bots[0];
     const other = bots.find(({ name }) => name === 'Ada');
-    const rowOf = (bot?: BotSummary) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
+    const rowOf = (bot?: BotSummary) =>
+      page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
     const feedOf = (bot?: BotSummary) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
     await rowOf(other).click();
     await expect(page.locator(`${feedOf(other)} .message`).first()).toBeVisible();
@@ -258,7 +259,11 @@ test.describe('on a phone', () => {
       await expect(inbox).toHaveCount(0);
 
       await press(word.bots);
-      await holdFinger(page, page.locator(`[data-r18-bot-row="${otto?.id}"] button`).first(), actions);
+      await holdFinger(
+        page,
+        page.locator(`[data-r18-bot-row="${otto?.id}"] button`).first(),
+        actions,
+      );
       await press(word.newThread);
       await expect(page.locator('.chat-bot-pill')).toContainText(word.newThread);
       await expect(page.locator('.chat-bot-pill')).toContainText('Otto');

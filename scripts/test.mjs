@@ -78,7 +78,8 @@ async function runAndRetryTests(title, command, args, runner) {
     let { failed: remaining } = first;
     if (remaining.length > 0 && remaining.length <= MAX_RETRIED_TESTS) {
       const retryArgs = [...args, ...runner.only(remaining)];
-      remaining = (await runTests(`${title}, again what failed`, command, retryArgs, runner)).failed;
+      remaining = (await runTests(`${title}, again what failed`, command, retryArgs, runner))
+        .failed;
       const names = remaining.map(({ name }) => name);
       flakyTests.push(...first.failed.filter(({ name }) => !names.includes(name)));
     }

@@ -14,7 +14,7 @@ import { createRoutine, type Routine } from '../workspaces/routines/routines';
 import { nextRunAfter } from '../workspaces/routines/schedule';
 import { importAgent } from './importAgent';
 import { findImportedBot, saveImportedAgent } from './importedAgents';
-import { readOrigin } from './predecessor/moveBots';
+import { readOrigin } from './kova/moveBots';
 import { writeStartingMemory, writeTopic } from './startingMemory';
 
 /** Whether the engine can calculate the next run of a schedule. */

@@ -99,7 +99,8 @@ export function shareChat(w: Workspace, share: ChatShare, origin: string) {
       return { role, at, text: texts[index] ?? '', ...author };
     });
     copyMessages(context.workspace, room.threadId, copies);
-    if (visibleNote) addMessage(context.workspace, room.threadId, { role: 'user', text: visibleNote });
+    if (visibleNote)
+      addMessage(context.workspace, room.threadId, { role: 'user', text: visibleNote });
     // The person who shares the chat has read it.
     markRead(context);
     const ttl = settings.kind === 'client_portal' ? '30d' : '7d';

@@ -4,7 +4,7 @@ import { Input, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { importTeam } from '../importing/importTeam';
 import { importTeamLinks } from '../importing/importTeamLinks';
-import { previewMove } from '../importing/predecessor/previewMove';
+import { previewMove } from '../importing/kova/previewMove';
 import { parseImport, receiveImport, receiveParts, restoreChats } from '../importing/receiveImport';
 import { listImportedAgents, runImport, syncImport } from '../importing/runImport';
 import { cloudAccount, receiveMigration } from '../integrations/simulated/cloudAccount';

@@ -1,10 +1,10 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { activateMovedBot, readSchedulePauses } from '../importing/predecessor/cutover';
-import { discoverBots } from '../importing/predecessor/discoverBots';
-import { moveBot, syncMovedBot } from '../importing/predecessor/moveBots';
-import { discoverVault, transferVault } from '../importing/predecessor/moveVault';
+import { activateMovedBot, readSchedulePauses } from '../importing/kova/cutover';
+import { discoverBots } from '../importing/kova/discoverBots';
+import { moveBot, syncMovedBot } from '../importing/kova/moveBots';
+import { discoverVault, transferVault } from '../importing/kova/moveVault';
 
 const getSourceFolder = (input: Input): string =>
   input.optionalText('source_dir', { max: 1024 }) ?? '';

@@ -1,6 +1,6 @@
-import { hostileTexts } from './hostileTexts.mjs';
 import { startEngine } from './engine.mjs';
-import { openBot, openPage, getRows } from './page.mjs';
+import { hostileTexts } from './hostileTexts.mjs';
+import { getRows, openBot, openPage } from './page.mjs';
 
 /** Returns the longest task of the page's main thread, in milliseconds of processor time. */
 function findLongestTask(trace) {

@@ -6,9 +6,9 @@ import { ensureChromium } from '../browser.mjs';
 import { buildAll } from '../build/release.mjs';
 import { installLibraries } from '../setup.mjs';
 import { measureBotBrowser } from './botBrowser.mjs';
-import { measureHostileAnswers } from './hostileAnswers.mjs';
 import { startEngine } from './engine.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
+import { measureHostileAnswers } from './hostileAnswers.mjs';
 import { measureSearch } from './search.mjs';
 import { measureStreaming } from './streaming.mjs';
 import { measureThreads } from './threads.mjs';
@@ -19,7 +19,8 @@ if (!process.argv.includes('--built')) {
 }
 
 const round = (value) => (value < 10 ? Number(value.toFixed(2)) : Math.round(value));
-const formatValue = (value, unit) => `${round(value).toLocaleString('en')}${unit ? ` ${unit}` : ''}`;
+const formatValue = (value, unit) =>
+  `${round(value).toLocaleString('en')}${unit ? ` ${unit}` : ''}`;
 
 /** Compares a value with its limit. On a busy machine a long task proves nothing. */
 function getVerdict({ value, limit, isBusy }) {

@@ -1,6 +1,6 @@
 import { cpus, loadavg } from 'node:os';
-import { startEngine } from './engine.mjs';
 import { addMessages, rareWord } from './addMessages.mjs';
+import { startEngine } from './engine.mjs';
 import { measureMinimum, openPage } from './page.mjs';
 
 const count = 100_000;

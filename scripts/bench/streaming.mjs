@@ -1,4 +1,4 @@
-import { openBot, openPage, readMetric, getRows } from './page.mjs';
+import { getRows, openBot, openPage, readMetric } from './page.mjs';
 
 /**
  * Runs in the page. Records how many Markdown blocks React renders in each commit, and the tasks

@@ -1,4 +1,4 @@
-import { measureMinimum, openBot, openPage, readMetric, getRows } from './page.mjs';
+import { getRows, measureMinimum, openBot, openPage, readMetric } from './page.mjs';
 
 const count = 5000;
 
@@ -55,7 +55,10 @@ async function measureMemory(page, session, bots) {
   await switchThreads(12);
   const before = await read();
   await switchThreads(50);
-  const after = { heap: await measureMinimum(3, async () => (await read()).heap), ...(await read()) };
+  const after = {
+    heap: await measureMinimum(3, async () => (await read()).heap),
+    ...(await read()),
+  };
   return { before, after };
 }
 

@@ -4,6 +4,7 @@
  */
 export function adaptSandboxForPhone(script) {
   const attribute = ' crossorigin="anonymous"';
-  if (!script.includes(attribute)) throw new Error('The sandbox asks for its libraries in another way.');
+  if (!script.includes(attribute))
+    throw new Error('The sandbox asks for its libraries in another way.');
   return script.replaceAll(attribute, '');
 }

@@ -32,7 +32,10 @@ export function directImports(): Plugin {
         for (const { code, fileName } of chunks) {
           const [, names, target] = reexportPattern.exec(code) ?? [];
           if (!names || !target) continue;
-          replacements.set(posix.basename(fileName), `import(\`${target}\`)${createNamespaceCode(names)}`);
+          replacements.set(
+            posix.basename(fileName),
+            `import(\`${target}\`)${createNamespaceCode(names)}`,
+          );
         }
         for (const chunk of chunks) {
           chunk.code = chunk.code.replace(

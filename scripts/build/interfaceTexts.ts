@@ -28,7 +28,9 @@ export function mergeTexts(src: string, onError: (file: string, error: unknown) 
  * on demand.
  */
 function firstScreenEntries(root: string): string[] {
-  return [join(root, 'src', 'main.tsx'), ...getChunkModules(root, 'first-screen')].filter(existsSync);
+  return [join(root, 'src', 'main.tsx'), ...getChunkModules(root, 'first-screen')].filter(
+    existsSync,
+  );
 }
 
 const toModuleCode = (value: unknown) =>

@@ -24,7 +24,8 @@ const containsModules = (file: Bundle[string] | undefined): boolean =>
 function findFilesWithModules(bundle: Bundle, modules: string[]): Set<string> {
   const files = new Set<string>();
   for (const chunk of Object.values(bundle)) {
-    const isWanted = chunk.type === 'chunk' && getModuleIds(chunk).some((id) => modules.includes(id));
+    const isWanted =
+      chunk.type === 'chunk' && getModuleIds(chunk).some((id) => modules.includes(id));
     if (isWanted) collectFiles(bundle, chunk.fileName, files);
   }
   return files;
@@ -68,7 +69,10 @@ export function preloadFirstScreen(): Plugin {
           ...getChunkModules(root, 'first-screen'),
           '\0virtual:texts/first-ru',
         ]);
-        const next = findFilesWithModules(bundle, [...getChunkModules(root, 'everyday'), '\0virtual:texts/all']);
+        const next = findFilesWithModules(bundle, [
+          ...getChunkModules(root, 'everyday'),
+          '\0virtual:texts/all',
+        ]);
         const linkTo = (file: string, rel: string) => ({
           tag: 'link',
           injectTo: 'head' as const,
@@ -80,7 +84,9 @@ export function preloadFirstScreen(): Plugin {
             .map((file) => linkTo(file, file.endsWith('.css') ? 'stylesheet' : 'modulepreload')),
           ...[...next]
             .filter((file) => !first.has(file))
-            .map((file) => linkTo(file, containsModules(bundle[file]) ? 'offline next' : 'offline')),
+            .map((file) =>
+              linkTo(file, containsModules(bundle[file]) ? 'offline next' : 'offline'),
+            ),
         ];
       },
     },

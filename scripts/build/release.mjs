@@ -79,7 +79,8 @@ async function compressFiles(folder) {
 }
 
 /** The page is replaced last, so that it never refers to a file that does not exist yet. */
-const getPublishOrder = (path) => ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'].indexOf(path);
+const getPublishOrder = (path) =>
+  ['index.html.br', 'index.html', 'sw.js.br', 'sw.js'].indexOf(path);
 
 function publishFiles(part) {
   const from = join(stagingFolder, part);

@@ -14,7 +14,11 @@ const separatePrograms = ['mobile-bridge', 'sw'];
  * The only client modules that the separate programs may import, because they use the same
  * browser storage.
  */
-const sharedStorageModules = ['composer/outbox/database', 'engine/storageStash', 'engine/deviceStorage'];
+const sharedStorageModules = [
+  'composer/outbox/database',
+  'engine/storageStash',
+  'engine/deviceStorage',
+];
 /**
  * The only files that may call `fetch`: the engine's client, and files that load something other
  * than engine calls.
@@ -23,8 +27,8 @@ const filesWithFetch = [
   'engine/client/engineFetch.ts',
   'content/canvas/exportOfflineHtml.ts',
   'chat/media/viewer/downloadImage.ts',
-  'computers/macs/finder/detectBridge.ts',
-  'account/computer/pairHelper.ts',
+  'computers/macs/bridgeFinder/detectBridge.ts',
+  'account/computer/localPairHelper.ts',
 ];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
 /** The layers of the engine, lowest first. Each may import itself and the layers before it. */

@@ -10,16 +10,16 @@ import {
 import { useI18n } from '../i18n/I18nProvider';
 import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
-import { getPastedFiles } from './pastedFiles';
 import { setDraft } from './composerState';
 import { getEnterAction } from './enterAction';
-import type { SuggestionAria } from './popup/ComposerSuggestions';
-import type { ComposerPopover } from './popup/useComposerPopover';
-import type { SlashCommands } from './suggestions';
+import { getPastedFiles } from './pastedFiles';
+import type { SuggestionAria } from './suggestions/ComposerSuggestions';
+import type { SlashCommands } from './suggestions/getSuggestions';
+import type { ComposerPopover } from './suggestions/useComposerPopover';
 import type { Attachments, ComposerParts, Sending } from './types';
 
 const ComposerSuggestions = lazyNamed(
-  () => import('./popup/ComposerSuggestions'),
+  () => import('./suggestions/ComposerSuggestions'),
   'ComposerSuggestions',
 );
 

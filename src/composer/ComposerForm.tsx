@@ -5,7 +5,7 @@ import { useStore } from '../shell/kit/useStore';
 import { Screen } from '../shell/screens/Screen';
 import { ComposerField } from './ComposerField';
 import { ComposerHint } from './ComposerHint';
-import { ComposerPlusMenu } from './plus/ComposerPlusMenu';
+import { ComposerPlusMenu } from './plusMenu/ComposerPlusMenu';
 import { SendButton } from './SendButton';
 import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
 import './ComposerForm.css';

@@ -1,5 +1,5 @@
 import { getReplyTo, type ReplyTarget, setReplyTo } from '../engine/replyTarget';
-import { updateFiles, prependToDraft, setDraft } from './composerState';
+import { prependToDraft, setDraft, updateFiles } from './composerState';
 import type { CanvasContext, ComposerState, PendingAttachment, PickedElement } from './types';
 
 /** The content of the composer for one thread. */
@@ -71,8 +71,16 @@ export function restoreComposedMessage(composer: ComposerState, composed: Compos
   prependToDraft(composer, threadId, draft);
   if (files.length > 0) updateFiles(composer, threadId, (all) => [...files, ...all]);
   composer.set((state) => ({
-    canvasContexts: withValue(state.canvasContexts, threadId, state.canvasContexts[threadId] ?? context),
-    pickedElements: withValue(state.pickedElements, threadId, state.pickedElements[threadId] ?? element),
+    canvasContexts: withValue(
+      state.canvasContexts,
+      threadId,
+      state.canvasContexts[threadId] ?? context,
+    ),
+    pickedElements: withValue(
+      state.pickedElements,
+      threadId,
+      state.pickedElements[threadId] ?? element,
+    ),
     worksUntilDone: state.worksUntilDone || worksUntilDone,
   }));
   if (replyTo && !getReplyTo()) setReplyTo(replyTo);

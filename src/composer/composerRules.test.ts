@@ -2,10 +2,10 @@ import type { KeyboardEvent } from 'react';
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage } from '../shell/engineState/testEngine';
 import { validateFiles } from './attachmentRules';
-import { getPastedFiles } from './pastedFiles';
 import { getEnterAction } from './enterAction';
+import { getPastedFiles } from './pastedFiles';
 import { getComposerHint, isSendAllowed } from './sendRules';
-import { mentionSuggestions, getSlashSuggestions } from './suggestions';
+import { getSlashSuggestions, mentionSuggestions } from './suggestions/getSuggestions';
 
 const plain = { isEmpty: false, isComposing: false, sendsWithModifier: false };
 const withModifier = { ...plain, sendsWithModifier: true };

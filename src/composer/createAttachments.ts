@@ -3,13 +3,13 @@ import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
 import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
-import { maxFilesPerPick, maxFilesPerMessage, validateFiles } from './attachmentRules';
-import { updateFiles, focusComposer, focusComposerOnDesktop, setDraft } from './composerState';
+import { maxFilesPerMessage, maxFilesPerPick, validateFiles } from './attachmentRules';
+import { focusComposer, focusComposerOnDesktop, setDraft, updateFiles } from './composerState';
 import { isUnreachable } from './createDelivery';
 import { readClipboard } from './readClipboard';
 import type { Attachments, ComposerParts, PendingAttachment } from './types';
-import { uploadPendingAttachment } from './uploadPendingAttachment';
 import { UnreadableFileError, unreadableFileText } from './uploadFile';
+import { uploadPendingAttachment } from './uploadPendingAttachment';
 
 const tooLargeKey = 'Файл слишком большой: {value0}. Изображения — до 10 МиБ, файлы — до 100 МиБ.';
 const tooManyKey =
@@ -77,7 +77,10 @@ export function createAttachments(parts: ComposerParts): Attachments {
       }),
     );
     if (chosen.length + tooLarge.length < files.length) {
-      addError(threadId, translate(tooManyKey, { value0: maxFilesPerPick, value1: maxFilesPerMessage }));
+      addError(
+        threadId,
+        translate(tooManyKey, { value0: maxFilesPerPick, value1: maxFilesPerMessage }),
+      );
     }
     if (chosen.length === 0) return false;
     updateFiles(composer, threadId, (all) => [...all, ...chosen]);

@@ -51,7 +51,9 @@ export function createDelivery(
   /** Keeps the order of messages: a new one must not overtake one that is still waiting. */
   function mustQueue({ threadId, attachments }: OutgoingMessage): boolean {
     const { offline, ready, items } = outbox.get();
-    const hasEarlierMessages = items.some((item) => item.threadId === threadId && item.status !== 'failed');
+    const hasEarlierMessages = items.some(
+      (item) => item.threadId === threadId && item.status !== 'failed',
+    );
     const lacksFiles = attachments.some(({ uploaded }) => !uploaded);
     return offline || !ready || hasEarlierMessages || lacksFiles || engine.get().sending;
   }
@@ -104,13 +106,19 @@ export function createDelivery(
      * After any outcome but `safe`, the in-flight copy stays in the outbox. The caller removes it
      * once the composer has the message again.
      */
-    async deliver(message: OutgoingMessage, isFollowUp: boolean, onStored?: () => void): Promise<DeliveryOutcome> {
+    async deliver(
+      message: OutgoingMessage,
+      isFollowUp: boolean,
+      onStored?: () => void,
+    ): Promise<DeliveryOutcome> {
       const isFirst = activeDeliveries === 0;
       activeDeliveries += 1;
       try {
         if (isFirst) await waitUntilReady(outbox);
         const canSendNow = isFirst && !mustQueue(message);
-        return await (canSendNow ? sendNow(message, isFollowUp, onStored) : enqueue(message, onStored));
+        return await (canSendNow
+          ? sendNow(message, isFollowUp, onStored)
+          : enqueue(message, onStored));
       } finally {
         activeDeliveries -= 1;
       }

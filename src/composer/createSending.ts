@@ -1,15 +1,20 @@
 import { newId } from '../engine/client/headers';
 import { translate } from '../i18n/translate';
-import { updateFiles, prependToText, focusComposer, prependToDraft } from './composerState';
+import {
+  type ComposedMessage,
+  clearComposedMessage,
+  readComposedMessage,
+  restoreComposedMessage,
+} from './composedMessage';
+import { focusComposer, prependToDraft, prependToText, updateFiles } from './composerState';
 import { createDelivery, isUnreachable, type OutgoingMessage } from './createDelivery';
 import { buildMessageText } from './messageText';
 import type { OutboxAttachment } from './outbox/types';
 import { isSendAllowed } from './sendRules';
 import { toPendingAttachment } from './toPendingAttachment';
 import type { ComposerParts, PendingAttachment, Sending } from './types';
+import { isReadable, sendErrorText, UnreadableFileError } from './uploadFile';
 import { uploadPendingAttachment } from './uploadPendingAttachment';
-import { isReadable, UnreadableFileError, sendErrorText } from './uploadFile';
-import { restoreComposedMessage, readComposedMessage, clearComposedMessage, type ComposedMessage } from './composedMessage';
 
 const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): OutboxAttachment => ({
   uploadId,
@@ -74,7 +79,9 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
 
     // The user may have removed an attachment during the uploads.
     const ids = new Set(snapshot.files.map(({ uploadId }) => uploadId));
-    const files = readComposedMessage(composer, threadId).files.filter((file) => ids.has(file.uploadId));
+    const files = readComposedMessage(composer, threadId).files.filter((file) =>
+      ids.has(file.uploadId),
+    );
     if (!text && files.length === 0) return;
     const composed = { ...snapshot, files };
     const key = JSON.stringify([threadId, text, files.map(({ uploadId }) => uploadId)]);
@@ -151,7 +158,9 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
         saveDraft(threadId);
         return false;
       }
-      const files = attachments.map((file, at) => toPendingAttachment(file, `q579:${queueId}:${at}`));
+      const files = attachments.map((file, at) =>
+        toPendingAttachment(file, `q579:${queueId}:${at}`),
+      );
       const ids = new Set(files.map(({ uploadId }) => uploadId));
       updateFiles(composer, threadId, (all) => [
         ...all.filter(({ uploadId }) => !ids.has(uploadId)),

@@ -1,10 +1,10 @@
 export { ComposerForm } from './ComposerForm';
 export {
   appendToDraft,
-  getComposerState as composerStateOf,
   createComposerState,
   focusComposer,
   focusComposerOnDesktop as inviteToWrite,
+  getComposerState as composerStateOf,
   prependToDraft as returnToDraft,
   setDraft,
 } from './composerState';

@@ -20,7 +20,9 @@ export const unreadableFileText = (names: string) =>
   );
 
 export const sendErrorText = (error: unknown) =>
-  error instanceof UnreadableFileError ? unreadableFileText(error.fileName) : engineErrorText(error);
+  error instanceof UnreadableFileError
+    ? unreadableFileText(error.fileName)
+    : engineErrorText(error);
 
 export async function isReadable(file: Blob): Promise<boolean> {
   try {

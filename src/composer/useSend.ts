@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { addLazyMethods, callLazily, createLazyPart } from '../engine/loading/lazyPart';
 import { lazyComposerModule } from './lazyComposerModule';
-import type { Attachments, ComposerParts, SubmittedDraft, Sending } from './types';
+import type { Attachments, ComposerParts, Sending, SubmittedDraft } from './types';
 
 /**
  * Reads the draft when the user presses Enter. The code that sends it may load later, while the
@@ -18,7 +18,9 @@ export function useSend(parts: ComposerParts, _attachments: Attachments): Sendin
   const [{ sending, screen }] = useState(() => {
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
-    const part = createLazyPart(lazyComposerModule, ({ createSending }) => createSending(parts, isShown));
+    const part = createLazyPart(lazyComposerModule, ({ createSending }) =>
+      createSending(parts, isShown),
+    );
     const submit = (submitted = readSubmittedDraft(parts)) =>
       callLazily(part, 'submit', [submitted]) as Promise<void>;
     return { screen, sending: addLazyMethods({ submit }, part) };

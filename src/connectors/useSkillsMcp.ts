@@ -79,7 +79,10 @@ export function useSkillsMcp() {
       const result = await offlineAsFailure(task());
       if (!result.ok) return setNotice(failureNotice(result));
       returnValue = result.value;
-      setNotice({ tone: 'success', text: typeof successText === 'string' ? successText : successText(result.value) });
+      setNotice({
+        tone: 'success',
+        text: typeof successText === 'string' ? successText : successText(result.value),
+      });
       await load();
     });
     return returnValue;

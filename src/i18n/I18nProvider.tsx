@@ -8,9 +8,14 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { subscribeToStoredLanguage, type Language, readStoredLanguage, storeLanguage } from './language';
+import {
+  type Language,
+  readStoredLanguage,
+  storeLanguage,
+  subscribeToStoredLanguage,
+} from './language';
 import { loadAllTexts } from './loadTexts';
-import { isCatalogueComplete, subscribeToTexts, getTextsVersion } from './textTables';
+import { getTextsVersion, isCatalogueComplete, subscribeToTexts } from './textTables';
 import { applyLanguage, translate } from './translate';
 
 interface I18n {

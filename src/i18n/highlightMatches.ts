@@ -15,7 +15,11 @@ const splitWords = (normalized: string): string[] => [
  */
 export function parseSearchQuery(query: string): string[][] {
   const normalized = normalizeForSearch(query);
-  const variants = new Set([normalized, normalizeForSearch(toCyrillic(normalized)), toLatin(normalized)]);
+  const variants = new Set([
+    normalized,
+    normalizeForSearch(toCyrillic(normalized)),
+    toLatin(normalized),
+  ]);
   return [...variants].map(splitWords).filter((words) => words.length > 0);
 }
 
@@ -35,7 +39,8 @@ const stripMarkdown = (text: string): string =>
     .replace(/(\*\*|__|`)(?=\S)([^\n]{0,500}?\S)\1/g, '$2');
 
 const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
-const toHtml = (text: string) => text.replace(/[&<>]/g, (character) => escapes[character] ?? character);
+const toHtml = (text: string) =>
+  text.replace(/[&<>]/g, (character) => escapes[character] ?? character);
 
 /**
  * Returns an excerpt around the first match as HTML. The text is escaped, and the only tags are
@@ -44,9 +49,12 @@ const toHtml = (text: string) => text.replace(/[&<>]/g, (character) => escapes[c
 export function highlightMatches(source: string, words: string[]): string {
   const text = stripMarkdown(source);
   const normalized = normalizeForSearch(text);
-  const positions = words.map((word) => normalized.indexOf(word)).filter((position) => position >= 0);
+  const positions = words
+    .map((word) => normalized.indexOf(word))
+    .filter((position) => position >= 0);
   const first = positions.length > 0 ? Math.min(...positions) : 0;
-  const start = first <= maxCharsBefore ? 0 : text.indexOf(' ', first - maxCharsBefore) + 1 || first;
+  const start =
+    first <= maxCharsBefore ? 0 : text.indexOf(' ', first - maxCharsBefore) + 1 || first;
   const from = Math.min(start, first);
   const end = Math.min(text.length, first + maxCharsAfter);
   const searched = normalized.slice(0, end);

@@ -1,5 +1,5 @@
-import { setRussianNouns } from './pluralForms';
 import { readStoredLanguage } from './language';
+import { setRussianNouns } from './pluralForms';
 import { addCatalogueTexts, completeCatalogue, isCatalogueComplete } from './textTables';
 
 /** Loads the texts of the first screen in the stored language. Await it before the first render. */

@@ -38,6 +38,7 @@ export const isVendorConnectorName = (name: string): boolean =>
   /(?:^|[-_.:/])composio(?:$|[-_.:/])/.test(normalizeName(name));
 
 export function connectorDisplayName(value: unknown, fallback = ''): string {
-  if (typeof value === 'string' && registeredConnectorNames.has(normalizeName(value))) return value.trim();
+  if (typeof value === 'string' && registeredConnectorNames.has(normalizeName(value)))
+    return value.trim();
   return cleanDisplayName(value, fallback);
 }

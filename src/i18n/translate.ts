@@ -1,5 +1,5 @@
-import { formatCountedNoun } from './pluralForms';
 import { type Language, readStoredLanguage } from './language';
+import { formatCountedNoun } from './pluralForms';
 import { findText, registerTexts } from './textTables';
 
 export type { Language } from './language';
@@ -31,14 +31,17 @@ const placeholderPattern =
 export function translate(key: string, values?: TextValues): string {
   const text = findText(key, activeLanguage) ?? key;
   if (!values) return text;
-  return text.replace(placeholderPattern, (match, name: string, words = '', noun = '', verb = '', index = 0) => {
-    const value = Object.hasOwn(values, name) ? values[name] : undefined;
-    if (value === undefined) return match;
-    // After "из" (of) the noun has the same form for all numbers.
-    const isAfterOf = text.slice(0, index).endsWith('из ');
-    const inflected = isAfterOf ? words + noun : formatCountedNoun(value, noun, words);
-    return value + inflected + (verb && inflected !== words + noun ? ' is' : verb);
-  });
+  return text.replace(
+    placeholderPattern,
+    (match, name: string, words = '', noun = '', verb = '', index = 0) => {
+      const value = Object.hasOwn(values, name) ? values[name] : undefined;
+      if (value === undefined) return match;
+      // After "из" (of) the noun has the same form for all numbers.
+      const isAfterOf = text.slice(0, index).endsWith('из ');
+      const inflected = isAfterOf ? words + noun : formatCountedNoun(value, noun, words);
+      return value + inflected + (verb && inflected !== words + noun ? ' is' : verb);
+    },
+  );
 }
 
 /** Distinguishes text keys from free text that the engine sends. */

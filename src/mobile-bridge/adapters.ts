@@ -38,7 +38,10 @@ export const createAdapters = (
   i18n: { getLanguage: getActiveLanguage, setLanguage: setActiveLanguage },
 });
 
-export function publishAdapters(adapters: object, redeem: (code: string) => Promise<PairOutcome>): void {
+export function publishAdapters(
+  adapters: object,
+  redeem: (code: string) => Promise<PairOutcome>,
+): void {
   Object.assign(window, {
     TolvaPlatformAdapters: adapters,
     TolvaMobile: {

@@ -1,6 +1,6 @@
 import { createAdapters, publishAdapters } from './adapters';
 import { bootInBrowser } from './browser/bootInBrowser';
-import { type NativePlatform, consumeNativePlatform } from './nativePlatform';
+import { consumeNativePlatform, type NativePlatform } from './nativePlatform';
 import { mountTolvaMobileOverlay } from './overlay/mountOverlay';
 import { createNetworkAdapter } from './server/createNetworkAdapter';
 import { createSecureStorage } from './server/secureStorage';

@@ -12,13 +12,25 @@ type SaveButtonRowProps = Pick<ComponentProps<typeof Button>, 'variant' | 'disab
   };
 
 /** The end of a form: its error, the save button and the confirmation. */
-export function SaveButtonRow({ isSaved, isSaving, error, dataAttribute, disabled, variant }: SaveButtonRowProps) {
+export function SaveButtonRow({
+  isSaved,
+  isSaving,
+  error,
+  dataAttribute,
+  disabled,
+  variant,
+}: SaveButtonRowProps) {
   const { t } = useI18n();
   return (
     <>
       {error && <p role="alert">{error}</p>}
       <CardActions isBusy={isSaving} isSaved={isSaved}>
-        <Button {...{ [dataAttribute]: '' }} type="submit" variant={variant} disabled={isSaving || disabled}>
+        <Button
+          {...{ [dataAttribute]: '' }}
+          type="submit"
+          variant={variant}
+          disabled={isSaving || disabled}
+        >
           {isSaving && <Spinner />}
           {t('Сохранить')}
         </Button>

@@ -104,7 +104,8 @@ const vendors = /google|antigravity|anthropic|openai|claude|chatgpt|codex|gemini
 /** The name of a model without its vendor. */
 export function shortModelLabel(label: string): string {
   const [first = '', ...rest] = label.trim().split('·');
-  const withoutVendor = rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
+  const withoutVendor =
+    rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
   const short = withoutVendor
     .replace(/^(?:google|anthropic|openai)\s+/i, '')
     .replace(/^antigravity(?:\s*[·/:-]\s*|\s+)/i, '')

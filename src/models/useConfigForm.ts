@@ -4,7 +4,10 @@ import { useWorkspace } from '../shell/screens/useWorkspace';
 import { useSyncedForm } from './useSyncedForm';
 
 /** A form for a part of the engine's configuration. */
-export function useConfigForm<Form extends object>(savedValues: Form, toPatch: (form: Form) => object) {
+export function useConfigForm<Form extends object>(
+  savedValues: Form,
+  toPatch: (form: Form) => object,
+) {
   const { settingsStore } = useWorkspace();
   const { form, isSaved, edit, setSaved } = useSyncedForm(savedValues);
   const { running, run, error } = useAction();

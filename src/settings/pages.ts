@@ -129,7 +129,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Устройства',
     Icon: Smartphone,
     hint: 'Телефон, Wi‑Fi, Tailscale и подключённые устройства',
-    keywords: 'phone телефон tablet планшет mobile qr pair connect подключить код device устройство',
+    keywords:
+      'phone телефон tablet планшет mobile qr pair connect подключить код device устройство',
     row: { title: 'Управление устройствами' },
     load: async () => (await import('../account/devices/DevicesSettings')).DevicesSettings,
   },
@@ -170,15 +171,15 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     title: 'Импорт памяти',
     keywords:
       'backup restore archive save copy резервная копия бэкап восстановить восстановление архив bring over move agent перенести перенос агент claude chatgpt grok muse zip',
-    load: async () => (await import('../migration/hub/ImportExportSettingsTab')).ImportExportSettingsTab,
+    load: async () =>
+      (await import('../migration/hub/ImportExportSettingsTab')).ImportExportSettingsTab,
   },
   {
     id: 'bots_import',
     label: 'mig86.menu',
     title: 'mig86.title',
     Icon: Download,
-    load: async () =>
-      (await import('../migration/predecessor/ImportBotsSection')).ImportBotsSettingsTab,
+    load: async () => (await import('../migration/kova/ImportBotsSection')).ImportBotsSettingsTab,
   },
   {
     id: 'appearance',
@@ -211,7 +212,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     keywords:
       'browser браузер chrome chromium local network lan локальная сеть доступ access proxy прокси vps ssh server сервер vnc screen экран desktop рабочий стол remote удаленный компьютер',
     row: { title: 'Компьютер бота', subtitle: 'Компьютеры и браузер' },
-    load: async () => (await import('../computers/page/ComputersSettings')).ComputersSettings,
+    load: async () =>
+      (await import('../computers/settingsPage/ComputersSettings')).ComputersSettings,
   },
   {
     id: 'features',

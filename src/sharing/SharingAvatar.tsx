@@ -22,7 +22,14 @@ export function SharingAvatar({ name, src, size = 44 }: SharingAvatarProps) {
   if (src && src !== failedSrc && isSafeImageUrl(src)) {
     const handleError = () => setFailedSrc(src);
     return (
-      <img className="r19-avatar" src={src} alt="" width={size} height={size} onError={handleError} />
+      <img
+        className="r19-avatar"
+        src={src}
+        alt=""
+        width={size}
+        height={size}
+        onError={handleError}
+      />
     );
   }
   const [letter = 'T'] = name.replace(/^@/, '').trim();

@@ -1,7 +1,6 @@
 import { phoneApp, type ShareRequest } from '../engine/phoneApp';
 import { translate } from '../i18n/translate';
 
-
 const appendCode = (text: string, code: string): string =>
   code ? `${text} · ${translate('Код: {value0} · r19j', { value0: code })}` : text;
 

@@ -90,7 +90,14 @@ export function computerAccessLabel(isAllowed: boolean, line = ''): string {
   return label === off ? translate('iux.computer_can_connect') : label;
 }
 
-const genericInviterNames = ['приглашение', 'invitation', 'invite', 'приглашает', 'invited', 'tolva invite'];
+const genericInviterNames = [
+  'приглашение',
+  'invitation',
+  'invite',
+  'приглашает',
+  'invited',
+  'tolva invite',
+];
 
 /** Returns null if the engine has sent a generic word such as "invitation" instead of a name. */
 export function inviterName(invitedBy: string): string | null {

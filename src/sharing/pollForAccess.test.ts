@@ -6,7 +6,7 @@ import { normalizeRoom } from '../engine/records/room';
 import { createStore } from '../engine/store';
 import { pollForAccess } from './pollForAccess';
 import { openLinkedRoom } from './rooms/openLinkedRoom';
-import { findRoom, resetRooms, loadRoom, roomsStore, upsertRoom } from './rooms/roomsStore';
+import { findRoom, loadRoom, resetRooms, roomsStore, upsertRoom } from './rooms/roomsStore';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -48,7 +48,13 @@ const historyKeys: Record<string, string> = {
   profile_only: 'seq81.card_history_profile',
 };
 
-function getPayerLines({ routing, provider, model, sponsor, sponsored }: ShareContents): CardLine[] {
+function getPayerLines({
+  routing,
+  provider,
+  model,
+  sponsor,
+  sponsored,
+}: ShareContents): CardLine[] {
   if (routing === 'managed_pool') return [{ key: 'seq81.card_pool', kind: 'sub' }];
   const value0 = [provider, model].filter(Boolean).join(' · ');
   if (!value0) return [];

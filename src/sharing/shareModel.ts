@@ -126,7 +126,11 @@ function getEfforts({ models, capabilities }: ProviderInstance, option: ModelOpt
   return efforts.filter(Boolean).slice(0, 10);
 }
 
-const listAllowedModels = (first: NamedModel, options: ModelOption[], allowAll = true): NamedModel[] =>
+const listAllowedModels = (
+  first: NamedModel,
+  options: ModelOption[],
+  allowAll = true,
+): NamedModel[] =>
   allowAll ? [first, ...options.filter(({ id }) => id !== first.id).map(toNamedModel)] : [first];
 
 export function pickSponsorModel(request: ShareModelRequest): SponsorModelChoice | null {

@@ -76,7 +76,9 @@ export function hasOtherAccount(before: StoredShare, now?: StoredShare): boolean
  * Returns what the engine reports about a share and what this device has stored about the same
  * share. Returns null for the user's own bots.
  */
-export function getShareSources(bot: Bot): { reported: Partial<Lease>; stored: StoredShare } | null {
+export function getShareSources(
+  bot: Bot,
+): { reported: Partial<Lease>; stored: StoredShare } | null {
   if (!isSharedBot(bot)) return null;
   const { id, shared } = bot;
   const reported = shared ?? {};
@@ -85,10 +87,14 @@ export function getShareSources(bot: Bot): { reported: Partial<Lease>; stored: S
   const before = readGrantId(stored.grantId, stored.sponsorInstanceId);
   if (!now || !before || now === before) {
     const isOther = hasOtherAccount(stored, shared?.share);
-    return { reported, stored: isOther ? omitUndefined({ ...stored, ...clearedAccountFields }) : stored };
+    return {
+      reported,
+      stored: isOther ? omitUndefined({ ...stored, ...clearedAccountFields }) : stored,
+    };
   }
   // The engine's record may be older than a code that was redeemed on this device.
-  const isOutdated = stored.switchedFrom === now && Date.now() - Number(stored.switchedAt) < FRESH_MS;
+  const isOutdated =
+    stored.switchedFrom === now && Date.now() - Number(stored.switchedAt) < FRESH_MS;
   return isOutdated ? { reported: {}, stored } : { reported, stored: {} };
 }
 

@@ -25,8 +25,14 @@ type ErrorEntry = [text: string, action: SharingAction | null];
 
 const paused: ErrorEntry = ['Доступ временно поставлен на паузу владельцем.', 'paused'];
 const budgetExhausted: ErrorEntry = ['Выделенный бюджет бота исчерпан.', 'fallback'];
-const tooFast: ErrorEntry = ['Слишком много запросов подряд. Попробуйте через пару секунд.', 'cooldown'];
-const busy: ErrorEntry = ['Сервис временно занят. Попробуйте ещё раз — ваш код не сгорел.', 'retry'];
+const tooFast: ErrorEntry = [
+  'Слишком много запросов подряд. Попробуйте через пару секунд.',
+  'cooldown',
+];
+const busy: ErrorEntry = [
+  'Сервис временно занят. Попробуйте ещё раз — ваш код не сгорел.',
+  'retry',
+];
 const invalidLimit: ErrorEntry = ['seq85.err_cap_amount', 'highlight'];
 const tooManyBotsText =
   'Для ещё одного бота нет места. Удалите ненужного или поднимите лимит в разделе «Лимиты».';

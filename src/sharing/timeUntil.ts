@@ -1,4 +1,4 @@
-import { formatTimeOfDay, formatTime } from '../i18n/formatTime';
+import { formatTime, formatTimeOfDay } from '../i18n/formatTime';
 import { translate } from '../i18n/translate';
 
 function formatTimeLeft(seconds: number): string {

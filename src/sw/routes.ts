@@ -44,7 +44,9 @@ function isHtmlShell(request: ShellRequest, url: URL, workerScope: WorkerScope):
 export function chooseStrategy(request: ShellRequest, workerScope: WorkerScope): Strategy {
   const url = new URL(request.url);
   if (request.method !== 'GET' || url.origin !== new URL(workerScope.scope).origin) return null;
-  const isNetworkOnly = [uncachedPaths, separatePages, downloadPattern].some((paths) => paths.test(url.pathname));
+  const isNetworkOnly = [uncachedPaths, separatePages, downloadPattern].some((paths) =>
+    paths.test(url.pathname),
+  );
   if (isApi(url) || isNetworkOnly) return null;
   if ((request.headers.get('accept') ?? '').includes('text/event-stream')) return null;
   if (isHtmlShell(request, url, workerScope)) return 'navigation';
@@ -56,7 +58,8 @@ export function chooseStrategy(request: ShellRequest, workerScope: WorkerScope):
 export function assetUrlsFromHtml(html: string, workerScope: WorkerScope): string[] {
   const tags = /<(?:script|link)\b[^>]*?\s(?:src|href)=["']([^"'#?]+)(?:\?[^"']*)?["']/gi;
   const found = [...html.matchAll(tags)].flatMap(([, path = '']) => {
-    if (/^(?:[a-z][a-z0-9+.-]*:)?\/\/|^data:/i.test(path) || !staticFilePattern.test(path)) return [];
+    if (/^(?:[a-z][a-z0-9+.-]*:)?\/\/|^data:/i.test(path) || !staticFilePattern.test(path))
+      return [];
     const url = new URL(path, getIndexUrl(workerScope));
     return url.origin === new URL(workerScope.scope).origin && !isApi(url) ? [url.href] : [];
   });

@@ -2,8 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import {
   CACHE,
   cacheFirst,
-  deleteOldCaches,
   cacheShellFiles,
+  deleteOldCaches,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,

@@ -25,7 +25,8 @@ const isHtmlResponse574 = (response: Response) =>
 const isOkWithoutRedirect = (response: Response) => response.ok && !response.redirected;
 
 /** An error page or a sign-in page must never replace the cached main page. */
-const installShellOk576 = (response: Response) => isOkWithoutRedirect(response) && isHtmlResponse574(response);
+const installShellOk576 = (response: Response) =>
+  isOkWithoutRedirect(response) && isHtmlResponse574(response);
 
 const isSameOriginResponse = (response: Response) => response.ok && response.type === 'basic';
 
@@ -33,8 +34,12 @@ const isSameOriginResponse = (response: Response) => response.ok && response.typ
 type WaitUntil = (work: Promise<unknown>) => void;
 
 /** Caches a response without delaying it. A full or slow disk has no effect on the page. */
-const cacheInBackground = (cache: Cache, url: RequestInfo, response: Response, waitUntil: WaitUntil) =>
-  waitUntil(cache.put(url, response.clone()).catch(() => {}));
+const cacheInBackground = (
+  cache: Cache,
+  url: RequestInfo,
+  response: Response,
+  waitUntil: WaitUntil,
+) => waitUntil(cache.put(url, response.clone()).catch(() => {}));
 
 const fetchFresh = (url: string) => fetch(url, { cache: 'reload', credentials: 'same-origin' });
 
@@ -63,7 +68,9 @@ export async function precache(workerScope: WorkerScope): Promise<void> {
       .filter((url) => !stored.has(url))
       .map(async (url) => {
         const response = await fetchFresh(url);
-        const isCacheable = isShellDocument574(url, workerScope) ? installShellOk576 : isOkWithoutRedirect;
+        const isCacheable = isShellDocument574(url, workerScope)
+          ? installShellOk576
+          : isOkWithoutRedirect;
         if (isCacheable(response)) await cache.put(url, response);
       }),
   );
@@ -117,7 +124,8 @@ export async function networkFirstNavigation(
     throw error;
   }
   const isShell = isShellDocument574(request.url, workerScope) && installShellOk576(response);
-  if (isShell && isSameOriginResponse(response)) cacheInBackground(cache, index, response, waitUntil);
+  if (isShell && isSameOriginResponse(response))
+    cacheInBackground(cache, index, response, waitUntil);
   return response;
 }
 

@@ -1,8 +1,8 @@
 import { chooseStrategy, type WorkerScope } from './routes';
 import {
   cacheFirst,
-  deleteOldCaches,
   cacheShellFiles,
+  deleteOldCaches,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,

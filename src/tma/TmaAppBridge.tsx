@@ -24,7 +24,9 @@ export function TmaAppBridge() {
   const bots = useStore(engine, (state) => state.bots);
   const botId = useStore(engine, (state) => state.selection?.botId ?? null);
   const threadId = useStore(engine, (state) => state.selection?.threadId ?? null);
-  const [requested, setRequested] = useState<{ botId: string; threadId: string | null } | null>(null);
+  const [requested, setRequested] = useState<{ botId: string; threadId: string | null } | null>(
+    null,
+  );
 
   useEffect(
     () =>

@@ -60,7 +60,8 @@ it('takes the ways to link away when the code ends', async () => {
   answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 600_000 });
   open(inTelegram);
   await screen.findByText(linkCode);
-  const lastButton = () => receivedEvents.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
+  const lastButton = () =>
+    receivedEvents.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
   await waitFor(() =>
     expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true }),
   );

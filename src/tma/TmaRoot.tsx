@@ -3,14 +3,14 @@ import { onPageEvent } from '../engine/pageEvents';
 import { asRecord } from '../engine/records/coerce';
 import { loadAllTexts } from '../i18n/loadTexts';
 import type { TmaLaunch } from '../shell/screens/lazyFunctions';
-import { TmaBridge } from './TmaBridge';
 import { type Launch, readLaunch } from './launch';
-import { useTmaText } from './useTmaText';
 import { TmaShell } from './shell/TmaShell';
 import { installBearerToken } from './signIn/bearerToken';
 import { LinkScreen } from './signIn/LinkScreen';
 import { type SignInResult, signIn } from './signIn/signIn';
 import { routeStartParam } from './startRoute';
+import { TmaBridge } from './TmaBridge';
+import { useTmaText } from './useTmaText';
 import './tma.css';
 
 // Must run before the workspace sends its first request.

@@ -21,7 +21,9 @@ function cleanStartParam(value: unknown): string {
 }
 
 function readStoredLaunch(): Launch | null {
-  const { initData, forced, version, platform, startParam } = asRecord(readJson(tabStorage, storageKey));
+  const { initData, forced, version, platform, startParam } = asRecord(
+    readJson(tabStorage, storageKey),
+  );
   if (typeof initData !== 'string' || typeof forced !== 'boolean') return null;
   return {
     initData,
@@ -52,7 +54,9 @@ export function readLaunch(href: string, telegram: unknown = Reflect.get(window,
     query.get('startapp');
   const launch: Launch = {
     initData,
-    version: String(webApp.version || fragment.get('tgWebAppVersion') || (isForced ? '8.0' : '6.0')),
+    version: String(
+      webApp.version || fragment.get('tgWebAppVersion') || (isForced ? '8.0' : '6.0'),
+    ),
     platform: String(
       webApp.platform || fragment.get('tgWebAppPlatform') || (isForced ? 'test' : 'unknown'),
     ),

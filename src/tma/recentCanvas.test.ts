@@ -3,8 +3,8 @@ import { beforeEach, expect, it } from 'vitest';
 import {
   addRecentCanvas,
   findCanvas,
-  saveRecentCanvases,
   readRecentCanvases,
+  saveRecentCanvases,
 } from './recentCanvas';
 
 beforeEach(() => sessionStorage.clear());

@@ -13,7 +13,8 @@ function splitSkill(text: string): { start: string; parts: Part[] } {
   return { start, parts: parts.map(read) };
 }
 
-const wordsIn = (text: string): string[] => normalizeForSearch(text).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
+const wordsIn = (text: string): string[] =>
+  normalizeForSearch(text).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
 /** Word endings change in many languages, so the last two letters are dropped. */
 const getStem = (word: string): string => word.slice(0, Math.max(4, word.length - 2));
 const TITLE_WEIGHT = 4;

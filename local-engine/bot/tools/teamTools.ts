@@ -26,7 +26,8 @@ function findTeammate(turn: Turn, nameOrId: string): Bot {
   const others = listOtherBots(turn);
   // If several bots have the same name, the first one is used: the model cannot distinguish them.
   const named = others.find(
-    ({ id, settings }) => id === nameOrId || normalizeForSearch(settings.name) === normalizeForSearch(nameOrId),
+    ({ id, settings }) =>
+      id === nameOrId || normalizeForSearch(settings.name) === normalizeForSearch(nameOrId),
   );
   return named ?? findOneByName(others, nameOrId, ({ settings }) => ({ name: settings.name }));
 }

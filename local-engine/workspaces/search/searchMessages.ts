@@ -1,4 +1,4 @@
-import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
+import { highlightMatches, includesAllWords } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import type { Bot } from '../bots/bots';

@@ -1,4 +1,4 @@
-import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
+import { highlightMatches, includesAllWords } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { Bot } from '../bots/bots';
 import { isLog } from '../memory/memory';

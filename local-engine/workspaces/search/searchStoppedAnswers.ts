@@ -1,4 +1,4 @@
-import { includesAllWords, highlightMatches } from '../../../src/i18n/highlightMatches';
+import { highlightMatches, includesAllWords } from '../../../src/i18n/highlightMatches';
 import type { Workspace } from '../../context';
 import type { Bot } from '../bots/bots';
 import { listStoppedAnswers } from '../threads/stoppedAnswers';
@@ -42,7 +42,8 @@ export function searchStoppedAnswers(
   return rows.flatMap((row) => {
     const { threadId, turnId, text, seq } = row;
     const isExcluded = query.leftOut?.some((one) => one.threadId === threadId && seq >= one.since);
-    const threadHit = !isExcluded && includesAllWords(text, words) && describeThreadHit(bots, query, row);
+    const threadHit =
+      !isExcluded && includesAllWords(text, words) && describeThreadHit(bots, query, row);
     if (!threadHit) return [];
     const own = w.db.all<{ id: string }>(
       'SELECT id FROM messages WHERE threadId = ? AND turnId = ? ORDER BY seq',

@@ -2,7 +2,7 @@ import { useCallback } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Screen } from '../../shell/screens/Screen';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
-import { passkeyOfferMemory } from '../security/passkeyOffer';
+import { passkeyOfferMemory } from '../security/passkeyOfferRules';
 
 /** The passkeys and the authenticator app. An account can have both before it has a workspace. */
 export function CloudSecurity() {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { savePendingEmailCode, readPendingEmailCode } from './pendingEmailCode';
+import { readPendingEmailCode, savePendingEmailCode } from './pendingEmailCode';
 import { SignInSteps, type SignInStepsProps } from './SignInSteps';
 import './CloudSignInCard.css';
 

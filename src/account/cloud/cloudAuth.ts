@@ -48,7 +48,9 @@ const errorCodesByStatus: Record<number, string> = {
 
 export function cloudAuthErrorFrom(status: number, body: RawRecord, fallback: string) {
   const receivedCode = [body.code, body.error].find((code) => typeof code === 'string') || '';
-  const code = Object.hasOwn(errorCodeAliases, receivedCode) ? errorCodeAliases[receivedCode] : receivedCode;
+  const code = Object.hasOwn(errorCodeAliases, receivedCode)
+    ? errorCodeAliases[receivedCode]
+    : receivedCode;
   return new CloudAuthError566(code || (errorCodesByStatus[status] ?? fallback), status);
 }
 

@@ -10,7 +10,6 @@ import {
 import { useAction } from '../../shell/kit/useAction';
 import { sendSecondFactor } from '../security/secondFactor';
 import { lastSignInMethod } from '../session/lastSignInMethod';
-import { savePendingEmailCode, readPendingEmailCode } from './pendingEmailCode';
 import {
   CloudAuthError566,
   ensureCloudAccess,
@@ -19,6 +18,7 @@ import {
   startCloudEmailSignIn,
   verifyCloudEmailCode,
 } from './cloudAuth';
+import { readPendingEmailCode, savePendingEmailCode } from './pendingEmailCode';
 
 export type SignInStep = 'email' | 'invite' | 'otp' | 'app';
 
@@ -64,7 +64,9 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
   const { running, run, error } = useAction(getErrorCode);
   const [state, setState] = useState(() => {
     const pendingCode = readPendingEmailCode();
-    return pendingCode ? { ...initialState, ...pendingCode, step: 'otp' as SignInStep } : initialState;
+    return pendingCode
+      ? { ...initialState, ...pendingCode, step: 'otp' as SignInStep }
+      : initialState;
   });
   const [isVerified, setIsVerified] = useState(false);
   const change = (part: Partial<typeof initialState>) => setState((old) => ({ ...old, ...part }));

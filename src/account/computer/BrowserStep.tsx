@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
-import { browserStateBadge } from '../../computers/host/browserSettingsTexts';
-import type { BrowserSettingsStore } from '../../computers/host/useBrowserSettings';
+import { browserStateBadge } from '../../computers/browserSettings/browserSettingsTexts';
+import type { BrowserSettingsStore } from '../../computers/browserSettings/useBrowserSettings';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';

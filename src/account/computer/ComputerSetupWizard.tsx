@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react';
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
-import { useBrowserSettings } from '../../computers/host/useBrowserSettings';
+import { useBrowserSettings } from '../../computers/browserSettings/useBrowserSettings';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { emitPageEvent } from '../../engine/pageEvents';

@@ -9,7 +9,8 @@ interface SetupProgressProps {
 export function SetupProgress({ step, names }: SetupProgressProps) {
   const { t } = useI18n();
   const label = t('Настройка компьютера');
-  const getStepClass = (place: number) => (place < step ? 'is-done' : place === step ? 'is-active' : '');
+  const getStepClass = (place: number) =>
+    place < step ? 'is-done' : place === step ? 'is-active' : '';
   return (
     <>
       <div className="computer-setup-468__intro">

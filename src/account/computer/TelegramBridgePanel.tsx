@@ -12,7 +12,7 @@ import {
   TELEGRAM_STATUS_LINE,
 } from './telegramRules';
 import { useTelegramBridge } from './useTelegramBridge';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 import './TelegramBridgePanel.css';
 
 const TELEGRAM_STATUS_POLL_MS = 5000;
@@ -39,7 +39,9 @@ function TelegramBridgeStatusPill({ status, isBusy, onStop }: StatusPillProps) {
         <Button
           size="sm"
           disabled={!isLinked || isBusy}
-          title={isLinked ? historyText : t('Этот компьютер ещё не подключён, отвязывать пока нечего.')}
+          title={
+            isLinked ? historyText : t('Этот компьютер ещё не подключён, отвязывать пока нечего.')
+          }
           onClick={onStop}
         >
           {t('Остановить / Отвязать')}

@@ -1,4 +1,7 @@
-import { canOpenPermissionPanes, openPermissionPane } from '../../computers/host/macPermissions';
+import {
+  canOpenPermissionPanes,
+  openPermissionPane,
+} from '../../computers/browserSettings/macPermissions';
 import { findDesktopBridge } from '../../engine/desktopBridge';
 import { asRecord } from '../../engine/records/coerce';
 

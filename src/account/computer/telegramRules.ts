@@ -50,7 +50,8 @@ export const TELEGRAM_DEVICE_STATUS_TEXT: Record<TelegramLinkState, string> = {
 export function normalizeTelegramPairCode(text: string): string | null {
   if (/[^A-Za-z0-9\s-]/.test(text)) return null;
   const characters = text.toUpperCase().replace(/[^A-Z0-9]/g, '');
-  const hasPrefix = /^\s*TLV[\s-]/i.test(text) || (characters.startsWith('TLV') && characters.length === 9);
+  const hasPrefix =
+    /^\s*TLV[\s-]/i.test(text) || (characters.startsWith('TLV') && characters.length === 9);
   const code = hasPrefix ? characters.slice(3) : characters;
   return code.length === 6 ? `TLV-${code.slice(0, 4)}-${code.slice(4)}` : null;
 }

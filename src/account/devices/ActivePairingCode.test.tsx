@@ -13,7 +13,13 @@ function show() {
   const code = { id: 'c', code: 'ABCD', expiresAt: 0 } as PairingCode;
   const offer = { code, isAdmin: false, knownIds: ['old'] };
   const card = (
-    <ActivePairingCode issued={offer} link={null} isBusy={false} onRevoke={vi.fn()} onProblem={vi.fn()} />
+    <ActivePairingCode
+      issued={offer}
+      link={null}
+      isBusy={false}
+      onRevoke={vi.fn()}
+      onProblem={vi.fn()}
+    />
   );
   render(inWorkspace(card, { engine }));
   const list = (...ids: string[]) =>

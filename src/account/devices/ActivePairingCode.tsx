@@ -41,7 +41,13 @@ function useHasNewDevice({ knownIds }: IssuedPairingCode): boolean {
 }
 
 /** A pairing code that can still be used, and whether a device has connected with it. */
-export function ActivePairingCode({ issued, link, isBusy, onRevoke, onProblem }: ActivePairingCodeProps) {
+export function ActivePairingCode({
+  issued,
+  link,
+  isBusy,
+  onRevoke,
+  onProblem,
+}: ActivePairingCodeProps) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy();
   const [hasCopyFailed, setCopyFailed] = useState(false);

@@ -11,7 +11,12 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { canConfirmDevices } from './deviceRules';
-import { activeNewDeviceSlot, dismissNewDevice, newDeviceSlots, registerSlot } from './newDeviceSlots';
+import {
+  activeNewDeviceSlot,
+  dismissNewDevice,
+  newDeviceSlots,
+  registerSlot,
+} from './newDeviceSlots';
 import './NewDeviceCard.css';
 
 interface NewDeviceCardProps {

@@ -15,7 +15,11 @@ export function PairingAddress({ link, onOpenSettings }: PairingAddressProps) {
   if (link) return <p>{t('Адрес для телефона: {value0}', { value0: new URL(link).origin })}</p>;
   return (
     <div className="devices__no-way" role="status">
-      <p>{onOpenSettings ? t('Другие устройства пока не находят этот компьютер.') : t(UNREACHABLE_TEXT)}</p>
+      <p>
+        {onOpenSettings
+          ? t('Другие устройства пока не находят этот компьютер.')
+          : t(UNREACHABLE_TEXT)}
+      </p>
       {onOpenSettings && (
         <Button size="sm" onClick={onOpenSettings}>
           {t('Включить доступ')}

@@ -9,11 +9,11 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ActivePairingCode, type IssuedPairingCode } from './ActivePairingCode';
 import type { CompanionState } from './companion';
-import { type IssuedPairingCode, ActivePairingCode } from './ActivePairingCode';
-import { isReachableByOthers, getPairingCodeLink } from './pairingCodeLink';
-import { PairingChoices } from './PairingChoices';
 import { PairingAddress } from './PairingAddress';
+import { PairingChoices } from './PairingChoices';
+import { getPairingCodeLink, isReachableByOthers } from './pairingCodeLink';
 import { findPairingLink, type PairingMode } from './pairingModes';
 import './devices.css';
 
@@ -36,12 +36,19 @@ export function PairingCodeCard({ remoteAccess }: { remoteAccess?: PairingAccess
   const isCloud = onCloudHost();
 
   const getLink = (code: PairingCode) =>
-    remoteAccess ? findPairingLink(mode, remoteAccess.state ?? {}, code.code) : getPairingCodeLink(code);
+    remoteAccess
+      ? findPairingLink(mode, remoteAccess.state ?? {}, code.code)
+      : getPairingCodeLink(code);
   const { origin } = engineLocation();
   const pageOrigin = isReachableByOthers(origin) ? origin : null;
-  const expectedLink = remoteAccess ? findPairingLink(mode, remoteAccess.state ?? {}, 'code') : pageOrigin;
+  const expectedLink = remoteAccess
+    ? findPairingLink(mode, remoteAccess.state ?? {}, 'code')
+    : pageOrigin;
   const renderAddress = (link: string | null) =>
-    !isCloud && remoteAccess?.state !== null && <PairingAddress link={link} onOpenSettings={remoteAccess?.onOpenSettings} />;
+    !isCloud &&
+    remoteAccess?.state !== null && (
+      <PairingAddress link={link} onOpenSettings={remoteAccess?.onOpenSettings} />
+    );
 
   const create = () =>
     run('create', async () => {

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight, Monitor, QrCode, ScanLine, Smartphone } from
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useSettingsBackOverride } from '../../settings/frame/backOverride';
+import { useSettingsBackOverride } from '../../settings/layout/backOverride';
 import { FormError } from '../../shell/kit/FormError';
 import { Row } from '../../shell/kit/Row';
 import { reveal } from '../../shell/kit/reveal';

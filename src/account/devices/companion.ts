@@ -45,7 +45,12 @@ export function companionBridge(page: object = window): CompanionBridge | null {
   try {
     const bridge = (page as { tolvaBridge?: { companion?: CompanionBridge } }).tolvaBridge;
     const companion = bridge?.companion;
-    const requiredMethods = [companion?.state, companion?.pairing, companion?.revoke, companion?.keepAwake];
+    const requiredMethods = [
+      companion?.state,
+      companion?.pairing,
+      companion?.revoke,
+      companion?.keepAwake,
+    ];
     const isComplete = requiredMethods.every((operation) => typeof operation === 'function');
     return isComplete && companion ? companion : null;
   } catch {

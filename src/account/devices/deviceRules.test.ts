@@ -3,7 +3,7 @@ import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import { type CompanionState, companionBridge, phonePairingLink, shownProblem } from './companion';
-import { deviceStatusLine, canConfirmDevices } from './deviceRules';
+import { canConfirmDevices, deviceStatusLine } from './deviceRules';
 import { activeNewDeviceSlot, dismissNewDevice, registerSlot } from './newDeviceSlots';
 import { getPairingCodeLink } from './pairingCodeLink';
 import { findPairingLink } from './pairingModes';

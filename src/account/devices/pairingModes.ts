@@ -1,5 +1,5 @@
 import type { CompanionState } from './companion';
-import { wifiPairingLink, httpsPairingLink, phonePairingLink } from './companion';
+import { httpsPairingLink, phonePairingLink, wifiPairingLink } from './companion';
 
 export type PairingMode = 'tailscale' | 'https' | 'wifi';
 
@@ -28,7 +28,11 @@ function getLinkByMode(mode: PairingMode, state: CompanionState, code: string): 
 }
 
 /** Returns the link for the selected mode, or else for the best available one. */
-export function findPairingLink(mode: PairingMode, state: CompanionState, code: string): string | null {
+export function findPairingLink(
+  mode: PairingMode,
+  state: CompanionState,
+  code: string,
+): string | null {
   const order = [mode, 'tailscale', 'wifi', 'https'] as const;
   return order.map((one) => getLinkByMode(one, state, code)).find((link) => link !== null) ?? null;
 }

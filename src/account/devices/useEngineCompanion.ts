@@ -16,5 +16,8 @@ export function useEngineCompanion(isDesktopApp: boolean) {
     isEngineComputer && !isOwner ? getRemoteAccess(engine.api) : null,
   );
   const isOffered = isEngineComputer && (isOwner || answer !== null);
-  return useMemo(() => (isOffered ? createEngineCompanion(engine.api) : undefined), [engine, isOffered]);
+  return useMemo(
+    () => (isOffered ? createEngineCompanion(engine.api) : undefined),
+    [engine, isOffered],
+  );
 }

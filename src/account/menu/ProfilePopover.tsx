@@ -111,7 +111,12 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
       ),
     },
     { id: 'team', label: t('Карта команды'), Icon: Network, act: openView('team') },
-    { id: 'create-team', label: t('Создать команду'), Icon: UsersRound, act: openView('create-team') },
+    {
+      id: 'create-team',
+      label: t('Создать команду'),
+      Icon: UsersRound,
+      act: openView('create-team'),
+    },
     { id: 'apps', label: t('Опубликованные приложения'), Icon: AppWindow, act: openView('apps') },
     { id: 'skills', label: t('Навыки'), Icon: Sparkles, act: openView('skills') },
     { id: 'changelog', label: t('Что нового'), Icon: Newspaper, act: () => onDialog('changelog') },

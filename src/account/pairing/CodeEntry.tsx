@@ -10,7 +10,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
-import { lastSignInMethod, type LastSignInMethod } from '../session/lastSignInMethod';
+import { type LastSignInMethod, lastSignInMethod } from '../session/lastSignInMethod';
 import { GuestSignIn } from './GuestSignIn';
 import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
@@ -92,7 +92,8 @@ export function CodeEntry({
     ),
   };
   // The passkey button always stays below the code field.
-  const lastMethodButton = lastMethod && lastMethod !== 'passkey' && !initialCode && signInButtons[lastMethod];
+  const lastMethodButton =
+    lastMethod && lastMethod !== 'passkey' && !initialCode && signInButtons[lastMethod];
 
   return (
     <main ref={card} className="pairing-screen__card" tabIndex={-1}>
@@ -174,7 +175,10 @@ export function CodeEntry({
           </form>
           <div className="pairing-screen__ways">
             {(['passkey', 'qr', 'email'] as const).map(
-              (way) => (!lastMethodButton || way !== lastMethod) && <Fragment key={way}>{signInButtons[way]}</Fragment>,
+              (way) =>
+                (!lastMethodButton || way !== lastMethod) && (
+                  <Fragment key={way}>{signInButtons[way]}</Fragment>
+                ),
             )}
           </div>
         </>

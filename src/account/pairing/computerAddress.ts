@@ -42,7 +42,9 @@ const REDIRECT_KEYS = [
   'continue',
 ];
 
-export function validateComputerAddress(text: string): ({ ok: true } & ComputerAddress) | InvalidAddress {
+export function validateComputerAddress(
+  text: string,
+): ({ ok: true } & ComputerAddress) | InvalidAddress {
   const input = text.trim();
   if (!input) return reject('empty');
   if (UNSAFE_SCHEME.test(input)) return reject('bad_scheme');

@@ -51,7 +51,8 @@ function toResult<Value extends object>(read: () => Value): ParseResult<Value> {
 
 const parseUrl = (text: string) => (URL.canParse(text) ? new URL(text) : null);
 const isPairPath = ({ pathname }: URL) => /^\/pair\/?$/.test(pathname);
-const getHashParameter = ({ hash }: URL, name: string) => new URLSearchParams(hash.slice(1)).get(name);
+const getHashParameter = ({ hash }: URL, name: string) =>
+  new URLSearchParams(hash.slice(1)).get(name);
 
 /** Returns the trimmed text if it matches the pattern, else null. */
 const matchPattern = (pattern: RegExp, text: string | null) => {
@@ -128,7 +129,11 @@ function parseQrLink(url: URL): PairLink | null {
   // A computer in a Tailscale network must not receive a sign-in to the cloud account.
   if (isTailscaleHost(url.hostname)) reject('host');
   if (!isPairPath(url)) reject('path');
-  return { kind: 'qr', token: qrTokenOrNull(getHashParameter(url, 'qr')) ?? reject('code'), origin };
+  return {
+    kind: 'qr',
+    token: qrTokenOrNull(getHashParameter(url, 'qr')) ?? reject('code'),
+    origin,
+  };
 }
 
 function parsePairLink(input: string): PairLink {

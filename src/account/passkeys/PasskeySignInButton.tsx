@@ -8,7 +8,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { lastSignInMethod } from '../session/lastSignInMethod';
-import { PasskeyError496, getPasskeyErrorCode } from './callPasskeyApi';
+import { getPasskeyErrorCode, PasskeyError496 } from './callPasskeyApi';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { isPasskeyNotRegistered, passkeySignInErrorText } from './passkeySignInErrorText';
 import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';

@@ -6,7 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { PasskeyError496, getPasskeyErrorCode } from './callPasskeyApi';
+import { getPasskeyErrorCode, PasskeyError496 } from './callPasskeyApi';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import './PasskeyStepUpModal.css';
 
@@ -26,7 +26,8 @@ const headings = {
 };
 
 const cancelledText = 'Подтверждение отменено. Действие не выполнено.';
-const wrongAddressText = 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.';
+const wrongAddressText =
+  'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.';
 const defaultText = 'Passkey не подтверждён. Действие не выполнено; попробуйте ещё раз.';
 const textsByCode: Record<string, string> = {
   passkey_cancelled: cancelledText,

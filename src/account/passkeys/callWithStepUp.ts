@@ -39,7 +39,10 @@ export async function callWithStepUp(
     if (getPasskeyErrorCode(failure) !== 'step_up_needed') throw failure;
     const digest = stepUpActionDigest(action, context);
     const { stepUpToken: token } = await confirmWithPasskey(client, action, digest);
-    const answer = await callPasskeyApi(client, path, { ...fields, stepUpGrant: { token, digest } });
+    const answer = await callPasskeyApi(client, path, {
+      ...fields,
+      stepUpGrant: { token, digest },
+    });
     return { answer, hasAskedPasskey: true };
   }
 }

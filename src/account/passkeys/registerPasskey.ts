@@ -81,7 +81,11 @@ interface RegisterOptions {
   timeoutMs?: number;
 }
 
-async function requestRegistration(client: Client, label: string, code?: string): Promise<PendingRegistration> {
+async function requestRegistration(
+  client: Client,
+  label: string,
+  code?: string,
+): Promise<PendingRegistration> {
   const { answer, hasAskedPasskey } = await callWithStepUp(client, '/register/options', {
     action: 'add_passkey',
     fields: { label },
@@ -101,7 +105,8 @@ export async function registerPasskey(
   assertWebAuthn();
   assertRpIdMatchesPage(rpId ?? '');
   try {
-    const registration = consumePendingRegistration() ?? (await requestRegistration(client, label, code));
+    const registration =
+      consumePendingRegistration() ?? (await requestRegistration(client, label, code));
     const { challengeId, publicKey } = registration;
     const credential = await createCredential(publicKey, timeoutMs).catch((failure) => {
       pendingRegistration = { ...registration, hasAskedPasskey: false };
@@ -110,7 +115,11 @@ export async function registerPasskey(
       throw new PasskeyError496('The browser wants another press', 'passkey_press_needed');
     });
     const response = serializeAttestation(credential);
-    const answer = await callPasskeyApi(client, '/register/verify', { label, challengeId, response });
+    const answer = await callPasskeyApi(client, '/register/verify', {
+      label,
+      challengeId,
+      response,
+    });
     if (answer.ok !== true) {
       throw new PasskeyError496('Passkey registration failed', 'passkey_verify_failed');
     }

@@ -42,7 +42,9 @@ export function passkeyRequestOptions(answer: RawRecord): PublicKeyCredentialReq
   return {
     ...options,
     challenge: decodeBase64Url(options.challenge),
-    ...(Array.isArray(allowCredentials) && { allowCredentials: decodeCredentials(allowCredentials) }),
+    ...(Array.isArray(allowCredentials) && {
+      allowCredentials: decodeCredentials(allowCredentials),
+    }),
   };
 }
 
@@ -53,7 +55,9 @@ export function passkeyCreationOptions(answer: RawRecord): PublicKeyCredentialCr
     ...(options as unknown as PublicKeyCredentialCreationOptions),
     challenge: decodeBase64Url(options.challenge),
     user: { ...(user as unknown as PublicKeyCredentialUserEntity), id: decodeBase64Url(user.id) },
-    ...(Array.isArray(excludeCredentials) && { excludeCredentials: decodeCredentials(excludeCredentials) }),
+    ...(Array.isArray(excludeCredentials) && {
+      excludeCredentials: decodeCredentials(excludeCredentials),
+    }),
   };
 }
 
@@ -136,5 +140,8 @@ export function toPasskeyError(error: unknown): PasskeyError496 {
   if (error instanceof PasskeyError496) return error;
   const name = typeof error === 'object' && error && 'name' in error ? String(error.name) : '';
   const [code, message] = failures[name] ?? otherFailure;
-  return new PasskeyError496(name === 'SecurityError' ? message + getCloudHostHint() : message, code);
+  return new PasskeyError496(
+    name === 'SecurityError' ? message + getCloudHostHint() : message,
+    code,
+  );
 }

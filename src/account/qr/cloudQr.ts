@@ -61,7 +61,9 @@ export async function startCloudQr(): Promise<QrTicket | 'not_available' | 'erro
 export type QrPoll = 'pending' | 'approved' | 'expired' | 'not_available' | 'error';
 
 export async function pollCloudQr(id: string, signal?: AbortSignal): Promise<QrPoll> {
-  const { ok, status, body } = await sendRequest(`/status?id=${encodeURIComponent(id)}`, { signal });
+  const { ok, status, body } = await sendRequest(`/status?id=${encodeURIComponent(id)}`, {
+    signal,
+  });
   if (status === 404 || status === 501) return 'not_available';
   if (status === 410) return 'expired';
   if (!ok) return 'error';

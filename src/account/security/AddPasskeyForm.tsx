@@ -40,7 +40,12 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
         onChange={({ target }) => setLabel(target.value)}
       />
       {recovery && (
-        <AuthenticatorCodeField recovery={recovery} value={code} disabled={isAdding} onChange={setCode} />
+        <AuthenticatorCodeField
+          recovery={recovery}
+          value={code}
+          disabled={isAdding}
+          onChange={setCode}
+        />
       )}
       <Button variant="primary" type="submit" disabled={!isReady}>
         {isAdding && <Spinner />}
@@ -49,7 +54,9 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
       {adding.error && !needsPress ? (
         <div data-passkey-add-error={adding.error}>
           <FormError>{securityCodeText(adding.error)}</FormError>
-          {wrongAddressCodes.includes(adding.error) && <PasskeyAlternatives security={security} place="form" />}
+          {wrongAddressCodes.includes(adding.error) && (
+            <PasskeyAlternatives security={security} place="form" />
+          )}
         </div>
       ) : (
         <p role="status">

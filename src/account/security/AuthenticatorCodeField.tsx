@@ -15,7 +15,11 @@ interface AuthenticatorCodeFieldProps {
  * The field for the authenticator code that confirms a change. Hidden if the account has no
  * authenticator app.
  */
-export function AuthenticatorCodeField({ recovery, onChange, ...input }: AuthenticatorCodeFieldProps) {
+export function AuthenticatorCodeField({
+  recovery,
+  onChange,
+  ...input
+}: AuthenticatorCodeFieldProps) {
   const { t } = useI18n();
   if (!recovery.totpEnabled) return null;
   return (
@@ -23,7 +27,9 @@ export function AuthenticatorCodeField({ recovery, onChange, ...input }: Authent
       {...input}
       label={t('Код из приложения-аутентификатора')}
       hint={
-        recovery.passkeyEnabled ? t('Нужен, если под рукой нет ни одного Passkey.') : lostAuthenticatorHint()
+        recovery.passkeyEnabled
+          ? t('Нужен, если под рукой нет ни одного Passkey.')
+          : lostAuthenticatorHint()
       }
       autoComplete="one-time-code"
       maxLength={20}

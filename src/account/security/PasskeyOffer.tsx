@@ -8,8 +8,8 @@ import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { needsAuthenticatorCode } from './authenticatorCode';
 import { ConfirmDialog } from './ConfirmDialog';
 import { securityErrorText } from './securityErrors';
-import { usePositionAboveComposer } from './usePositionAboveComposer';
 import { type OfferPhase, usePasskeyOffer } from './usePasskeyOffer';
+import { usePositionAboveComposer } from './usePositionAboveComposer';
 import './PasskeyOffer.css';
 
 const isMac = () => /mac/i.test(navigator.platform);

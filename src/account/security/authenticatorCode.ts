@@ -7,8 +7,10 @@ type SecondFactors = Pick<PasskeyStatus['recovery2fa'], 'passkeyEnabled' | 'totp
  * Whether a change has to wait for the authenticator code: no passkey can confirm it, and the
  * field is empty.
  */
-export const needsAuthenticatorCode = ({ passkeyEnabled, totpEnabled }: SecondFactors, code: string): boolean =>
-  totpEnabled && !passkeyEnabled && code.trim() === '';
+export const needsAuthenticatorCode = (
+  { passkeyEnabled, totpEnabled }: SecondFactors,
+  code: string,
+): boolean => totpEnabled && !passkeyEnabled && code.trim() === '';
 
 /**
  * A lost authenticator app can be replaced by a backup code or by the person who invites people

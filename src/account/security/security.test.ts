@@ -9,7 +9,7 @@ import {
   stripPasskeyHash,
   takePasskeyFocus,
 } from './passkeyLink';
-import { passkeyDeviceLabel, shouldOfferPasskey } from './passkeyOffer';
+import { passkeyDeviceLabel, shouldOfferPasskey } from './passkeyOfferRules';
 import { revokePasskey, setupTotp } from './securityApi';
 
 vi.mock('../passkeys/confirmWithPasskey');

@@ -17,7 +17,9 @@ export const revokePasskey = (client: Client, id: string, code?: string) =>
  * stored.
  */
 export async function setupTotp(client: Client): Promise<string> {
-  const { answer } = await callWithStepUp(client, '/totp/setup', { action: 'connect_authenticator' });
+  const { answer } = await callWithStepUp(client, '/totp/setup', {
+    action: 'connect_authenticator',
+  });
   const uri = asSentText(answer.otpauthUri ?? answer.otpauth_uri);
   if (uri.startsWith('otpauth://totp/')) return uri;
   throw new PasskeyError496('Invalid TOTP setup response', 'totp_setup_invalid');
@@ -25,7 +27,10 @@ export async function setupTotp(client: Client): Promise<string> {
 
 /** Returns the backup codes for a lost authenticator app. */
 export async function verifyTotp(client: Client, code: string): Promise<string[]> {
-  return collect((await callPasskeyApi(client, '/totp/verify', { code })).backupCodes, nonEmptyText);
+  return collect(
+    (await callPasskeyApi(client, '/totp/verify', { code })).backupCodes,
+    nonEmptyText,
+  );
 }
 
 export const disableTotp = (client: Client, code?: string) =>

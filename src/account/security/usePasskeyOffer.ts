@@ -7,7 +7,7 @@ import { getPasskeyErrorCode } from '../passkeys/callPasskeyApi';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
-import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './passkeyOffer';
+import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './passkeyOfferRules';
 
 export type OfferPhase = 'hidden' | 'offer' | 'busy' | 'done' | 'cancelled' | 'failed';
 

@@ -32,7 +32,10 @@ function measureCovered(card: DOMRect): number {
  * Keeps a floating card above the composer. Returns true if the card has no space there. The
  * conversation reserves the covered space with the CSS variable.
  */
-export function usePositionAboveComposer(card: RefObject<HTMLElement | null>, isShown: boolean): boolean {
+export function usePositionAboveComposer(
+  card: RefObject<HTMLElement | null>,
+  isShown: boolean,
+): boolean {
   const isPhone = useMobileV4();
   const [isHidden, setIsHidden] = useState(false);
   useLayoutEffect(() => {
@@ -47,9 +50,13 @@ export function usePositionAboveComposer(card: RefObject<HTMLElement | null>, is
       const box = element.getBoundingClientRect();
       const hasNoSpace = top !== null && top - box.top < MIN_SPACE_PX;
       // On a phone, the cards of two offers would overlap.
-      const isOverlapping = isPhone && [...document.querySelectorAll(OTHER_CARD_SELECTORS)].some(isVisible);
+      const isOverlapping =
+        isPhone && [...document.querySelectorAll(OTHER_CARD_SELECTORS)].some(isVisible);
       const isNowHidden = hasNoSpace || isOverlapping;
-      root.style.setProperty(COVERED_PROPERTY, `${isNowHidden ? 0 : Math.round(measureCovered(box))}px`);
+      root.style.setProperty(
+        COVERED_PROPERTY,
+        `${isNowHidden ? 0 : Math.round(measureCovered(box))}px`,
+      );
       setIsHidden(isNowHidden);
     };
     measure();

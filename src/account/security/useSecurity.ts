@@ -7,7 +7,7 @@ import { getPasskeyErrorCode } from '../passkeys/callPasskeyApi';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
-import { passkeyOfferMemory } from './passkeyOffer';
+import { passkeyOfferMemory } from './passkeyOfferRules';
 import { disableTotp, revokePasskey, setupTotp, verifyTotp } from './securityApi';
 import { securityErrorText } from './securityErrors';
 

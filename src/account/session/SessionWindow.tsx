@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { UNREACHABLE_TEXT, createPairingCodeWithLink } from '../devices/pairingCodeLink';
+import { createPairingCodeWithLink, UNREACHABLE_TEXT } from '../devices/pairingCodeLink';
 import { ScanButton } from '../qr/ScanButton';
 import { useUnsentCount } from './useUnsentCount';
 import './SessionWindow.css';

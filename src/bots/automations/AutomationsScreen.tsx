@@ -12,7 +12,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { BotAutomationsSections } from './BotAutomationsSections';
-import { isRoutineActive, hasArchivedBot } from './isRoutineActive';
+import { hasArchivedBot, isRoutineActive } from './isRoutineActive';
 import { groupRoutinesByBot } from './screen/groupRoutines';
 import { LimitsBanner } from './screen/LimitsBanner';
 import { RoutineRow } from './screen/RoutineRow';
@@ -90,7 +90,8 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const routineCount = useStore(engine, (state) => state.routines.length);
   const activeCount = useStore(
     engine,
-    ({ routines, allBots }) => routines.filter((routine) => isRoutineActive(routine, allBots)).length,
+    ({ routines, allBots }) =>
+      routines.filter((routine) => isRoutineActive(routine, allBots)).length,
   );
   const close = () => setEdited(null);
 
@@ -112,7 +113,9 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
             <CalendarClock aria-hidden="true" />
             {t('Автоматизации')}
           </h2>
-          <small>{t('{value0} активных из {value1}', { value0: activeCount, value1: routineCount })}</small>
+          <small>
+            {t('{value0} активных из {value1}', { value0: activeCount, value1: routineCount })}
+          </small>
         </div>
         {routineCount > 0 && renderCreateButton()}
         <Button

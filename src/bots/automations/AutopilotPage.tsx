@@ -11,7 +11,7 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isRoutineActive, hasArchivedBot } from './isRoutineActive';
+import { hasArchivedBot, isRoutineActive } from './isRoutineActive';
 import { getRunNote, getRunStatus } from './runs';
 import { describeRoutineSchedule, formatDayTime } from './schedule';
 import './AutopilotPage.css';
@@ -26,7 +26,10 @@ function Counters({ routines, runs }: { routines: Routine[]; runs: RoutineRun[] 
   const bots = useStore(useWorkspace().engine, (state) => state.allBots);
   const activeRuns = runs.filter(({ status }) => ['running', 'waiting', 'queued'].includes(status));
   const counters = [
-    [routines.filter((routine) => isRoutineActive(routine, bots)).length, t('Активных автоматизаций')],
+    [
+      routines.filter((routine) => isRoutineActive(routine, bots)).length,
+      t('Активных автоматизаций'),
+    ],
     [activeRuns.length, t('Запусков в работе')],
     [routines.length, t('Всего автоматизаций')],
   ] as const;

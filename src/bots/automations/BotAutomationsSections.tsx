@@ -1,5 +1,5 @@
 import { CronSection } from './cron/CronSection';
-import { TriggerSections } from './hooks/TriggerSections';
+import { TriggerSections } from './triggers/TriggerSections';
 import { useCurrentBotId } from './useCurrentBotId';
 import './BotAutomationsSections.css';
 

@@ -32,7 +32,8 @@ const statuses = new Map<string, RunStatus>([
 
 const runningStatus: RunStatus = { label: 'В работе', tone: 'run', pill: 'brass' };
 
-export const getRunStatus = ({ status }: RoutineRun): RunStatus => statuses.get(status) ?? runningStatus;
+export const getRunStatus = ({ status }: RoutineRun): RunStatus =>
+  statuses.get(status) ?? runningStatus;
 
 /** Returns the result of a run, its error, or what it waits for. */
 export const getRunNote = ({ attention, error, output }: RoutineRun): string =>

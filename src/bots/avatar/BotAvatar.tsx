@@ -1,6 +1,6 @@
 import type { Bot } from '../../engine/records/types';
-import type { PackId } from './looks/catalogue';
 import type { BotActivity } from './looks/botMascotState';
+import type { PackId } from './looks/catalogue';
 import { useBotLook } from './looks/lookStore';
 import { MascotAvatar } from './MascotAvatar';
 import { useMascotState } from './useMascotState';

@@ -1,7 +1,7 @@
 import { type CSSProperties, memo, useMemo } from 'react';
 import { getAvatarPicture } from './avatarPicture';
-import { DrawnFace } from './drawn/DrawnFace';
-import type { AvatarState } from './drawn/types';
+import { DrawnFace } from './faces/DrawnFace';
+import type { AvatarState } from './faces/types';
 import { FacePlaceholder, useLumiEye } from './lazyEyes';
 import {
   getFaceIndex,
@@ -39,7 +39,9 @@ interface EyePictureProps {
 function EyePicture({ face, color, ...eye }: EyePictureProps) {
   const LumiEye = useLumiEye();
   if (!LumiEye) return <FacePlaceholder size={eye.size} />;
-  return <LumiEye seed={`r18-${face}`} family={color.family} variant={getFaceIndex(face)} {...eye} />;
+  return (
+    <LumiEye seed={`r18-${face}`} family={color.family} variant={getFaceIndex(face)} {...eye} />
+  );
 }
 
 /**

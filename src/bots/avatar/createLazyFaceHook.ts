@@ -4,7 +4,10 @@ import { type ComponentType, useSyncExternalStore } from 'react';
  * Creates a hook that loads a face component on first use and returns null until it has loaded.
  * With `isPreloaded` it loads immediately, because this device uses that kind of face.
  */
-export function createLazyFaceHook<Props>(load: () => Promise<ComponentType<Props>>, isPreloaded: boolean) {
+export function createLazyFaceHook<Props>(
+  load: () => Promise<ComponentType<Props>>,
+  isPreloaded: boolean,
+) {
   let face: ComponentType<Props> | null = null;
   let isLoading = false;
   const listeners = new Set<() => void>();

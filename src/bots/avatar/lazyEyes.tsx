@@ -12,4 +12,7 @@ export const useLumiEye = createLazyFaceHook(
   isR18UiOn() && currentMascotPack() === 'lumi',
 );
 
-export const useBotEye = createLazyFaceHook(async () => (await import('./BotEye')).BotEye, !isR18UiOn());
+export const useBotEye = createLazyFaceHook(
+  async () => (await import('./BotEye')).BotEye,
+  !isR18UiOn(),
+);

@@ -11,7 +11,8 @@ beforeEach(() => {
     'IntersectionObserver',
     class {
       constructor(notify: (changes: { target: Element; isIntersecting: boolean }[]) => void) {
-        setVisible = (isIntersecting) => notify(watched.map((target) => ({ target, isIntersecting })));
+        setVisible = (isIntersecting) =>
+          notify(watched.map((target) => ({ target, isIntersecting })));
       }
       observe(element: Element) {
         watched.push(element);

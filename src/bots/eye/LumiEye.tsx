@@ -1,12 +1,12 @@
 import { type CSSProperties, memo, useId, useMemo, useRef } from 'react';
-import { EyeLights } from './draw/EyeLights';
-import { EyeScene } from './draw/EyeScene';
-import { useEyeAnimation } from './life/useEyeAnimation';
-import { eyeDetailForSize, generateEye } from './model/generateEye';
+import { useEyeAnimation } from './animation/useEyeAnimation';
 import { eyeTraits } from './model/eyeLooks';
+import { eyeDetailForSize, generateEye } from './model/generateEye';
 import type { EyeSpec, EyeState } from './model/types';
+import { EyeLights } from './svg/EyeLights';
+import { EyeScene } from './svg/EyeScene';
 import './LumiEye.css';
-import './life/motion.css';
+import './animation/motion.css';
 
 export interface LumiEyeProps {
   /** The bot's id, or its name if it has no id. */

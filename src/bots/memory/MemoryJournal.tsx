@@ -37,7 +37,9 @@ export function MemoryJournal({ botId }: { botId: string }) {
                 entry={entry}
                 isConfirming={confirmingId === entry.id}
                 isReverting={isReverting}
-                onConfirmingChange={(isConfirming) => setConfirmingId(isConfirming ? entry.id : null)}
+                onConfirmingChange={(isConfirming) =>
+                  setConfirmingId(isConfirming ? entry.id : null)
+                }
                 onRevert={() => revert(entry).then(() => setConfirmingId(null))}
               />
             ))}
@@ -58,7 +60,13 @@ interface JournalRowProps {
   onRevert: () => void;
 }
 
-function JournalRow({ entry, isConfirming, isReverting, onConfirmingChange, onRevert }: JournalRowProps) {
+function JournalRow({
+  entry,
+  isConfirming,
+  isReverting,
+  onConfirmingChange,
+  onRevert,
+}: JournalRowProps) {
   const { t } = useI18n();
   const { id, at, path, actor, threadTitle, canRevert, why } = entry;
   return (

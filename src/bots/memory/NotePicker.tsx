@@ -37,7 +37,8 @@ interface NotePickerProps extends NoteTabProps {
 }
 
 export function NotePicker(props: NotePickerProps) {
-  const { botId, isLoading, onSaved, notes, chosen, onChoose, rowAttribute, hint, children } = props;
+  const { botId, isLoading, onSaved, notes, chosen, onChoose, rowAttribute, hint, children } =
+    props;
   const { t } = useI18n();
   const unsaved = useStore(drafts, (all) => all);
   return (

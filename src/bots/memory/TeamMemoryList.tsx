@@ -50,7 +50,9 @@ export function TeamMemoryList() {
                 isConfirming={confirmingId === entry.id}
                 onEdit={() => edit(entry)}
                 onAccept={() => team.accept(entry)}
-                onConfirmingChange={(isConfirming) => setConfirmingId(isConfirming ? entry.id : null)}
+                onConfirmingChange={(isConfirming) =>
+                  setConfirmingId(isConfirming ? entry.id : null)
+                }
                 onRemove={() => team.remove(entry).then(() => setConfirmingId(null))}
               />
             ))}
@@ -72,7 +74,15 @@ interface EntryRowProps {
   onRemove: () => void;
 }
 
-function EntryRow({ entry, isBusy, isConfirming, onEdit, onAccept, onConfirmingChange, onRemove }: EntryRowProps) {
+function EntryRow({
+  entry,
+  isBusy,
+  isConfirming,
+  onEdit,
+  onAccept,
+  onConfirmingChange,
+  onRemove,
+}: EntryRowProps) {
   const { t } = useI18n();
   const { id, kind, name, detail, status } = entry;
   const isProposed = status === 'proposed';
@@ -105,7 +115,11 @@ function EntryRow({ entry, isBusy, isConfirming, onEdit, onAccept, onConfirmingC
               {t('Принять')}
             </Button>
           )}
-          <IconButton label={t('Удалить')} disabled={isBusy} onClick={() => onConfirmingChange(true)}>
+          <IconButton
+            label={t('Удалить')}
+            disabled={isBusy}
+            onClick={() => onConfirmingChange(true)}
+          >
             <Trash2 aria-hidden="true" />
           </IconButton>
         </>

@@ -6,8 +6,8 @@ import { translate } from '../../i18n/translate';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { draftKey, drafts, saveDraft } from './drafts';
-import type { ActionStatus } from './StatusLine';
 import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
+import type { ActionStatus } from './StatusLine';
 
 interface MemoryFileOptions {
   botId: string;

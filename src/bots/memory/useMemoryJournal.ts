@@ -7,8 +7,8 @@ import {
 } from '../../engine/endpoints/memory';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { ActionStatus } from './StatusLine';
 import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
+import type { ActionStatus } from './StatusLine';
 
 const MAX_ENTRIES = 60;
 

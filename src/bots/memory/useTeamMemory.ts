@@ -12,8 +12,8 @@ import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { ActionStatus } from './StatusLine';
 import { memorySaveErrorText, shortenReason } from './memorySaveErrorText';
+import type { ActionStatus } from './StatusLine';
 
 export interface TeamForm extends TeamMemoryFields {
   /** The edited entry as it was when the edit started. Null for a new entry. */

@@ -6,8 +6,8 @@ import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
 import { stepsLabel, summarizeSteps } from './stepLabels';
 import { humanizeStepTitle, messageStepSubject } from './toolText';
-import { formatDuration } from './turns/durations';
-import { getStepsDuration } from './turns/getStepsDuration';
+import { formatDuration } from './turnActivity/durations';
+import { getStepsDuration } from './turnActivity/getStepsDuration';
 import './activity.css';
 import './toolViews.css';
 

@@ -3,15 +3,15 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { makeBot, makeMessage } from '../../shell/engineState/testEngine';
 import type { ToolStep } from '../../shell/engineState/types';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 // Loads the lazy dialog at once, so that no test waits for it.
 import './delegation/DelegationDialog';
 import { DelegationPills } from './delegation/DelegationPills';
 import { ToolActivityLine } from './ToolActivityLine';
 import { ToolActivityModeSetting } from './ToolActivityModeSetting';
 import { ToolStepper } from './ToolStepper';
-import { CookingSteps } from './turns/CookingSteps';
-import { ThinkingIndicator } from './turns/ThinkingIndicator';
+import { CookingSteps } from './turnActivity/CookingSteps';
+import { ThinkingIndicator } from './turnActivity/ThinkingIndicator';
 
 afterEach(cleanup);
 
@@ -23,7 +23,10 @@ it('the line of steps opens and says which one failed', async () => {
   const step = (id: string, name: string, failed: boolean) =>
     makeMessage(id, 1, { kind: 'activity', activity: { name, failed } });
   const items = [step('a', 'bash · ls', false), step('b', 'web_search · flats', true)];
-  renderInChat(<ToolActivityLine items={items} />, makeChatParts(await createEngineWithMessages([])));
+  renderInChat(
+    <ToolActivityLine items={items} />,
+    makeChatParts(await createEngineWithMessages([])),
+  );
   const line = screen.getByRole('button', { name: /^2 steps.*Failed$/ });
   expect(screen.queryByRole('list')).toBeNull();
   fireEvent.click(line);
@@ -37,7 +40,10 @@ it('the line of steps opens and says which one failed', async () => {
 const showStep = async (name: string, label: string) => {
   const activity = { name: label, failed: false };
   const items = [makeMessage('a', 1, { kind: 'activity', activity, tool: { name, label } })];
-  renderInChat(<ToolActivityLine items={items} />, makeChatParts(await createEngineWithMessages([])));
+  renderInChat(
+    <ToolActivityLine items={items} />,
+    makeChatParts(await createEngineWithMessages([])),
+  );
 };
 
 it('a step that has no common word tells itself what it did', async () => {

@@ -1,9 +1,10 @@
-import { type PluralForms, getRussianForm } from '../../i18n/pluralForms';
+import { getRussianForm, type PluralForms } from '../../i18n/pluralForms';
 import { currentLanguage, type Language } from '../../i18n/translate';
 import type { ToolStep } from '../../shell/engineState/types';
 import { toolNameFromTitle } from './toolText';
 
-const formatCounted = (count: number, singular: string) => `${count} ${singular}${count === 1 ? '' : 's'}`;
+const formatCounted = (count: number, singular: string) =>
+  `${count} ${singular}${count === 1 ? '' : 's'}`;
 
 export function stepsLabel(count: number, language: Language = currentLanguage()): string {
   const steps = Math.max(0, Math.trunc(count));

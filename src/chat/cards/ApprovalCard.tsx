@@ -13,8 +13,8 @@ import {
   type Choice,
   choiceText,
   decisionErrorText,
-  isDecidedElsewhere,
   getChoiceKey,
+  isDecidedElsewhere,
   sendChoice,
 } from './decision';
 import { PermissionControls } from './PermissionControls';

@@ -8,15 +8,15 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
-import { MessageHeader } from '../message/MessageHeader';
 import { ReasoningBlock } from '../message/lazyMessageParts';
+import { MessageHeader } from '../message/MessageHeader';
 import { QueuedMessage } from '../message/QueuedMessage';
 import { useEffectiveToolMode } from '../message/useFeedRows';
 import { FirstActions, StarterTip } from './QuickActions';
 
 const ToolStepper = lazyNamed(() => import('../activity/ToolStepper'), 'ToolStepper');
 const ThinkingIndicator = lazyNamed(
-  () => import('../activity/turns/ThinkingIndicator'),
+  () => import('../activity/turnActivity/ThinkingIndicator'),
   'ThinkingIndicator',
 );
 

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 import { QuickActions } from './QuickActions';
 
 afterEach(cleanup);

@@ -114,7 +114,9 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   function updateJumpButton(feed: Element): void {
     const minDistance = intent.isHolding() ? NEAR_END_DISTANCE : LEAVE_END_DISTANCE;
     const isAway = !pin.isPinned || intent.isHolding();
-    position.set({ isJumpShown: hasRowsBelow() || (isAway && distanceFromEnd(feed) > minDistance) });
+    position.set({
+      isJumpShown: hasRowsBelow() || (isAway && distanceFromEnd(feed) > minDistance),
+    });
   }
 
   function scrollToEnd(): void {
@@ -244,7 +246,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
             const { scrollTop, scrollHeight } = feed;
             const clientHeight = Math.max(feed.clientHeight, followedHeight);
             if (hasRowsBelow()) return;
-            if (distanceFromEnd({ scrollTop, scrollHeight, clientHeight }) > NEAR_END_DISTANCE) return;
+            if (distanceFromEnd({ scrollTop, scrollHeight, clientHeight }) > NEAR_END_DISTANCE)
+              return;
             setPinned(true);
             updateJumpButton(feed);
           },

@@ -30,7 +30,10 @@ function findFirstVisible(feed: Element): Element[] {
  * images above them have changed.
  */
 export function keepScrollPosition(feed: Element): () => void {
-  const anchors = findFirstVisible(feed).map((element) => ({ element, at: getOffset(feed, element) }));
+  const anchors = findFirstVisible(feed).map((element) => ({
+    element,
+    at: getOffset(feed, element),
+  }));
   return () => {
     const anchor = anchors.findLast(({ element }) => element.isConnected);
     const moved = anchor ? getOffset(feed, anchor.element) - anchor.at : 0;

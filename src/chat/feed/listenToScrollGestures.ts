@@ -11,7 +11,10 @@ const OVERLAY_SCROLLBAR_WIDTH = 12;
 function isOnScrollbar(feed: HTMLElement, x: number): boolean {
   const { left, right } = feed.getBoundingClientRect();
   const hasClassicScrollbar = feed.offsetWidth - feed.clientWidth > 0;
-  return x <= right && x >= (hasClassicScrollbar ? left + feed.clientWidth : right - OVERLAY_SCROLLBAR_WIDTH);
+  return (
+    x <= right &&
+    x >= (hasClassicScrollbar ? left + feed.clientWidth : right - OVERLAY_SCROLLBAR_WIDTH)
+  );
 }
 
 const isTextField = (target: EventTarget | null) =>

@@ -119,7 +119,10 @@ export function createRowWindow(
 
     if (range.start > 0 && (isNearTop() || isShort(range))) {
       show(withEarlierRows(range, canTrim));
-    } else if (range.end < rows.length && (distanceFromEnd(box) < LOAD_DISTANCE || isShort(range))) {
+    } else if (
+      range.end < rows.length &&
+      (distanceFromEnd(box) < LOAD_DISTANCE || isShort(range))
+    ) {
       show(withLaterRows(range, rows.length, canTrim));
     } else if (isNearTop() && now() - failedAt > retryAfterMs) {
       if (needsEarlierPage()) void loadEarlierPages();

@@ -24,7 +24,8 @@ type Box = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight'>;
 export const getEndPosition = ({ scrollHeight, clientHeight }: Omit<Box, 'scrollTop'>): number =>
   Math.max(0, scrollHeight - clientHeight);
 
-export const distanceFromEnd = (box: Box): number => Math.max(0, getEndPosition(box) - box.scrollTop);
+export const distanceFromEnd = (box: Box): number =>
+  Math.max(0, getEndPosition(box) - box.scrollTop);
 
 /**
  * Handles a scroll event. Returns whether the feed stays pinned to its end, and whether it must

@@ -36,7 +36,9 @@ export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMe
     const isFollowing = feed.isFollowing();
     const isSameThread = previous.threadId === threadId && !isLoading;
     known.current = { threadId, ids: all.ids };
-    setUnseenId((id) => (isSameThread ? findFirstUnseen(id, previous.ids, all, isFollowing) : null));
+    setUnseenId((id) =>
+      isSameThread ? findFirstUnseen(id, previous.ids, all, isFollowing) : null,
+    );
   }, [feed, threadId, all, isLoading]);
 
   useLayoutEffect(() => feed.position.set({ unseenCount }), [feed, unseenCount]);

@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { onPageEvent } from '../../engine/pageEvents';
 import { ImageViewer } from './viewer/ImageViewer';
 import {
-  LIGHTBOX_EVENT,
-  lightboxImageOf,
-  type LightboxContent,
   getLightboxContent,
+  LIGHTBOX_EVENT,
+  type LightboxContent,
+  lightboxImageOf,
   parseLightboxContent,
 } from './viewer/lightbox';
 

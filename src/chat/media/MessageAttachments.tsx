@@ -9,7 +9,7 @@ import { sidePanel } from '../../shell/stores/sidePanel';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { createFilePreview } from './files/createFilePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
-import { getAttachmentSrc, galleryImages } from './galleryImages';
+import { galleryImages, getAttachmentSrc } from './galleryImages';
 import { useStoredId } from './useStoredId';
 import './MessageAttachments.css';
 

@@ -5,7 +5,6 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { DayDivider } from './DayDivider';
 import type { FeedRow } from './feedRows';
-import { MessageBlock } from './MessageBlock';
 import {
   ActivityMessage,
   AgentMessage,
@@ -14,6 +13,7 @@ import {
   ScreenCard,
   TurnChangesChip,
 } from './lazyMessageParts';
+import { MessageBlock } from './MessageBlock';
 import { StepGroup } from './StepGroup';
 
 /** A handoff to another bot, or its result. */

@@ -6,9 +6,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { authorName } from './authorName';
 import { CardsPlaceholder } from './CardsPlaceholder';
-import { BotAvatar, useBotName } from './MessageHeader';
-import { MessageText } from './MessageText';
-import { MessageTime } from './MessageTime';
 import {
   BranchSwitcher,
   EditResendForm,
@@ -19,6 +16,9 @@ import {
   ReplyQuote,
   StoppedTools,
 } from './lazyMessageParts';
+import { BotAvatar, useBotName } from './MessageHeader';
+import { MessageText } from './MessageText';
+import { MessageTime } from './MessageTime';
 import { useMessageDetails } from './useMessageDetails';
 import './message.css';
 
@@ -97,7 +97,9 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
       {!isUser && <BotAvatar fromName={message?.fromName} />}
       <div className="message-content">
         <span className="message-author">{author}</span>
-        <Suspense fallback={null}>{message?.replyToId && <QuotedMessage message={message} />}</Suspense>
+        <Suspense fallback={null}>
+          {message?.replyToId && <QuotedMessage message={message} />}
+        </Suspense>
         {details.reasoning && (
           <Suspense fallback={<div className="message-reasoning-wait" />}>
             <ReasoningBlock
@@ -142,7 +144,9 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
               <MessageToolRow message={message} author={author} details={details} />
             </Suspense>
             <Suspense fallback={null}>
-              {details.versions && <QuestionVersions message={message} versions={details.versions} />}
+              {details.versions && (
+                <QuestionVersions message={message} versions={details.versions} />
+              )}
             </Suspense>
             <MessageTime at={message.at} workedMs={details.workedMs} />
           </>

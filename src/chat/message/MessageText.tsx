@@ -7,8 +7,8 @@ import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { FileChip } from '../media/FileChip';
-import { AnswerSources, ModelNotConnectedNote, FileThumbs } from './lazyMessageParts';
 import { getDisplayText } from './displayText';
+import { AnswerSources, FileThumbs, ModelNotConnectedNote } from './lazyMessageParts';
 
 interface MessageTextProps {
   message?: Message;

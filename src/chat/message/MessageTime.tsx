@@ -1,6 +1,6 @@
-import { formatTimeOfDay, formatDateAndTime } from '../../i18n/formatTime';
+import { formatDateAndTime, formatTimeOfDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { formatDuration } from '../activity/turns/durations';
+import { formatDuration } from '../activity/turnActivity/durations';
 
 interface MessageTimeProps {
   at: number;

@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import type { Message } from '../../engine/records/types';
-import { MessageHeader } from './MessageHeader';
 import { ToolActivityLine } from './lazyMessageParts';
+import { MessageHeader } from './MessageHeader';
 import { useMessageDetails } from './useMessageDetails';
 
 /** Consecutive tool steps in one line, below the name of their bot. */

@@ -1,7 +1,7 @@
 import type { Message } from '../../engine/records/types';
 import { isAuthErrorLine, isAuthNotice, isQuotaErrorLine, isQuotaNotice } from '../../i18n/botText';
 import type { ToolActivityMode } from '../activity/toolMode';
-import { handoffDirection } from '../activity/turns/handoffDirection';
+import { handoffDirection } from '../activity/turnActivity/handoffDirection';
 
 export type MessageRenderer =
   | 'message'

@@ -4,7 +4,7 @@ import { afterEach, expect, it } from 'vitest';
 import { makeMessage, runtime, textDelta } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 import { ChatMessageItem } from './ChatMessageItem';
 import type { FeedRow } from './feedRows';
 import { useFeedRows } from './useFeedRows';
@@ -30,7 +30,10 @@ function Rows() {
 }
 
 async function showFeed() {
-  const test = await createEngineWithMessages([question, makeMessage('m2', 2, { text: 'Long ago' })]);
+  const test = await createEngineWithMessages([
+    question,
+    makeMessage('m2', 2, { text: 'Long ago' }),
+  ]);
   const { container } = renderInChat(<Rows />, makeChatParts(test));
   // The toolbars load after the text.
   await waitFor(() =>

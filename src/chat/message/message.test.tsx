@@ -5,7 +5,7 @@ import { omitUndefined } from '../../engine/records/copyFields';
 import { normalizeLease } from '../../engine/records/lease';
 import { formatDay } from '../../i18n/formatTime';
 import { makeMessage } from '../../shell/engineState/testEngine';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 import { ActivityMessage } from './ActivityMessage';
 import { ChatMessageItem } from './ChatMessageItem';
 import { FailedAnswerNote } from './FailedAnswerNote';

@@ -1,6 +1,6 @@
 import type { Message } from '../../engine/records/types';
 import type { EngineValues, ReasoningEntry } from '../../shell/engineState/types';
-import { messageWorkedMs, turnDurations } from '../activity/turns/durations';
+import { messageWorkedMs, turnDurations } from '../activity/turnActivity/durations';
 import {
   findRetry,
   messageSiblings,

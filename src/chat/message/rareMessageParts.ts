@@ -4,8 +4,8 @@
  */
 
 export { ToolActivityLine } from '../activity/ToolActivityLine';
-export { AgentMessage } from '../activity/turns/AgentMessage';
-export { HandoffReplyPill } from '../activity/turns/HandoffReplyPill';
+export { AgentMessage } from '../activity/turnActivity/AgentMessage';
+export { HandoffReplyPill } from '../activity/turnActivity/HandoffReplyPill';
 export { ApprovalCard } from '../cards/ApprovalCard';
 export { MessageExtras } from '../cards/MessageExtras';
 export { ServerCard } from '../cards/ServerCard';
@@ -21,7 +21,7 @@ export { EditResendForm } from '../tools/messages/EditResendForm';
 export { ReplyQuote } from '../tools/messages/ReplyQuote';
 export { StoppedTools } from '../tools/messages/StoppedTools';
 export { ActivityMessage } from './ActivityMessage';
-export { ModelNotConnectedNote } from './ModelNotConnectedNote';
 export { FailedAnswerNote } from './FailedAnswerNote';
 export { MessageCards } from './MessageCards';
+export { ModelNotConnectedNote } from './ModelNotConnectedNote';
 export { ScreenCard } from './ScreenCard';

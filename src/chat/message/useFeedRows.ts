@@ -10,7 +10,7 @@ import {
 } from '../activity/toolMode';
 import { useChat } from '../ChatParts';
 import { isDraftVisible } from './chooseRenderer';
-import { type FeedRow, buildFeedRows } from './feedRows';
+import { buildFeedRows, type FeedRow } from './feedRows';
 
 const separator = '\n';
 
@@ -39,6 +39,14 @@ export function useFeedRows(messages: Message[]): FeedRow[] {
   const stopped = useStore(engine, (state) => state.selectedStoppedSeq65);
   return useMemo(() => {
     const draftKeys = drafts ? drafts.split(separator) : [];
-    return buildFeedRows({ messages, thread, hasEarlier, draftKeys, stopped, mode, now: Date.now() });
+    return buildFeedRows({
+      messages,
+      thread,
+      hasEarlier,
+      draftKeys,
+      stopped,
+      mode,
+      now: Date.now(),
+    });
   }, [messages, thread, hasEarlier, drafts, stopped, mode]);
 }

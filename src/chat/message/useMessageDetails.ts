@@ -7,7 +7,7 @@ import type {
 } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { type MessageDetails, getMessageDetails } from './messageDetails';
+import { getMessageDetails, type MessageDetails } from './messageDetails';
 
 type TurnId = Message['turnId'];
 

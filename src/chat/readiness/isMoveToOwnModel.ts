@@ -11,7 +11,13 @@ interface ModelChange {
 }
 
 /** Returns true if a model change moves a shared bot to the user's own account. */
-export function isMoveToOwnModel({ shared, from, to, wantsOwnModel, instances }: ModelChange): boolean {
+export function isMoveToOwnModel({
+  shared,
+  from,
+  to,
+  wantsOwnModel,
+  instances,
+}: ModelChange): boolean {
   const isOwn = to !== shared.sponsorInstanceId && instances.some((one) => one.instanceId === to);
   return from !== to && isOwn && (wantsOwnModel || shared.ownInstanceId === from);
 }

@@ -11,7 +11,7 @@ import { getConnectedProviders } from '../../models/providers/filterProviders';
 import type { LeasesCheck } from '../../sharing/leasesCheck';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
-import { getModelName, getInstanceName, getModelSelection } from './readModels';
+import { getInstanceName, getModelName, getModelSelection } from './readModels';
 
 export interface ModelRepair {
   botId: string;
@@ -29,13 +29,19 @@ function supportsEffort(instance: ProviderInstance, model: string, effort: strin
   return levels.kind === 'effort' && levels.efforts.includes(effort);
 }
 
-const isSelectionValid = (instance: ProviderInstance, { model, effort, variant }: ModelSelection): boolean =>
+const isSelectionValid = (
+  instance: ProviderInstance,
+  { model, effort, variant }: ModelSelection,
+): boolean =>
   offersModel(instance, model) &&
   (!effort || supportsEffort(instance, model, effort)) &&
   isVariantAllowed(instance, model, variant);
 
 /** Selects a model of the new account. Keeps as much of the old selection as possible. */
-function selectModel(target: ProviderInstance, old: ModelSelection | undefined): ModelSelection | null {
+function selectModel(
+  target: ProviderInstance,
+  old: ModelSelection | undefined,
+): ModelSelection | null {
   const { instanceId, models } = target;
   if (old?.instanceId === instanceId && offersModel(target, old.model)) {
     const { model, effort, variant } = old;
@@ -62,14 +68,17 @@ export function findModelRepair(
   const currentInstance = instances.find((one) => one.instanceId === old?.instanceId);
   if (leases === 'failed' && old && !currentInstance) return null;
 
-  const readyInstance = currentInstance && isInstanceReady(currentInstance) ? currentInstance : undefined;
+  const readyInstance =
+    currentInstance && isInstanceReady(currentInstance) ? currentInstance : undefined;
   if (old && readyInstance && isSelectionValid(readyInstance, old)) return null;
   // The user's own server may come back. Its messages must not go to another provider meanwhile.
   if (currentInstance?.access === 'custom' && !readyInstance) return null;
   // The practice bot does not replace a model that the user has chosen.
   const ready = instances.filter((one) => isInstanceReady(one) && !(old && isPractice(one)));
   const target =
-    readyInstance && instanceModelOptions(readyInstance).length > 0 ? readyInstance : (getConnectedProviders(ready)[0] ?? ready[0]);
+    readyInstance && instanceModelOptions(readyInstance).length > 0
+      ? readyInstance
+      : (getConnectedProviders(ready)[0] ?? ready[0]);
   const selection = target && selectModel(target, old);
   if (!selection) return null;
   const threadId = selectedTask?.modelSelection

@@ -27,7 +27,8 @@ export const getModelSelection = ({
 const findInstance = (instances: ProviderInstance[], selection: ModelSelection | undefined) =>
   instances.find((one) => one.instanceId === selection?.instanceId);
 
-export const getInstanceName = ({ displayName, instanceId }: ProviderInstance) => displayName || instanceId;
+export const getInstanceName = ({ displayName, instanceId }: ProviderInstance) =>
+  displayName || instanceId;
 
 export const getModelName = (instance: ProviderInstance | undefined, model: string): string =>
   (instance && instanceModelOptions(instance).find(({ id }) => id === model)?.label) || model;
@@ -61,7 +62,10 @@ function findMissingModel(
   const name = getModelName(instance, selection.model);
   if (!instance) return { name };
   const { instanceId, reason } = instance;
-  return { name, account: { instanceId, name: getInstanceName(instance), ...(reason && { reason }) } };
+  return {
+    name,
+    account: { instanceId, name: getInstanceName(instance), ...(reason && { reason }) },
+  };
 }
 
 function getModelLabels(

@@ -6,9 +6,9 @@ import { makeInstance } from '../../models/testing/makeInstance';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
 import { findModelRepair, getRepairKey } from './modelRepair';
-import { usesOnlyPractice } from './usesOnlyPractice';
 import { createQuotaNoticeFilter, findQuotaNotice } from './quotaNotice';
-import { type ModelSources, getModelReadiness } from './readModels';
+import { getModelReadiness, type ModelSources } from './readModels';
+import { usesOnlyPractice } from './usesOnlyPractice';
 
 const claude = makeInstance('claude', 'Claude');
 const signedOut = makeInstance('codex', 'Codex', { authenticated: false });
@@ -66,7 +66,10 @@ it('knows from the bots alone who has no model yet', () => {
 });
 
 it('does not take an unread list for an empty one', () => {
-  expect(getModelReadiness(stateWith([]), false)).toMatchObject({ check: 'checking', hasNoModel: false });
+  expect(getModelReadiness(stateWith([]), false)).toMatchObject({
+    check: 'checking',
+    hasNoModel: false,
+  });
   expect(getModelReadiness(stateWith([claude]), false).check).toBe('ready');
 });
 

@@ -8,7 +8,7 @@ import { emptyCore } from '../../shell/engineState/context';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
-import { findModelRepair, type ModelRepair, getRepairKey } from './modelRepair';
+import { findModelRepair, getRepairKey, type ModelRepair } from './modelRepair';
 import { createQuotaNoticeFilter, findQuotaNotice } from './quotaNotice';
 import { getModelName, getModelReadiness, getModelSelection } from './readModels';
 import type { Readiness, ReadinessValues } from './types';

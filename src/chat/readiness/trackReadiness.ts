@@ -1,7 +1,7 @@
 import type { Store } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
-import { trackModels, type ModelTracker } from './trackModels';
-import { trackStarter, type StarterTracker } from './trackStarter';
+import { type ModelTracker, trackModels } from './trackModels';
+import { type StarterTracker, trackStarter } from './trackStarter';
 import type { ReadinessValues } from './types';
 
 export type ReadinessTracker = ModelTracker & Pick<StarterTracker, 'signedInToStarter'>;

@@ -48,7 +48,9 @@ export function useReadiness(engine: EngineState): Readiness {
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const { trackReadiness: followReadiness } = await loadWithRetry(() => import('./trackReadiness'));
+        const { trackReadiness: followReadiness } = await loadWithRetry(
+          () => import('./trackReadiness'),
+        );
         const models = followReadiness(engine, state);
         own.models = models;
         return () => {

@@ -1,7 +1,7 @@
 import { useStore } from '../../shell/kit/useStore';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { DelegationPills } from '../activity/delegation/DelegationPills';
-import { CookingSteps } from '../activity/turns/CookingSteps';
+import { CookingSteps } from '../activity/turnActivity/CookingSteps';
 import { useChat } from '../ChatParts';
 import { useEffectiveToolMode } from '../message/useFeedRows';
 import { useTeammates } from './TeammatesWorking';

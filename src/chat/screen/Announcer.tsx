@@ -3,9 +3,9 @@ import { getAnnouncementText } from '../../content/markdown/text/getAnnouncement
 import type { Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { isReadAloud } from './isReadAloud';
 import { markAnswersSeen } from './markAnswersSeen';
 import { onFinishedAnswer } from './onFinishedAnswer';
-import { isReadAloud } from './isReadAloud';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 

@@ -1,7 +1,7 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { createStore } from '../../engine/store';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../testing/testChat';
 import { BotControls } from './BotControls';
 
 afterEach(cleanup);

@@ -10,8 +10,8 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { useIsMainBot } from '../feed/useIsMainBot';
-import { openModelDialog } from './openModelDialog';
 import { getThreadLabel } from './getThreadLabel';
+import { openModelDialog } from './openModelDialog';
 
 /** The name of the bot and of its thread. Opens the settings of the bot or of its model. */
 export function BotPill() {

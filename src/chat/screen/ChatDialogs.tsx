@@ -13,7 +13,7 @@ const ImageMarkupSeq69 = lazyNamed(
   'ImageMarkupSeq69',
 );
 const TeachTaskModal = lazyNamed(
-  () => import('../../composer/plus/TeachTaskModal'),
+  () => import('../../composer/plusMenu/TeachTaskModal'),
   'TeachTaskModal',
 );
 

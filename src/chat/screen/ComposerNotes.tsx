@@ -65,7 +65,11 @@ function FollowUps() {
     const originalMessage = selectedMessages.find(({ id }) => id === item.replyToId);
     if (!originalMessage) return;
     const botName = originalMessage.fromName || selectedBot?.name || 'Tolva';
-    replyToMessage(originalMessage, item.threadId, originalMessage.role === 'user' ? t('r20a.you_label') : botName);
+    replyToMessage(
+      originalMessage,
+      item.threadId,
+      originalMessage.role === 'user' ? t('r20a.you_label') : botName,
+    );
   };
   return (
     <FollowUpQueueList

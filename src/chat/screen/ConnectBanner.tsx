@@ -25,7 +25,11 @@ export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: 
           <Button size="sm" onClick={callbacks.onConnectAI}>
             {t('Подключить ИИ')}
           </Button>
-          <Button variant="ghost" size="sm" onClick={() => view.set({ isProviderOfferPostponed: true })}>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => view.set({ isProviderOfferPostponed: true })}
+          >
             {t('seq73.pk_later')}
           </Button>
         </>

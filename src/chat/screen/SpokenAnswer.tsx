@@ -1,7 +1,7 @@
 import { Square, Volume2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { speakableText } from '../../composer/voice/turns/speakableText';
-import { speakWithBrowser } from '../../composer/voice/turns/speakWithBrowser';
+import { speakableText } from '../../composer/voice/turnsCall/speakableText';
+import { speakWithBrowser } from '../../composer/voice/turnsCall/speakWithBrowser';
 import { ttsSpeak656 } from '../../engine/endpoints/media';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isChatMuted } from '../../models/voice/muteChat';

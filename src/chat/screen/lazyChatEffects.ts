@@ -8,7 +8,11 @@ import { persistDraftFiles } from './persistDraftFiles';
  * Returns a function that stops them.
  */
 export function startLazyChatEffects(parts: ChatParts): () => void {
-  const cleanups = [listenToChatEvents(parts), persistDraftFiles(parts), parts.feed.keepPressedInPlace(trackPress)];
+  const cleanups = [
+    listenToChatEvents(parts),
+    persistDraftFiles(parts),
+    parts.feed.keepPressedInPlace(trackPress),
+  ];
   return () => {
     for (const cleanup of cleanups) cleanup();
   };

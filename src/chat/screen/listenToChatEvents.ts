@@ -13,10 +13,11 @@ type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
  * applies to the thread that is open when it arrives.
  */
 export function listenToChatEvents({ engine, composer, sending }: Parts): () => void {
-  const withThread = (handler: (detail: unknown, threadId: string) => void) => (detail: unknown) => {
-    const threadId = engine.get().selection?.threadId;
-    if (threadId) handler(detail, threadId);
-  };
+  const withThread =
+    (handler: (detail: unknown, threadId: string) => void) => (detail: unknown) => {
+      const threadId = engine.get().selection?.threadId;
+      if (threadId) handler(detail, threadId);
+    };
 
   const insert = (text: string) => {
     const threadId = openWritableThread(engine);

@@ -3,7 +3,7 @@ import { toPendingAttachment } from '../../composer/toPendingAttachment';
 import type { PendingAttachment } from '../../composer/types';
 import { readDraftFiles, saveDraftFiles } from '../../engine/draftFiles';
 import type { ChatParts } from '../ChatParts';
-import { migrateDraft, getDraftKey } from './persistDrafts';
+import { getDraftKey, migrateDraft } from './persistDrafts';
 
 const getFilesKey = (draftKey: string) => `${draftKey}.files`;
 

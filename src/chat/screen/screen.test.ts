@@ -16,18 +16,18 @@ import {
 } from '../../shell/engineState/testEngine';
 import { pendingChatText } from '../../shell/stores/pendingChatText';
 import type { ChatParts } from '../ChatParts';
-import { makeChatParts, createEngineWithMessages } from '../testing/testChat';
+import { createEngineWithMessages, makeChatParts } from '../testing/testChat';
 import { askAboutText } from './askAboutText';
-import { listenToChatEvents } from './listenToChatEvents';
 import { draftKey, readDraft } from './drafts';
-import { onFinishedAnswer } from './onFinishedAnswer';
+import { getThreadLabel } from './getThreadLabel';
 import { isReadAloud } from './isReadAloud';
-import { persistDrafts } from './persistDrafts';
+import { listenToChatEvents } from './listenToChatEvents';
+import { onFinishedAnswer } from './onFinishedAnswer';
 import { persistDraftFiles } from './persistDraftFiles';
+import { persistDrafts } from './persistDrafts';
 import { quoteReply } from './quoteReply';
 import { getThreadUrl } from './shareThread';
 import { findBusyTeammates } from './teammates';
-import { getThreadLabel } from './getThreadLabel';
 
 beforeEach(() => {
   window.localStorage.clear();
@@ -324,7 +324,10 @@ it('says which thread is open', async () => {
   const { bots } = await connectedEngine();
   const bot = bots[0] ?? null;
   const line = (threadId: string, title: string, shared = false) =>
-    getThreadLabel(bot && { ...bot, shared: shared ? normalizeLease({}) : null }, { threadId, title });
+    getThreadLabel(bot && { ...bot, shared: shared ? normalizeLease({}) : null }, {
+      threadId,
+      title,
+    });
   expect(getThreadLabel(bot, null)).toBe('Main chat');
   expect(line('a-main', 'Main')).toBe('Main chat');
   expect(line('a-2', 'Taxes')).toBe('Taxes');

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
-import { PageChatContext } from '../../content/chatContexts';
 import {
   type CanvasAction,
   type CanvasPanelState,
   currentArtifact,
 } from '../../content/canvas/panelState';
+import { PageChatContext } from '../../content/chatContexts';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { StageLayout } from './stageLayout';

@@ -7,7 +7,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { PaneMessage } from './PaneMessage';
 import type { PaneParts } from './paneParts';
-import { joinDraftKeys, MAX_PANE_MESSAGES, buildPaneRows } from './paneRows';
+import { buildPaneRows, joinDraftKeys, MAX_PANE_MESSAGES } from './paneRows';
 
 /** Replaces the messages while they load, if they failed to load, or if there are none. */
 function NoMessages({ parts: { view, target } }: { parts: PaneParts }) {

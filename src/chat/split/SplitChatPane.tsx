@@ -14,9 +14,9 @@ import { PaneComposer } from './PaneComposer';
 import { PaneFeed } from './PaneFeed';
 import type { PaneParts } from './paneParts';
 import {
+  formatSplitOptionValue,
   parseSplitOptionValue,
   type SplitTarget,
-  formatSplitOptionValue,
   splitThreadOptions,
 } from './splitTargets';
 import './SplitChatPane.css';

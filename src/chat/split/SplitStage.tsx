@@ -31,7 +31,12 @@ export interface ChatColumn {
   /** Width in percent of the stage. Null takes the remaining width. */
   share: number | null;
 }
-const singleColumn: ChatColumn = { mode: 'single', isHidden: false, isDragging: false, share: null };
+const singleColumn: ChatColumn = {
+  mode: 'single',
+  isHidden: false,
+  isDragging: false,
+  share: null,
+};
 
 /**
  * Whether the user wants a second chat. The preference is kept while the window is too narrow for

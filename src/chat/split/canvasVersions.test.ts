@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
 import { makeMessage } from '../../shell/engineState/testEngine';
-import { getVersionsToOpen, getUpdatedVersions } from './canvasVersions';
+import { getUpdatedVersions, getVersionsToOpen } from './canvasVersions';
 
 const page = (version: number) => `<p>${version}</p>`;
 const thread = (count: number) =>

@@ -32,7 +32,8 @@ export function getVersionsToOpen(
     : requested;
   const newest = versionWindow(list);
   const position = index - newest.offset;
-  const artifacts = position < 0 ? [opened, ...newest.list.slice(1)] : newest.list.with(position, opened);
+  const artifacts =
+    position < 0 ? [opened, ...newest.list.slice(1)] : newest.list.with(position, opened);
   return { artifacts, id: opened.id };
 }
 

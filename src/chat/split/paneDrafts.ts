@@ -47,7 +47,9 @@ export async function sendSplitDraft(
   if (!text || last?.state === 'running') return;
 
   const setPendingSend = (sending?: PendingSend) =>
-    paneDrafts.set(({ pendingSends }) => ({ pendingSends: { ...pendingSends, [threadId]: sending } }));
+    paneDrafts.set(({ pendingSends }) => ({
+      pendingSends: { ...pendingSends, [threadId]: sending },
+    }));
   const sendId = last?.text === text ? last.sendId : newId();
   setPendingSend({ state: 'running', text, sendId });
   try {
@@ -58,7 +60,8 @@ export async function sendSplitDraft(
     return;
   }
   const newDraft = readSplitDraft(threadId);
-  if (newDraft.startsWith(draft)) writeSplitDraft(threadId, newDraft.slice(draft.length).trimStart());
+  if (newDraft.startsWith(draft))
+    writeSplitDraft(threadId, newDraft.slice(draft.length).trimStart());
   setPendingSend();
   void loadThread(botId, threadId);
 }

@@ -1,7 +1,7 @@
 import type { Message } from '../../engine/records/types';
 import type { LiveDraft } from '../../shell/engineState/types';
 import { isDraftVisible } from '../message/chooseRenderer';
-import { type FeedRow, buildFeedRows } from '../message/feedRows';
+import { buildFeedRows, type FeedRow } from '../message/feedRows';
 
 /** Older messages are only available in the main chat, which loads and removes them as needed. */
 export const MAX_PANE_MESSAGES = 60;

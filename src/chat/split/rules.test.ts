@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
-import { clampSplitRatio, computeStageLayout } from './stageLayout';
-import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './secondOpinion';
 import { isFeedMessage } from './paneRows';
 import { questionOfMessage } from './questionOfMessage';
+import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './secondOpinion';
 import {
   defaultSplitTarget,
+  formatSplitOptionValue,
   parseSplitOptionValue,
   parseStoredSplitTarget,
-  formatSplitOptionValue,
   splitThreadOptions,
 } from './splitTargets';
+import { clampSplitRatio, computeStageLayout } from './stageLayout';
 
 it.each([
   [0.9, 700, 0.5],

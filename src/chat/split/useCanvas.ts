@@ -3,7 +3,7 @@ import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { assignThread, getVersionsToOpen, getUpdatedVersions } from './canvasVersions';
+import { assignThread, getUpdatedVersions, getVersionsToOpen } from './canvasVersions';
 import { isOtherThread, type SplitTarget } from './splitTargets';
 
 /** The canvas of the selected thread. */

@@ -43,8 +43,16 @@ export function makeChatParts(
       markup: null,
       exchanges: [],
     }),
-    attachments: { attach: async () => false, remove: () => {}, pasteFromClipboard: failUnexpectedCall },
-    sending: { submit: failUnexpectedCall, quickSend: async () => true, editQueued: failUnexpectedCall },
+    attachments: {
+      attach: async () => false,
+      remove: () => {},
+      pasteFromClipboard: failUnexpectedCall,
+    },
+    sending: {
+      submit: failUnexpectedCall,
+      quickSend: async () => true,
+      editQueued: failUnexpectedCall,
+    },
     ...overrides,
   };
 }

@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { getCanvasSize } from './encodeImage';
-import { drawShape, extendShape, type MarkupTool, getStrokeScale, type Shape } from './shapes';
+import { drawShape, extendShape, getStrokeScale, type MarkupTool, type Shape } from './shapes';
 
 interface MarkupCanvasProps {
   canvasRef: RefObject<HTMLCanvasElement | null>;
@@ -20,7 +20,14 @@ interface MarkupCanvasProps {
   onDrawn: (shape: Shape) => void;
 }
 
-export function MarkupCanvas({ canvasRef, picture, shapes, tool, color, onDrawn }: MarkupCanvasProps) {
+export function MarkupCanvas({
+  canvasRef,
+  picture,
+  shapes,
+  tool,
+  color,
+  onDrawn,
+}: MarkupCanvasProps) {
   const { t } = useI18n();
   const [draft, setDraft] = useState<Shape | null>(null);
   /** The id of the pointer that draws. Other fingers are ignored. */

@@ -16,7 +16,8 @@ export async function attachMarkedImage(
     unsubscribe();
     // A rejected copy is no longer in the list, so the original stays. A copy that waits for the
     // connection is still in the list.
-    if (files[threadId]?.some(({ file }) => file === markedImage)) attachments.remove(threadId, uploadId);
+    if (files[threadId]?.some(({ file }) => file === markedImage))
+      attachments.remove(threadId, uploadId);
   };
   const unsubscribe = composer.subscribe(finish);
   finish();

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { createComposerState } from '../composerState';
 import type { Attachments, PendingAttachment } from '../types';
 import { attachMarkedImage } from './attachMarkedImage';
-import { nextScale, getCanvasSize } from './encodeImage';
+import { getCanvasSize, nextScale } from './encodeImage';
 import { isMarkableImage } from './isMarkableImage';
 import { markedImageName } from './markedImageName';
 import { drawShape, getStrokeScale, type Shape } from './shapes';

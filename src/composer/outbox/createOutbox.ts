@@ -9,11 +9,11 @@ import type { EngineState } from '../../shell/engineState/types';
 import { sendErrorText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
 import type { OutboxStore } from './OutboxStore';
-import { isReachable, isTreatedAsOffline, type ConnectionState } from './outboxRules';
+import { type ConnectionState, isReachable, isTreatedAsOffline } from './outboxRules';
 import { createOutboxState } from './outboxState';
+import { createOutboxStorage } from './outboxStorage';
 import { createTransport } from './transport';
 import type { Outbox, OutboxFlushReport } from './types';
-import { createOutboxStorage } from './outboxStorage';
 
 const minRetryDelay = 250;
 /** The delay before the next flush after IndexedDB has failed, in milliseconds. */

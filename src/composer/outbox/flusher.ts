@@ -1,8 +1,8 @@
 import { isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
 import { getRetryDelay } from '../../shell/engineState/sending/followUpQueue';
-import type { OutboxStore } from './OutboxStore';
 import { isTemporaryFailure } from './isTemporaryFailure';
+import type { OutboxStore } from './OutboxStore';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';
 
 export interface FlusherOptions {

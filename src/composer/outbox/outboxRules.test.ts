@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isReachable, isTreatedAsOffline, type ConnectionState } from './outboxRules';
+import { type ConnectionState, isReachable, isTreatedAsOffline } from './outboxRules';
 
 const calm: ConnectionState = {
   authPhase: 'connected',

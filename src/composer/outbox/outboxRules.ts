@@ -1,6 +1,7 @@
 import type { EngineValues } from '../../shell/engineState/types';
 
-export interface ConnectionState extends Pick<EngineValues, 'authPhase' | 'livePhase' | 'liveRetry'> {
+export interface ConnectionState
+  extends Pick<EngineValues, 'authPhase' | 'livePhase' | 'liveRetry'> {
   /** The engine runs on this computer and needs no network. */
   isLoopback: boolean;
   browserOnline: boolean;
@@ -10,7 +11,8 @@ export interface ConnectionState extends Pick<EngineValues, 'authPhase' | 'liveP
 
 /** Returns true if new messages have to wait on this device. */
 export function isTreatedAsOffline(connection: ConnectionState): boolean {
-  const { authPhase, livePhase, liveRetry, isLoopback, browserOnline, hasFailedLately } = connection;
+  const { authPhase, livePhase, liveRetry, isLoopback, browserOnline, hasFailedLately } =
+    connection;
   if (hasFailedLately || authPhase === 'offline') return true;
   if (isLoopback) return livePhase === 'retrying' && liveRetry >= 2;
   return !browserOnline || livePhase === 'offline' || livePhase === 'retrying';

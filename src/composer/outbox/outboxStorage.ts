@@ -1,8 +1,12 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import { getUnsentText } from '../../shell/engineState/session/recoverPersonalData';
+import {
+  readInFlightMessages,
+  removeInFlightMessages,
+  saveInFlightMessage,
+} from './inFlightMessages';
 import type { OutboxStore } from './OutboxStore';
 import type { OutboxInput, OutboxItem } from './types';
-import { removeInFlightMessages, saveInFlightMessage, readInFlightMessages } from './inFlightMessages';
 
 interface OutboxStorageOptions {
   openStore: () => Promise<OutboxStore>;
@@ -99,7 +103,9 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
     list,
     recoverInFlight: () =>
       use((store) => {
-        const abandoned = readInFlightMessages(storage).filter(({ sendId }) => !authorsBySendId.has(sendId));
+        const abandoned = readInFlightMessages(storage).filter(
+          ({ sendId }) => !authorsBySendId.has(sendId),
+        );
         return moveToDatabase(store, abandoned);
       }),
     saveInFlight(input: OutboxInput & { sendId: string }): boolean {

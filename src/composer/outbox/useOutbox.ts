@@ -37,7 +37,9 @@ export function useOutbox(engine: EngineState): Outbox {
       now: Date.now,
       lock,
     };
-    const part = createLazyPart(lazyComposerModule, ({ createOutbox }) => createOutbox(environment, state));
+    const part = createLazyPart(lazyComposerModule, ({ createOutbox }) =>
+      createOutbox(environment, state),
+    );
     const { get, subscribe } = state;
     return { part, outbox: addLazyMethods({ get, subscribe }, part) };
   });

@@ -2,8 +2,8 @@ import { createStore, type Store } from '../../engine/store';
 import type { TextValues } from '../../i18n/translate';
 import { cleanDictatedText } from './cleanDictatedText';
 import { dictationLanguage } from './languages';
-import type { EndReason } from './watchMic';
 import type { SttServiceName } from './sttService';
+import type { EndReason } from './watchMic';
 
 /** The draft that receives the dictated text. It outlives the dictation control. */
 export interface DictatedMessage {
@@ -98,7 +98,13 @@ export class DictationSession {
   startRecording(recording: ActiveRecording, changes: Partial<DictationState> = {}): void {
     this.recording = recording;
     const { audio } = this.state.get();
-    this.state.set({ ...initialState, audio, phase: 'recording', startedAt: Date.now(), ...changes });
+    this.state.set({
+      ...initialState,
+      audio,
+      phase: 'recording',
+      startedAt: Date.now(),
+      ...changes,
+    });
   }
 
   showProgress(text: string): void {

@@ -44,7 +44,9 @@ function removeFillerWords(text: string, { sounds, fillers }: FillerWords): stri
   let cleaned = text;
   for (const sound of sounds) cleaned = cleaned.replace(matchSound(sound), '$1');
   for (const filler of fillers) {
-    cleaned = cleaned.replace(matchBetweenCommas(filler), ',').replace(matchAtSentenceStart(filler), '$1');
+    cleaned = cleaned
+      .replace(matchBetweenCommas(filler), ',')
+      .replace(matchAtSentenceStart(filler), '$1');
   }
   return cleaned;
 }

@@ -1,6 +1,11 @@
 import type { Store } from '../../engine/store';
 import { startBrowserDictation } from './browserDictation';
-import { DictationSession, type DictatedMessage, type DictationState, NO_MICROPHONE } from './DictationSession';
+import {
+  type DictatedMessage,
+  DictationSession,
+  type DictationState,
+  NO_MICROPHONE,
+} from './DictationSession';
 import { canCaptureMic } from './micCapture';
 import { startLiveDictation } from './startLiveDictation';
 import { startRecording } from './startRecording';
@@ -156,7 +161,10 @@ export function createDictation(message: DictatedMessage): Dictation {
         startAttempt();
         const run = (again: AbortSignal) => void transcribeRecording(session, again, audio);
         const text = 'Запись ждала вас здесь. Аудио сохранено.';
-        session.fail({ text }, { failure: 'not-configured', retry: retry ?? { isLive: false, run } });
+        session.fail(
+          { text },
+          { failure: 'not-configured', retry: retry ?? { isLive: false, run } },
+        );
       };
       const stopWaiting = state.subscribe(saveForLater);
       saveForLater();

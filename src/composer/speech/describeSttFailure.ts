@@ -1,11 +1,13 @@
-import { type DictationState, NOTHING_HEARD, type DictationNote } from './DictationSession';
+import { type DictationNote, type DictationState, NOTHING_HEARD } from './DictationSession';
 import { primaryTimeoutMs, type SttFailure } from './sttClient';
 
 /**
  * Returns the message for a failed transcription, and the kind of failure, which decides the
  * offered actions.
  */
-export function describeSttFailure(result: SttFailure): DictationNote & { failure: DictationState['failure'] } {
+export function describeSttFailure(
+  result: SttFailure,
+): DictationNote & { failure: DictationState['failure'] } {
   switch (result.kind) {
     case 'empty':
       return { failure: null, text: NOTHING_HEARD };

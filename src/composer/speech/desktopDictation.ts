@@ -9,7 +9,10 @@ export const hasDesktopDictation = (): boolean =>
  * Transcribes a recording with the desktop app, which needs no speech service. Returns null if
  * that fails for any reason.
  */
-export async function transcribeInDesktopApp(recording: Blob, language: string): Promise<string | null> {
+export async function transcribeInDesktopApp(
+  recording: Blob,
+  language: string,
+): Promise<string | null> {
   try {
     const audioBase64 = await blobToBase64(recording);
     const response = await findDesktopBridge('tolvaDesktop')?.dictation?.transcribe?.({

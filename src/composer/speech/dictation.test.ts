@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clearComposedMessage, readComposedMessage } from '../composedMessage';
 import { getComposerState, setDraft } from '../composerState';
-import { readComposedMessage, clearComposedMessage } from '../composedMessage';
 import { joinTranscripts } from './browserRecognition';
 import type { Dictation } from './createDictation';
 import { detachDictation, getDictation } from './dictations';
@@ -312,7 +312,12 @@ test.each([
   write('');
   reply?.(json({ text: 'hello' }));
   await vi.waitFor(() => expect(state.get().phase).toBe('error'));
-  expect([sound.isMicReleased(), getStatus(), written(), heard.mock.calls]).toEqual([true, 'idle: ', '', []]);
+  expect([sound.isMicReleased(), getStatus(), written(), heard.mock.calls]).toEqual([
+    true,
+    'idle: ',
+    '',
+    [],
+  ]);
 
   signIn('anna');
   // After the sign-in the user's draft is back, with the text that had been dictated live.

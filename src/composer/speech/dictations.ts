@@ -1,8 +1,8 @@
 import { onUserSignOut } from '../../engine/pageEvents';
 import { readLastPersonId } from '../../shell/engineState/session/personalStorage';
 import type { Attachments, ComposerParts } from '../types';
-import { createDictation, type Dictation } from './createDictation';
 import { createDictatedMessage } from './createDictatedMessage';
+import { createDictation, type Dictation } from './createDictation';
 
 /** The dictations by user and thread. Like the drafts, they outlive the chat component. */
 const dictationsByComposer = new WeakMap<object, Map<string, Dictation>>();

@@ -1,11 +1,16 @@
-import { type DictationSession, DONE, NOTHING_HEARD, type ActiveRecording } from './DictationSession';
+import {
+  type ActiveRecording,
+  type DictationSession,
+  DONE,
+  NOTHING_HEARD,
+} from './DictationSession';
 import { describeSttFailure } from './describeSttFailure';
 import { captureMic16k, getMicStream, stopStream } from './micCapture';
-import { type EndReason, watchMic } from './watchMic';
 import { appendDictation, FINAL_TIMEOUT_MS, SlidingDictation } from './slidingDictation';
 import { transcribeAudio } from './sttClient';
 import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
+import { type EndReason, watchMic } from './watchMic';
 
 const TICK_MS = 2500;
 const REFINING = 'Уточняем весь текст…';

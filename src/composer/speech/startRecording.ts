@@ -1,8 +1,8 @@
 import type { DictationSession } from './DictationSession';
-import { requestStream, getMicConstraints, stopStream } from './micCapture';
-import { type EndReason, watchMic } from './watchMic';
+import { getMicConstraints, requestStream, stopStream } from './micCapture';
 import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
+import { type EndReason, watchMic } from './watchMic';
 
 const RECORDER_MIME_PREFERENCE = [
   'audio/webm;codecs=opus',
@@ -48,7 +48,12 @@ export async function startRecording(
   }
 }
 
-function record(session: DictationSession, attempt: AbortSignal, stream: MediaStream, serviceName: SttServiceName): void {
+function record(
+  session: DictationSession,
+  attempt: AbortSignal,
+  stream: MediaStream,
+  serviceName: SttServiceName,
+): void {
   const mimeType = pickRecorderMime();
   const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {});
   const slices: Blob[] = [];

@@ -6,7 +6,7 @@ import {
   transcribeWavFallback,
   transcribeWithFallback,
 } from './sttClient';
-import { resetSttService, getSttService, cachedSttServiceName } from './sttService';
+import { cachedSttServiceName, getSttService, resetSttService } from './sttService';
 
 type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
 let answer: Answer;

@@ -72,7 +72,8 @@ export async function getSttService(): Promise<SttService> {
   const request = fetchStatus();
   latestRequest = request;
   const saveResult = (result: SttService) => {
-    if (latestRequest === request) cache.set({ service: result, until: Date.now() + STATUS_LIFETIME_MS });
+    if (latestRequest === request)
+      cache.set({ service: result, until: Date.now() + STATUS_LIFETIME_MS });
     return result;
   };
   const result = await raceTimeout(request, STATUS_TIMEOUT_MS);

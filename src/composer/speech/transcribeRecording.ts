@@ -1,9 +1,8 @@
 import { audioToWav16k } from './audioFile';
 import { startBrowserDictation } from './browserDictation';
 import type { DictationSession } from './DictationSession';
-import { transcribeInDesktopApp } from './desktopDictation';
 import { describeSttFailure } from './describeSttFailure';
-import type { EndReason } from './watchMic';
+import { transcribeInDesktopApp } from './desktopDictation';
 import {
   primaryTimeoutMs,
   raceTimeout,
@@ -11,6 +10,7 @@ import {
   sttTimeoutMs,
   transcribeWithFallback,
 } from './sttClient';
+import type { EndReason } from './watchMic';
 
 /** The endpoint is missing, or no key is configured. */
 const hasNoService = ({ kind }: SttResult) => kind === 'missing-route' || kind === 'not-configured';
@@ -27,7 +27,9 @@ export async function transcribeRecording(
 ): Promise<void> {
   const { language } = session;
   session.saveRecording(recording);
-  session.showProgress('Распознаём речь. Текст появится в поле ввода, без автоматической отправки.');
+  session.showProgress(
+    'Распознаём речь. Текст появится в поле ввода, без автоматической отправки.',
+  );
   const fallbackTimeoutMs = sttTimeoutMs();
   const prepared = await raceTimeout(
     audioToWav16k(recording).catch(() => null),

@@ -8,7 +8,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ElapsedTime } from '../speech/ElapsedTime';
 import type { CallStore } from './callStore';
 import { HangUpButton } from './HangUpButton';
-import { LiveCallStatusLine } from './turns/LiveCallStatusLine';
+import { LiveCallStatusLine } from './turnsCall/LiveCallStatusLine';
 
 interface LiveCallBarProps {
   calls: CallStore;

@@ -19,7 +19,7 @@ const LiveVoiceSettings = lazyNamed(
   'LiveVoiceSettings',
 );
 
-const TurnsCallBar = lazyNamed(() => import('./turns/TurnsCallBar'), 'TurnsCallBar');
+const TurnsCallBar = lazyNamed(() => import('./turnsCall/TurnsCallBar'), 'TurnsCallBar');
 
 /** The call button, and the bar of the running call. */
 export function LiveCallControl() {
@@ -88,7 +88,11 @@ export function LiveCallControl() {
         <LiveCallBar calls={calls} call={call} onSettings={openSettings} />
       ) : turnsTarget ? (
         <Suspense fallback={null}>
-          <TurnsCallBar target={turnsTarget} onSettings={openSettings} onEnd={() => setTurnsTarget(null)} />
+          <TurnsCallBar
+            target={turnsTarget}
+            onSettings={openSettings}
+            onEnd={() => setTurnsTarget(null)}
+          />
         </Suspense>
       ) : (
         <button

@@ -21,13 +21,16 @@ const textsByEndReason: Record<string, string | undefined> = {
 /** Explains why a call ended by itself. Returns null if there is nothing to explain. */
 export function callEndText(reason: string): string | null {
   const reasonText = textsByEndReason[reason];
-  return reasonText ? translate('Звонок завершён: {value0}', { value0: translate(reasonText) }) : null;
+  return reasonText
+    ? translate('Звонок завершён: {value0}', { value0: translate(reasonText) })
+    : null;
 }
 
 const microphoneErrors = ['NotAllowedError', 'NotFoundError', 'NotReadableError'];
 
 /** Calls with Fish Audio work only in the desktop app. */
-export const createFishUnavailableError = () => new EngineError('Not on the web', 0, 'fish_web_unavailable');
+export const createFishUnavailableError = () =>
+  new EngineError('Not on the web', 0, 'fish_web_unavailable');
 
 export function callErrorText(error: unknown): string {
   const { code = '' } = error instanceof EngineError ? error : {};

@@ -4,8 +4,8 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
-import { muteChat } from '../../models/voice/muteChat';
 import { isLiveVoiceReady } from '../../models/voice/liveVoice';
+import { muteChat } from '../../models/voice/muteChat';
 import type { EngineState } from '../../shell/engineState/types';
 import { callEndText, callErrorText } from './callErrors';
 import type { CallSound, RelayCallHooks } from './callTypes';
@@ -13,9 +13,9 @@ import {
   EMPTY_TRANSCRIPT,
   type LiveChannelEvent,
   type LiveTranscript,
-  truncateHeard,
   parseLiveChannelEvent,
   reduceLiveCaptions,
+  truncateHeard,
 } from './captions';
 import { openCall } from './openCall';
 import { createVoicePlayer } from './voicePlayer';

@@ -76,7 +76,8 @@ export async function openWebRtcCall(
     peer = new RTCPeerConnection();
     const connection = peer;
     const senders = stream.getTracks().map((track) => connection.addTrack(track, stream));
-    connection.ontrack = ({ streams: [voice], track }) => hooks.onVoice(voice ?? new MediaStream([track]));
+    connection.ontrack = ({ streams: [voice], track }) =>
+      hooks.onVoice(voice ?? new MediaStream([track]));
     connection.onconnectionstatechange = () => {
       if (['failed', 'closed'].includes(connection.connectionState)) hooks.onLost();
     };

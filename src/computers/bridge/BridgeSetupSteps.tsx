@@ -4,7 +4,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { tccReady } from './bridgeStatus';
 import { bridgeHostName } from './bridgeUrls';
-import { openVerificationPage, type ActivePairing } from './runBridgePairing';
+import { type ActivePairing, openVerificationPage } from './runBridgePairing';
 import { TccChecklist } from './TccChecklist';
 import type { BridgeCard } from './useBridgeCard';
 

@@ -6,11 +6,11 @@ import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { StandalonePage } from '../../shell/kit/StandalonePage';
+import { fetchLocalBridgeStatus } from '../macs/bridgeFinder/detectBridge';
+import { findInstallers } from '../macs/bridgeFinder/installers';
 import { fetchDeviceJson } from '../macs/macDevicesApi';
-import { fetchLocalBridgeStatus } from '../macs/finder/detectBridge';
-import { findInstallers } from '../macs/finder/installers';
-import { bridgeHostName } from './bridgeUrls';
 import { bridgeConnectLink } from './bridgeDeepLinks';
+import { bridgeHostName } from './bridgeUrls';
 import './PairMacPage.css';
 
 const PROBE_TIMEOUT_MS = 1500;

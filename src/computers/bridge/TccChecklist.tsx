@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
-import { canOpenPermissionPanes, openPermissionPane } from '../host/macPermissions';
+import { canOpenPermissionPanes, openPermissionPane } from '../browserSettings/macPermissions';
 import type { TccState } from './bridgeStatus';
 
 /**

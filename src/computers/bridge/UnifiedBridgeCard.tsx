@@ -10,20 +10,20 @@ import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Pill } from '../../shell/kit/Pill';
-import { bridgeChipLabel, bridgeChipState } from './bridgeStatus';
-import { bridgeHostName } from './bridgeUrls';
-import { takePendingBridgeCode } from './bridgeDeepLinks';
-import { LinkedComputer } from './LinkedComputer';
 import {
+  BridgeError,
   CodeStep,
   ConnectStep,
-  BridgeError,
   PermissionsStep,
   SwitchingStep,
   TakeOverStep,
 } from './BridgeSetupSteps';
+import { takePendingBridgeCode } from './bridgeDeepLinks';
+import { bridgeChipLabel, bridgeChipState } from './bridgeStatus';
+import { bridgeHostName } from './bridgeUrls';
+import { LinkedComputer } from './LinkedComputer';
 import { type BridgeCard, useBridgeCard } from './useBridgeCard';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 import './BridgeHeaderChip.css';
 import './UnifiedBridgeCard.css';
 

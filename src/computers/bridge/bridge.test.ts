@@ -2,10 +2,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { onPageEvent } from '../../engine/pageEvents';
-import { bridgeChipState, bridgePhase, normalizeBridgeStatus } from './bridgeStatus';
 import { openBridgeLink, parseBridgeDeepLink, takePendingBridgeCode } from './bridgeDeepLinks';
-import { parseDeviceStart } from './pairingResponses';
+import { bridgeChipState, bridgePhase, normalizeBridgeStatus } from './bridgeStatus';
 import type { MacBridge } from './macBridge';
+import { parseDeviceStart } from './pairingResponses';
 import { runBridgePairing } from './runBridgePairing';
 
 beforeEach(() => {

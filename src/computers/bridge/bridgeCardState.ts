@@ -6,7 +6,7 @@ import {
   cleanShortText,
   type DesktopBridgeStatus,
 } from './bridgeStatus';
-import type { PairingPurpose, ActivePairing } from './runBridgePairing';
+import type { ActivePairing, PairingPurpose } from './runBridgePairing';
 
 /** The step that the card itself shows. The link status comes from the app. */
 export type BridgeCardState =

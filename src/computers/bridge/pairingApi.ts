@@ -1,14 +1,14 @@
 import { asRecord, cutText } from '../../engine/records/coerce';
 import { fetchDeviceJson, isMissingEndpoint } from '../macs/macDevicesApi';
 import { cleanShortText } from './bridgeStatus';
+import type { BridgeHostCredential, MacBridge } from './macBridge';
 import {
   type BridgeDeviceStart,
   isStillPending,
   type PairingError,
-  parseDeviceStart,
   parseCredential,
+  parseDeviceStart,
 } from './pairingResponses';
-import type { BridgeHostCredential, MacBridge } from './macBridge';
 
 const API_PATH = '/api/cloud-auth/mac-bridge';
 const UNAVAILABLE = 'device_flow_unavailable';
@@ -16,7 +16,8 @@ const UNAVAILABLE = 'device_flow_unavailable';
 type PendingPoll = { state: 'pending' };
 type FailedPoll = { state: 'error' } & PairingError;
 
-export type BridgeDevicePoll = PendingPoll | FailedPoll | { state: 'done'; payload: BridgeHostCredential };
+export type BridgeDevicePoll =
+  PendingPoll | FailedPoll | { state: 'done'; payload: BridgeHostCredential };
 
 export type InAppDevicePoll =
   PendingPoll | FailedPoll | { state: 'approved'; code: string | null; ok: boolean };
@@ -44,7 +45,9 @@ export async function startBridgeDeviceFlow(
  * rejects.
  */
 export async function pollBridgeDeviceFlow(deviceCode: string): Promise<BridgeDevicePoll> {
-  const response = await fetchDeviceJson(`${API_PATH}/device-poll`, { deviceCode }).catch(() => null);
+  const response = await fetchDeviceJson(`${API_PATH}/device-poll`, { deviceCode }).catch(
+    () => null,
+  );
   if (!response || response.status === 428 || response.status === 202) return pending;
   const body = asRecord(response.body);
   if (!response.ok) {

@@ -43,14 +43,18 @@ export function parseDeviceStart(value: unknown): BridgeDeviceStart | PairingErr
   const response = asRecord(value);
   const invalidResponse = 'bad_device_start';
   if (response.ok === false) {
-    return { error: cleanShortText(firstDefined(response.error, response.code)) ?? invalidResponse };
+    return {
+      error: cleanShortText(firstDefined(response.error, response.code)) ?? invalidResponse,
+    };
   }
   const deviceCode = cleanShortText(firstDefined(response.deviceCode, response.device_code));
   const userCode = cleanShortText(firstDefined(response.userCode, response.user_code));
   if (!deviceCode || !userCode || !USER_CODE.test(userCode)) return { error: invalidResponse };
 
   const interval = firstDefined(response.pollIntervalSec, response.interval, response.intervalSec);
-  const lifetime = asNumber(firstDefined(response.expiresInSec, response.expiresIn, response.expires_in));
+  const lifetime = asNumber(
+    firstDefined(response.expiresInSec, response.expiresIn, response.expires_in),
+  );
   const url = firstDefined(
     response.verificationUrl,
     response.verificationUriComplete,
@@ -66,7 +70,9 @@ export function parseDeviceStart(value: unknown): BridgeDeviceStart | PairingErr
       isNumber(interval) && interval > 0
         ? Math.min(interval * 1000, MAX_INTERVAL_MS)
         : DEFAULT_INTERVAL_MS,
-    expiresAt: Date.now() + (lifetime > 0 ? Math.min(lifetime, MAX_LIFETIME_SEC) : DEFAULT_LIFETIME_SEC) * 1000,
+    expiresAt:
+      Date.now() +
+      (lifetime > 0 ? Math.min(lifetime, MAX_LIFETIME_SEC) : DEFAULT_LIFETIME_SEC) * 1000,
   };
 }
 

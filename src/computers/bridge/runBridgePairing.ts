@@ -2,7 +2,6 @@ import { abortableDelay } from '../../engine/abortableDelay';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
 import { revokeMacDevice } from '../macs/macDevicesApi';
-import { deviceKindName } from './pairingResponses';
 import type { BridgeHostCredential, MacBridge } from './macBridge';
 import {
   hasDevicePairing,
@@ -11,6 +10,7 @@ import {
   startBridgeDeviceFlow,
   startPairingInApp,
 } from './pairingApi';
+import { deviceKindName } from './pairingResponses';
 
 const MAX_PAIRING_MS = 600_000;
 
@@ -92,7 +92,9 @@ export async function runBridgePairing({
     deviceCode,
     mode: purpose,
     label,
-    ...(purpose === 'handoff' && { disableStandaloneAutostart: options.disableStandaloneAutostart }),
+    ...(purpose === 'handoff' && {
+      disableStandaloneAutostart: options.disableStandaloneAutostart,
+    }),
   };
   const deadline = Math.min(expiresAt, Date.now() + MAX_PAIRING_MS);
   while (Date.now() < deadline) {

@@ -3,21 +3,21 @@ import { translate } from '../../i18n/translate';
 import { loadConnectedMacs, revokeMacDevice } from '../macs/macDevicesApi';
 import { enableBridgeFully, pauseOrResume } from './bridgeActions';
 import {
+  type BridgeCardState,
+  bridgeCardPhase,
+  getHandoffErrorState,
+  type HandoffOutcome,
+  parseHandoffOutcome,
+} from './bridgeCardState';
+import {
   bridgePhase,
   type DesktopBridgeStatus,
   normalizeTcc,
   type TccState,
   tccReady,
 } from './bridgeStatus';
-import {
-  type BridgeCardState,
-  bridgeCardPhase,
-  type HandoffOutcome,
-  getHandoffErrorState,
-  parseHandoffOutcome,
-} from './bridgeCardState';
 import type { BridgeHostCredential, MacBridge } from './macBridge';
-import { revokeCredential, type PairingPurpose, runBridgePairing } from './runBridgePairing';
+import { type PairingPurpose, revokeCredential, runBridgePairing } from './runBridgePairing';
 import { resolveOrNull, useDesktopBridge } from './useDesktopBridge';
 
 const PERMISSION_CHECK_INTERVAL_MS = 1500;
@@ -95,13 +95,17 @@ export function useBridgeCard() {
 
   const connect = () => {
     const message = translate('Не удалось подключить компьютер. Попробуйте ещё раз.');
-    return runPairingTask('connect', { kind: 'error', message, retry: 'connect' }, async (app, signal) => {
-      if (!(await readTcc())) return { kind: 'tcc' };
-      const result = await pair(app, 'connect', signal);
-      if (!result) return null;
-      if (result.kind === 'token') await saveCredential(app, result.payload);
-      return finish(app);
-    });
+    return runPairingTask(
+      'connect',
+      { kind: 'error', message, retry: 'connect' },
+      async (app, signal) => {
+        if (!(await readTcc())) return { kind: 'tcc' };
+        const result = await pair(app, 'connect', signal);
+        if (!result) return null;
+        if (result.kind === 'token') await saveCredential(app, result.payload);
+        return finish(app);
+      },
+    );
   };
 
   const connectAfterPermissions = useEffectEvent(() => {
@@ -145,7 +149,9 @@ export function useBridgeCard() {
       if (pairing?.kind === 'ipc') outcome = await checkTakeover(pairing);
       if (pairing?.kind === 'token') {
         const { payload } = pairing;
-        outcome = parseHandoffOutcome(await app.handoffFromStandalone?.({ ...options, ...payload }));
+        outcome = parseHandoffOutcome(
+          await app.handoffFromStandalone?.({ ...options, ...payload }),
+        );
       }
       if (outcome.ok) return finish(app);
       await refresh();
@@ -194,7 +200,8 @@ export function useBridgeCard() {
       saveSetting({ viewEnabled }, () => bridge?.setPermissions({ viewEnabled })),
     setControl: (controlEnabled: boolean) =>
       saveSetting({ controlEnabled }, () => bridge?.setPermissions({ controlEnabled })),
-    setAwake: (keepAwake: boolean) => saveSetting({ keepAwake }, () => bridge?.setKeepAwake(keepAwake)),
+    setAwake: (keepAwake: boolean) =>
+      saveSetting({ keepAwake }, () => bridge?.setKeepAwake(keepAwake)),
     cancel() {
       currentPairing?.abort();
       setCard(idle);

@@ -7,10 +7,10 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { computerRowTitle } from '../core/computerRecord';
-import { type LayerEntry, findComputer, parseLayerEntry, type ViewName } from './layerEntry';
+import { computerRowTitle } from '../shared/computerRecord';
 import { parseHandoverLink, removeHandoverLink } from './handoverLink';
 import { LayerView } from './LayerView';
+import { findComputer, type LayerEntry, parseLayerEntry, type ViewName } from './layerEntry';
 import { useLayerComputers } from './useLayerComputers';
 import './ComputersLayer.css';
 

@@ -4,7 +4,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Screen } from '../../shell/screens/Screen';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
 import type { LayerEntry, ViewName } from './layerEntry';
 
 // Loads separately, because the VNC library is larger than the rest of the layer.
@@ -30,7 +30,14 @@ interface LayerViewProps {
 }
 
 /** The top view of the layer. */
-export function LayerView({ entry, computer, isLoaded, botId, threadId, ...callbacks }: LayerViewProps) {
+export function LayerView({
+  entry,
+  computer,
+  isLoaded,
+  botId,
+  threadId,
+  ...callbacks
+}: LayerViewProps) {
   const { t } = useI18n();
   const { push, show, goBack, finish, close } = callbacks;
   const showLive = (shown: ComputerRecord) => show('live', shown);

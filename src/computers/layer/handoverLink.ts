@@ -1,4 +1,4 @@
-import { isSafeId } from '../core/computerRecord';
+import { isSafeId } from '../shared/computerRecord';
 
 export interface HandoverLink {
   computerId: string;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { onPageEvent } from '../../engine/pageEvents';
-import { parseComputerList } from '../core/computerRecord';
+import { parseComputerList } from '../shared/computerRecord';
 import { parseHandoverLink, removeHandoverLink } from './handoverLink';
 import { openLiveScreenForBot, pickLiveTarget } from './openLiveScreen';
 

@@ -1,5 +1,5 @@
 import { asRecord, asTrue, nonEmptyText, oneOf } from '../../engine/records/coerce';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
 
 const viewNames = ['where', 'vps', 'live', 'package', 'manage', 'audit'] as const;
 export type ViewName = (typeof viewNames)[number];

@@ -1,7 +1,7 @@
 import { onCloudHost } from '../../engine/client/addresses';
 import { emitPageEvent } from '../../engine/pageEvents';
-import { listComputers } from '../core/computersApi';
-import type { ComputerList, ComputerRecord } from '../core/computerRecord';
+import type { ComputerList, ComputerRecord } from '../shared/computerRecord';
+import { listComputers } from '../shared/computersApi';
 
 const awakeStatuses = ['online', 'takeover'];
 const reachableStatuses = [...awakeStatuses, 'sleeping', 'booting', 'paused'];

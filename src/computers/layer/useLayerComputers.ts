@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
-import { listComputers } from '../core/computersApi';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
+import { listComputers } from '../shared/computersApi';
 import type { LayerEntry } from './layerEntry';
 
 /**

@@ -3,12 +3,15 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { StatusChip } from '../core/ComputerStatusPill';
-import type { ComputerRecord } from '../core/computerRecord';
-import type { StatusBadge } from '../core/computerStatus';
-import type { ComputerScreen, ComputerScreenState } from './computerScreen';
+import { StatusChip } from '../shared/ComputerStatusPill';
+import type { ComputerRecord } from '../shared/computerRecord';
+import type { StatusBadge } from '../shared/computerStatus';
+import type { ComputerScreen, ComputerScreenState } from './createComputerScreen';
 
-function getStateBadge({ phase }: ComputerScreenState, { screenMode }: ComputerRecord): StatusBadge {
+function getStateBadge(
+  { phase }: ComputerScreenState,
+  { screenMode }: ComputerRecord,
+): StatusBadge {
   if (phase === 'controlled') return { text: translate('Ты управляешь'), tone: 'blue' };
   if (phase === 'paused') return { text: translate('На паузе'), tone: 'grey' };
   if (screenMode === 'HANDOVER_REQUESTED') {

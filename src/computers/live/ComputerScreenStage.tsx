@@ -7,8 +7,8 @@ import { ZoomToolbar } from '../../screen/zoom/ZoomToolbar';
 import { nextZoomStep } from '../../screen/zoom/zoom';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import type { ComputerRecord } from '../core/computerRecord';
-import type { ComputerScreen } from './computerScreen';
+import type { ComputerRecord } from '../shared/computerRecord';
+import type { ComputerScreen } from './createComputerScreen';
 import { useLatestFrame } from './useLatestFrame';
 
 interface StageProps {

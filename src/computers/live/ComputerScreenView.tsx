@@ -6,11 +6,15 @@ import { openViewer } from '../../screen/vnc/screenViewer';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { putToSleep, loadAuditLog, revokeComputer } from '../core/computersApi';
-import { type ComputerAuditRow, type ComputerRecord, isOwnHardware } from '../core/computerRecord';
+import {
+  type ComputerAuditRow,
+  type ComputerRecord,
+  isOwnHardware,
+} from '../shared/computerRecord';
+import { loadAuditLog, putToSleep, revokeComputer } from '../shared/computersApi';
 import { ComputerScreenBar } from './ComputerScreenBar';
 import { ComputerScreenStage } from './ComputerScreenStage';
-import { createComputerScreen } from './computerScreen';
+import { createComputerScreen } from './createComputerScreen';
 import './ComputerScreen.css';
 
 const MAX_STEPS = 4;

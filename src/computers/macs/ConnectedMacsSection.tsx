@@ -4,18 +4,18 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
-import { BridgeCta } from './finder/BridgeCta';
-import { BridgeDownloadCard } from './finder/BridgeDownloadCard';
-import { FindBridgeButton, FindBridgeResultCard } from './finder/FindBridge';
-import { findInstallers } from './finder/installers';
-import { useFindBridge } from './finder/useFindBridge';
-import { type LocalBridgeCta, useLocalBridgeCta } from './finder/useLocalBridgeCta';
+import { BridgeCta } from './bridgeFinder/BridgeCta';
+import { BridgeDownloadCard } from './bridgeFinder/BridgeDownloadCard';
+import { FindBridgeButton, FindBridgeResultCard } from './bridgeFinder/FindBridge';
+import { findInstallers } from './bridgeFinder/installers';
+import { useFindBridge } from './bridgeFinder/useFindBridge';
+import { type LocalBridgeCta, useLocalBridgeCta } from './bridgeFinder/useLocalBridgeCta';
 import { MacRows } from './MacRows';
 import { isInsideDesktopApp } from './macBridgeAdapter';
 import { DEFAULT_SLEEP_LAG_SEC } from './macDevice';
+import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import { ThisMacPanel } from './ThisMacPanel';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 import './macs.css';
 
 interface ConnectedMacsSectionProps {

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import { bestMac, macDeviceState, macStateText } from './macDevice';
+import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import './macs.css';
 
 /** The status of the account's Mac. */

@@ -3,7 +3,7 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
-import { detectBridgePlatform } from './finder/detectBridge';
+import { detectBridgePlatform } from './bridgeFinder/detectBridge';
 import { MacPermissionBadges } from './MacPermissionBadges';
 import { MAC_STATE_TONE, type MacDevice, macDeviceState, macStatusText } from './macDevice';
 

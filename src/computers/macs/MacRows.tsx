@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
 import { useListFocus } from '../../shell/kit/useListFocus';
-import { revokeMacDevice } from './macDevicesApi';
 import { MacRow } from './MacRow';
 import type { MacDevice } from './macDevice';
+import { revokeMacDevice } from './macDevicesApi';
 
 interface MacRowsProps {
   macs: MacDevice[];

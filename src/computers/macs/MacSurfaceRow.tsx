@@ -1,9 +1,9 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
-import type { ConnectedMacsResult } from './macDevicesApi';
 import { MacPermissionBadges } from './MacPermissionBadges';
 import { bestMac, macDeviceState, macStatusText } from './macDevice';
+import type { ConnectedMacsResult } from './macDevicesApi';
 import './macs.css';
 
 interface MacSurfaceRowProps {

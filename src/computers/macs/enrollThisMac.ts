@@ -1,7 +1,7 @@
 import { asRecord, cutText } from '../../engine/records/coerce';
-import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './macDevicesApi';
 import type { MacBridgeAdapter } from './macBridgeAdapter';
 import { parseDeviceId } from './macDevice';
+import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './macDevicesApi';
 import { initialMacPermissions } from './macStates';
 
 export interface EnrollResult {

@@ -88,7 +88,8 @@ export function normalizeMacDevice(value: unknown): MacDevice | null {
     tccValid,
     tcc: {
       accessibility: tccValid && isTruthyFlag(tcc.accessibility),
-      screenRecording: tccValid && isTruthyFlag(pickField(tcc, 'screenRecording', 'screen_recording')),
+      screenRecording:
+        tccValid && isTruthyFlag(pickField(tcc, 'screenRecording', 'screen_recording')),
     },
     viewEnabled:
       isTruthyFlag(pickField(raw, 'viewEnabled', 'view_enabled', 'view')) || isTruthyFlag(can.view),

@@ -6,7 +6,7 @@ import { onUserSignOut } from '../../engine/pageEvents';
 import { asRecord, isRecord, oneOf } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
-import { DEVICE_ID_RE, type MacDevice, parseMacList, parseDeviceId } from './macDevice';
+import { DEVICE_ID_RE, type MacDevice, parseDeviceId, parseMacList } from './macDevice';
 
 export * from './macDevice';
 
@@ -105,7 +105,10 @@ export function useConnectedMacs(isEnabled = true) {
   useEffect(() => {
     if (!isEnabled) return;
     void loadConnectedMacs();
-    const timer = setInterval(() => document.hidden || void loadConnectedMacs(true), POLL_INTERVAL_MS);
+    const timer = setInterval(
+      () => document.hidden || void loadConnectedMacs(true),
+      POLL_INTERVAL_MS,
+    );
     return () => clearInterval(timer);
   }, [isEnabled]);
   return { list, reload: useCallback(() => loadConnectedMacs(true), []) };
@@ -148,9 +151,9 @@ export function parseSurfaceGate(response: unknown, botId: string): SurfaceGate 
 }
 
 export async function getSurfaceGate(botId: string): Promise<SurfaceGate> {
-  const response = await fetchDeviceJson(`${SURFACE_GATE_PATH}?botId=${encodeURIComponent(botId)}`).catch(
-    () => null,
-  );
+  const response = await fetchDeviceJson(
+    `${SURFACE_GATE_PATH}?botId=${encodeURIComponent(botId)}`,
+  ).catch(() => null);
   return parseSurfaceGate(response?.ok ? response.body : null, botId);
 }
 

@@ -2,10 +2,10 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-li
 import { afterEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ConnectedMacsSection } from './ConnectedMacsSection';
-import { type ConnectedMacsResult, loadConnectedMacs, normalizeMacDevice } from './macDevicesApi';
 import { MacBridgeBanner } from './MacBridgeBanner';
 import { MacHeaderChip } from './MacHeaderChip';
 import { MacSurfaceRow } from './MacSurfaceRow';
+import { type ConnectedMacsResult, loadConnectedMacs, normalizeMacDevice } from './macDevicesApi';
 import { ThisMacPanel } from './ThisMacPanel';
 
 afterEach(cleanup);

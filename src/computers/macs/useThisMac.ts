@@ -34,7 +34,11 @@ export function useThisMac(onChanged?: () => void) {
     running,
     error,
 
-    change(name: string, errorKey: keyof typeof errorTexts, action: (mac: MacBridgeAdapter) => unknown) {
+    change(
+      name: string,
+      errorKey: keyof typeof errorTexts,
+      action: (mac: MacBridgeAdapter) => unknown,
+    ) {
       return runAndRefresh(name, async () => {
         try {
           if (adapter) await action(adapter);

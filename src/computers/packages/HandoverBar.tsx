@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
-import { openComputersView } from '../core/openComputersView';
+import { openComputersView } from '../shared/openComputersView';
 import { type HandoverOutcome, newRequestKey, resumeHandover } from './packagesApi';
 import './HandoverBar.css';
 

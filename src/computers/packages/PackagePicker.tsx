@@ -7,8 +7,8 @@ import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import { PackageCard } from './PackageCard';
-import { applyPackage, listPackages, newRequestKey } from './packagesApi';
 import type { PackageStatus } from './packageRecords';
+import { applyPackage, listPackages, newRequestKey } from './packagesApi';
 import './packages.css';
 
 interface PackagePickerProps {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
 import { PackagePicker } from './PackagePicker';
 import { PackageProgress } from './PackageProgress';
 import { usePackageStatus } from './usePackageStatus';

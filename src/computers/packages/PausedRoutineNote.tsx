@@ -2,8 +2,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
-import { resumeRoutine } from './packagesApi';
 import type { PackageStatus, PausedRoutine } from './packageRecords';
+import { resumeRoutine } from './packagesApi';
 
 interface PausedRoutineNoteProps {
   status: PackageStatus;

@@ -1,6 +1,6 @@
 import type { PackageLayerId } from '../../engine/computers/builtinPackages';
 import { translate } from '../../i18n/translate';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
 import {
   homeIpAvailable,
   type PackageLayer,

@@ -1,6 +1,5 @@
 import { describe, expect, it, test } from 'vitest';
 import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../engine/computers/builtinPackages';
-import { normalizeFolderEntries, normalizeFolderPath } from './sharedFolderEntries';
 import { describeLayer } from './describeLayer';
 import {
   normalizePackageList,
@@ -8,6 +7,7 @@ import {
   normalizeSnapshots,
   type PackageLayerStatus,
 } from './packageRecords';
+import { normalizeFolderEntries, normalizeFolderPath } from './sharedFolderEntries';
 
 const [founder, concierge, backOffice] = BUILTIN_PACKAGE_IDS;
 const builtInTitle = BUILTIN_PACKAGES[0]?.title;

@@ -20,7 +20,7 @@ import {
   oneOf,
   parseTimestamp,
 } from '../../engine/records/coerce';
-import { type ComputerRecord, clampText, isSafeId } from '../core/computerRecord';
+import { type ComputerRecord, clampText, isSafeId } from '../shared/computerRecord';
 
 const MAX_TEXT_LENGTH = 400;
 const MAX_ROUTINES = 6;
@@ -60,7 +60,10 @@ export function normalizeChecklistItem(
   };
 }
 
-function readChecklist(value: unknown, builtin: ComputerPackage | undefined): PackageChecklistItem[] {
+function readChecklist(
+  value: unknown,
+  builtin: ComputerPackage | undefined,
+): PackageChecklistItem[] {
   return asList(value)
     .map((item, index) => normalizeChecklistItem(item, builtin?.wowChecklist[index]))
     .filter((item) => item !== null)

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { parseComputerList } from '../core/computerRecord';
+import { parseComputerList } from '../shared/computerRecord';
 import { HandoverBar } from './HandoverBar';
 import { PackageView } from './PackageView';
 

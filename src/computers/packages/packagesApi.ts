@@ -6,14 +6,8 @@ import {
 } from '../../engine/computers/builtinPackages';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNumber } from '../../engine/records/coerce';
-import { changeComputer, getGenerationField, newRequestId } from '../core/computersApi';
-import { type ComputerRecord, isSafeId } from '../core/computerRecord';
-import {
-  isValidEntryName,
-  normalizeFolderEntries,
-  normalizeFolderPath,
-  type SharedFolderEntry,
-} from './sharedFolderEntries';
+import { type ComputerRecord, isSafeId } from '../shared/computerRecord';
+import { changeComputer, getGenerationField, newRequestId } from '../shared/computersApi';
 import {
   type NetworkMode,
   normalizePackageList,
@@ -23,6 +17,12 @@ import {
   type PackageStatus,
   readNetworkMode,
 } from './packageRecords';
+import {
+  isValidEntryName,
+  normalizeFolderEntries,
+  normalizeFolderPath,
+  type SharedFolderEntry,
+} from './sharedFolderEntries';
 
 /** Large files need this long on a slow connection. */
 const UPLOAD_TIMEOUT_MS = 30 * 60_000;
@@ -75,7 +75,11 @@ export async function applyPackage(
   requestId: string,
 ): Promise<PackageStatus> {
   const path = computerPath(computerId, 'package/apply');
-  const response = await changeComputer(path, { packageId, timezone: currentTimezone(), requestId });
+  const response = await changeComputer(path, {
+    packageId,
+    timezone: currentTimezone(),
+    requestId,
+  });
   return normalizePackageStatus({ packageId, status: 'applying', ...asRecord(response) });
 }
 
@@ -83,7 +87,10 @@ export const readPackageStatus = async (computerId: string): Promise<PackageStat
   normalizePackageStatus(await fetchEngineJsonOrThrow(computerPath(computerId, 'package/status')));
 
 export async function resumeRoutine(computerId: string, routineId: string): Promise<void> {
-  await changeComputer(computerPath(computerId, `package/routines/${requireId(routineId)}/resume`), {});
+  await changeComputer(
+    computerPath(computerId, `package/routines/${requireId(routineId)}/resume`),
+    {},
+  );
 }
 
 export interface NetworkResult {
@@ -96,7 +103,9 @@ export async function switchNetworkExit(
   computerId: string,
   action: 'connect' | 'disconnect',
 ): Promise<NetworkResult> {
-  const response = await changeComputer(computerPath(computerId, 'network/tailscale-exit'), { action });
+  const response = await changeComputer(computerPath(computerId, 'network/tailscale-exit'), {
+    action,
+  });
   const { status, mode, authUrl } = asRecord(response);
   const isTrusted = typeof authUrl === 'string' && authUrl.startsWith(TAILSCALE_SIGN_IN_URL);
   return {

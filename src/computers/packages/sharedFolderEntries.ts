@@ -1,5 +1,5 @@
 import { asRecord, collect, isNumber, parseTimestamp } from '../../engine/records/coerce';
-import { clampText } from '../core/computerRecord';
+import { clampText } from '../shared/computerRecord';
 
 /** A file or folder in the shared folder of a computer. */
 export interface SharedFolderEntry {

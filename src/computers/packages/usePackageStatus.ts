@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { readPackageStatus } from './packagesApi';
 import type { PackageStatus } from './packageRecords';
+import { readPackageStatus } from './packagesApi';
 
 const POLL_INTERVAL_MS = 2000;
 

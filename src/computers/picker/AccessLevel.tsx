@@ -12,8 +12,8 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useListFocus } from '../../shell/kit/useListFocus';
-import type { WorkPlaces } from './workPlaces';
 import type { SurfaceChoice } from './useSurfaceChoice';
+import type { WorkPlaces } from './workPlaces';
 
 /** The model drivers that can accept file edits automatically. */
 const autoEditDrivers = [

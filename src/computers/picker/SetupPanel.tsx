@@ -4,9 +4,9 @@ import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
-import { MacPermissionsHelper } from '../host/MacPermissionsHelper';
-import type { WorkPlaceId, WorkPlaces } from './workPlaces';
+import { MacPermissionsHelper } from '../browserSettings/MacPermissionsHelper';
 import type { SettingsAnchor } from './settingsAnchor';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 export interface SetupActions {
   openSettings?: (anchor?: SettingsAnchor) => void;

@@ -11,11 +11,11 @@ import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useListFocus } from '../../shell/kit/useListFocus';
 import type { BestComputers } from '../../shell/screens/lazyFunctions';
-import { PinnedSurfaceNote } from '../core/PinnedSurfaceNote';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
-import type { WorkPlaceId, WorkPlaces } from './workPlaces';
-import { SetupPanel, type SetupActions } from './SetupPanel';
+import { PinnedSurfaceNote } from '../shared/PinnedSurfaceNote';
+import { type SetupActions, SetupPanel } from './SetupPanel';
 import type { SurfaceChoice } from './useSurfaceChoice';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 const surfaceOptions: Record<WorkPlaceId, { icon: LucideIcon; about: string }> = {
   chat: {

@@ -15,13 +15,13 @@ import { type BestComputers, lazyFunctions } from '../../shell/screens/lazyFunct
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
-import { SurfaceChoiceResult } from './SurfaceChoiceResult';
-import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 import { ReadinessStrip } from './ReadinessStrip';
 import type { SetupActions } from './SetupPanel';
+import { SurfaceChoiceResult } from './SurfaceChoiceResult';
 import { SurfaceNotes, SurfaceOptions } from './SurfaceOptions';
 import { type SettingsAnchor, setPendingSettingsAnchor } from './settingsAnchor';
 import { type SurfaceChoice, useSurfaceChoice } from './useSurfaceChoice';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 const STALE_AFTER_MS = 60_000;
 const POLL_INTERVAL_MS = 8000;

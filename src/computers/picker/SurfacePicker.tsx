@@ -13,7 +13,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import type { BestComputers } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { detectBridgePlatform } from '../macs/finder/detectBridge';
+import { detectBridgePlatform } from '../macs/bridgeFinder/detectBridge';
 import { hostIsCloud } from '../macs/macDevice';
 import { getWorkPlaces } from './workPlaces';
 import './SurfacePicker.css';
@@ -40,7 +40,9 @@ export function SurfacePicker({ bot: givenBot, threadId, ...callbacks }: Surface
   const openThreadId = bot.id === selected?.id ? selection?.threadId : undefined;
   const thread = threadId ?? openThreadId ?? getMainThreadId(bot);
   if (!thread) return null;
-  return <ThreadSurfacePicker key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...callbacks} />;
+  return (
+    <ThreadSurfacePicker key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...callbacks} />
+  );
 }
 
 interface ThreadSurfacePickerProps extends Omit<SurfacePickerProps, 'bot' | 'threadId'> {

@@ -7,8 +7,8 @@ import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { loadConnectedMacs } from '../macs/macDevicesApi';
-import type { WorkPlaces } from './workPlaces';
 import { useSurfaceChoice } from './useSurfaceChoice';
+import type { WorkPlaces } from './workPlaces';
 
 afterEach(() => setHostInfo({}));
 

@@ -8,8 +8,8 @@ import type { SettingScope } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 import { useMacSurfaceGate } from './useMacSurfaceGate';
+import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 class NotSavedError extends Error {}
 
@@ -66,7 +66,8 @@ export function useSurfaceChoice(
       if (problem) setGateNote(problem.text);
       else setSaved(success);
     });
-  const formatSavedText = (id: WorkPlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
+  const formatSavedText = (id: WorkPlaceId) =>
+    translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
 
   const saveSurface = async (id: WorkPlaceId) => {
     if (await engine.saveSurface(bot.id, threadId, scope, id)) return;
@@ -129,7 +130,10 @@ export function useSurfaceChoice(
       let requiredDigest: string | null = null;
       const isChecked = await runAction('approval:full', async () => {
         const { findStepUpDigest } = await import('../../account/passkeys/stepUp');
-        requiredDigest = await findStepUpDigest(engine.api, 'access_all', { botId: bot.id, target: 'full' });
+        requiredDigest = await findStepUpDigest(engine.api, 'access_all', {
+          botId: bot.id,
+          target: 'full',
+        });
       });
       if (!isChecked) return;
       if (requiredDigest === null) await saveMode(mode);

@@ -84,9 +84,17 @@ function getReadiness(
   const done = translate('Готово');
   const browser = browserReadiness(bot, instance, status?.config ?? null, status?.configError);
   const isOnlyInApp = isNoMac || isCloudPageWithoutDesktop();
-  const localReadiness = localComputerReadiness(row, instance, mode, status?.computersError, isOnlyInApp);
+  const localReadiness = localComputerReadiness(
+    row,
+    instance,
+    mode,
+    status?.computersError,
+    isOnlyInApp,
+  );
   const local =
-    computers.local && localReadiness.state !== 'blocked' ? surfaceReady(translate('В сети')) : localReadiness;
+    computers.local && localReadiness.state !== 'blocked'
+      ? surfaceReady(translate('В сети'))
+      : localReadiness;
   const cloud = computers.cloud
     ? surfaceReady(computers.cloud.text)
     : isComputerReady(row, 'cloud')
@@ -136,7 +144,9 @@ export function getWorkPlaces(input: WorkPlacesInput): WorkPlaces {
     botSurface,
     row,
     isPinned,
-    listed: placesOfScope[scope].filter((id) => id !== 'local' || id === current || !isComputerHidden),
+    listed: placesOfScope[scope].filter(
+      (id) => id !== 'local' || id === current || !isComputerHidden,
+    ),
     readiness,
     refusals: {
       chat: getRefusal('chat'),

@@ -6,7 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { openComputersView } from '../core/openComputersView';
+import { openComputersView } from '../shared/openComputersView';
 import { CloudProvisioner, type CloudProvisionerState } from './CloudProvisioner';
 import { type CloudProvisionState, provisionSteps } from './provisionApi';
 import './CloudComputerCard.css';
@@ -65,7 +65,9 @@ export function CloudComputerCard({
               'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
             )}
           </p>
-          <Pill tone={isReady ? 'success' : 'muted'}>{isReady ? t('Подключено') : availabilityText}</Pill>
+          <Pill tone={isReady ? 'success' : 'muted'}>
+            {isReady ? t('Подключено') : availabilityText}
+          </Pill>
           <Button
             variant="primary"
             data-cloud83-tolva="provision"
@@ -132,7 +134,11 @@ function Progress({ state, shown, run: provisioner }: ProgressProps) {
                   'Не удалось связаться с провизионером Tolva Cloud. Повтор безопасен — запрос идемпотентный.',
                 )}
           </p>
-          <Button disabled={isChecking} data-provision-check-again="" onClick={() => provisioner.check()}>
+          <Button
+            disabled={isChecking}
+            data-provision-check-again=""
+            onClick={() => provisioner.check()}
+          >
             {isChecking && <Spinner />}
             {t('Проверить снова')}
           </Button>

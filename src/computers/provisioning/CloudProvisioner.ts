@@ -125,7 +125,12 @@ export class CloudProvisioner {
    * Polls until the computer is ready or has failed. Reports a timeout after the maximum number
    * of reads.
    */
-  private async pollUntilDone(attempt: number, requestId: string, reads: number, isActive: () => boolean) {
+  private async pollUntilDone(
+    attempt: number,
+    requestId: string,
+    reads: number,
+    isActive: () => boolean,
+  ) {
     for (let count = 0; count < reads && this.tenantId; count++) {
       await this.wait();
       if (attempt !== this.attempt || !isActive()) return;
@@ -153,7 +158,8 @@ export class CloudProvisioner {
       if (attempt !== this.attempt) return;
       finishRequest();
       this.apply(response);
-      if (!isFinal(response)) await this.pollUntilDone(attempt, requestId, MAX_READS_AFTER_RESPONSE, () => true);
+      if (!isFinal(response))
+        await this.pollUntilDone(attempt, requestId, MAX_READS_AFTER_RESPONSE, () => true);
     } catch (failure) {
       if (attempt !== this.attempt) return;
       finishRequest();

@@ -22,7 +22,11 @@ const isAllowed = (path: string, method: string): boolean =>
   (method === 'GET' && /^\/api\/provisioner\/tenants\/[a-z\d-]+$/.test(path));
 
 /** Resolves with any HTTP status. Rejects only on a network error or a timeout. */
-export async function sendCloudRequest(path: string, init: RequestInit, timeoutMs: number): Promise<CloudResponse> {
+export async function sendCloudRequest(
+  path: string,
+  init: RequestInit,
+  timeoutMs: number,
+): Promise<CloudResponse> {
   const { ok, status, body } = await fetchEngineJson(path, init, timeoutMs);
   if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
   throw new EngineError(translate('Сервис облачных компьютеров недоступен'), 0, 'unreachable');

@@ -3,7 +3,7 @@ import { csrfHeader } from '../../engine/client/headers';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNonBlankText, oneOf, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { cloudComputerFetch, toEngineError, sendCloudRequest } from './cloudFetch';
+import { cloudComputerFetch, sendCloudRequest, toEngineError } from './cloudFetch';
 
 export const provisionSteps = [
   'requested',

@@ -1,12 +1,12 @@
 import { ChevronRight } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { ComputerRows } from '../core/ComputerRows';
-import { openComputersView } from '../core/openComputersView';
-import type { ComputerList } from '../core/computerRecord';
-import { useComputerListPoll } from '../core/useComputerListPoll';
+import { ComputerRows } from '../shared/ComputerRows';
+import type { ComputerList } from '../shared/computerRecord';
+import { openComputersView } from '../shared/openComputersView';
+import { useComputerListPoll } from '../shared/useComputerListPoll';
 import { installCommand } from './installCommand';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 import './servers.css';
 
 interface ComputersCardProps {

@@ -12,7 +12,7 @@ import { ServerFormView } from './ServerFormView';
 import type { VpsServer } from './serversApi';
 import { methodTexts, statusTexts } from './serverTexts';
 import { useSshServers } from './useSshServers';
-import '../core/computers.css';
+import '../shared/computers.css';
 import './servers.css';
 
 interface SshServersPanelProps {
@@ -35,7 +35,9 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
   };
   const panel = useListFocus<HTMLDivElement>(list.busy !== null);
   const cancel = () => {
-    const openerSelector = edited ? `[data-vps-server="${edited.id}"] [data-vps-edit]` : '[data-vps-add]';
+    const openerSelector = edited
+      ? `[data-vps-server="${edited.id}"] [data-vps-edit]`
+      : '[data-vps-add]';
     panel.current?.querySelector<HTMLElement>(openerSelector)?.focus();
     close();
   };

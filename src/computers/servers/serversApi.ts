@@ -65,7 +65,8 @@ export function parseVpsServer(value: unknown): VpsServer | null {
 }
 
 const API_PATH = '/api/tolva-vps/servers';
-const serverPath = (id: string, action: string) => `${API_PATH}/${encodeURIComponent(id)}/${action}`;
+const serverPath = (id: string, action: string) =>
+  `${API_PATH}/${encodeURIComponent(id)}/${action}`;
 
 /** Includes archived servers. */
 export async function listVpsServers(): Promise<VpsServer[]> {

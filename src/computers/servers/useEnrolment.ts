@@ -1,7 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useNow } from '../../shell/kit/useNow';
-import { ENROLL_CODE_MAX_MS, type EnrollCode, enrollServer, listComputers } from '../core/computersApi';
-import type { ComputerRecord } from '../core/computerRecord';
+import type { ComputerRecord } from '../shared/computerRecord';
+import {
+  ENROLL_CODE_MAX_MS,
+  type EnrollCode,
+  enrollServer,
+  listComputers,
+} from '../shared/computersApi';
 
 const POLL_INTERVAL_MS = 3000;
 

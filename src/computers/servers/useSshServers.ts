@@ -59,7 +59,11 @@ export function useSshServers(onChanged?: () => void) {
   const updateServer = (server: VpsServer) =>
     setServers((all) => [...(all ?? []).filter(({ id }) => id !== server.id), server]);
 
-  async function run(name: string, work: () => Promise<void>, formatError: (why: string) => string) {
+  async function run(
+    name: string,
+    work: () => Promise<void>,
+    formatError: (why: string) => string,
+  ) {
     if (isBusy.current) return;
     isBusy.current = true;
     setBusy(name);
@@ -102,7 +106,9 @@ export function useSshServers(onChanged?: () => void) {
           );
           return;
         }
-        showError(t('Проверка {value0}: {value1}', { value0: label, value1: t(statusTexts[status]) }));
+        showError(
+          t('Проверка {value0}: {value1}', { value0: label, value1: t(statusTexts[status]) }),
+        );
       },
       (why) => t('Проверка не удалась: {value0}', { value0: why }),
     );

@@ -7,10 +7,10 @@ import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { connectorCatalog } from '../catalog/catalog';
 import type { Decision } from './createConfirmation';
+import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import type { MutationIntent } from './intent';
 import { MutationPayload } from './MutationPayload';
 import type { MutationError } from './mutationError';
-import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import { mutationStatusView, type StatusTone } from './statusView';
 import './MutationConfirmCard.css';
 
@@ -43,7 +43,9 @@ export function MutationConfirmCard({
   const isExpired = remainingMs <= 0;
   const view = mutationStatusView(intent, isExpired, awaitingChat);
   const status = intent.status === 'pending_approval' && isExpired ? 'expired' : intent.status;
-  const errorMessage = error && <FormError data-c9-error={error.kind}>{t(error.message)}</FormError>;
+  const errorMessage = error && (
+    <FormError data-c9-error={error.kind}>{t(error.message)}</FormError>
+  );
   return (
     <article
       className="c9card558"

@@ -46,7 +46,11 @@ beforeAll(async () => {
 beforeEach(() => {
   vi.stubGlobal('fetch', mockFetch);
   vi.useFakeTimers();
-  [intentResponses, decisionResponses, sent] = [[{ body: makeIntentResponse() }], [{ body: {} }], []];
+  [intentResponses, decisionResponses, sent] = [
+    [{ body: makeIntentResponse() }],
+    [{ body: {} }],
+    [],
+  ];
 });
 afterEach(() => {
   cleanup();

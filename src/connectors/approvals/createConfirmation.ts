@@ -1,7 +1,7 @@
 import { createStore, type Store } from '../../engine/store';
 import { c9Deadline, type IntentStatus, isOneClickC9, type MutationIntent } from './intent';
-import { decideMutationIntent, fetchMutationIntent } from './mutationRequests';
 import type { MutationError } from './mutationError';
+import { decideMutationIntent, fetchMutationIntent } from './mutationRequests';
 
 export const C9_POLL_INTERVAL_MS = 2500;
 export const C9_POLL_LIMIT = 48;

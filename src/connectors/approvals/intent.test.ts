@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import { c9Deadline, isOneClickC9, parseMutationIntent } from './intent';
 import { mutationErrorInfo } from './mutationError';
-import { c9ServiceName, formatCountdown, humanizeKey } from './formatIntent';
 import { mutationStatusView } from './statusView';
 import { makeIntentResponse } from './testing/makeIntentResponse';
 

@@ -8,7 +8,11 @@ export type StatusView =
   | { kind: 'unsupported' }
   | { kind: 'final'; tone: StatusTone; title: string; hint: string | null };
 
-const createFinalView = (tone: StatusTone, title: string, hint: string | null = null): StatusView => ({
+const createFinalView = (
+  tone: StatusTone,
+  title: string,
+  hint: string | null = null,
+): StatusView => ({
   kind: 'final',
   tone,
   title,

@@ -15,8 +15,8 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { NEW_SERVER, openServer } from '../mcp/openServer';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
-import { MailAndGithubPanel } from './MailAndGithubPanel';
 import { describeServerTrouble } from './describeServerTrouble';
+import { MailAndGithubPanel } from './MailAndGithubPanel';
 import './AppsMcpModal.css';
 
 /**

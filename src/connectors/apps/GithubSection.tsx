@@ -68,7 +68,12 @@ function GithubAccount({ github, action }: GithubAccountProps) {
     : installing
       ? t('Ждём подтверждения на GitHub')
       : t('GitHub не подключён');
-  const renderActionButton = (name: string, label: string, success: string, task: () => Promise<unknown>) => (
+  const renderActionButton = (
+    name: string,
+    label: string,
+    success: string,
+    task: () => Promise<unknown>,
+  ) => (
     <Button
       key={name}
       size="sm"
@@ -103,10 +108,18 @@ function GithubAccount({ github, action }: GithubAccountProps) {
           )
         ) : installing ? (
           <>
-            {renderActionButton('github-check', t('Я подтверждаю'), t('Состояние устройства обновлено.'), () =>
-              loadGithub(true),
+            {renderActionButton(
+              'github-check',
+              t('Я подтверждаю'),
+              t('Состояние устройства обновлено.'),
+              () => loadGithub(true),
             )}
-            {renderActionButton('github-cancel', t('Отменить'), t('Запрос на вход отменён.'), cancelGithub)}
+            {renderActionButton(
+              'github-cancel',
+              t('Отменить'),
+              t('Запрос на вход отменён.'),
+              cancelGithub,
+            )}
           </>
         ) : (
           <>

@@ -57,7 +57,9 @@ export function OAuthHandoffReturn({ enabled, onReturn }: OAuthHandoffReturnProp
     };
     checkPending();
     const listenersController = new AbortController();
-    document.addEventListener('visibilitychange', checkPending, { signal: listenersController.signal });
+    document.addEventListener('visibilitychange', checkPending, {
+      signal: listenersController.signal,
+    });
     window.addEventListener('focus', checkPending, { signal: listenersController.signal });
     window.addEventListener('pageshow', checkPending, { signal: listenersController.signal });
 

@@ -135,7 +135,9 @@ export function buildAppRows(input: AppRowsInput): AppSheetItem[] {
   };
   const isConnection = (id: string) => connections.some((one) => equalsIgnoreCase(one.id, id));
   const addConnector = (spec: ConnectorSpec) => {
-    const server = servers.find((one) => equalsIgnoreCase(one.id, spec.id) || equalsIgnoreCase(one.name, spec.name));
+    const server = servers.find(
+      (one) => equalsIgnoreCase(one.id, spec.id) || equalsIgnoreCase(one.name, spec.name),
+    );
     add(buildConnectorRow(spec, server, language), server);
   };
 

@@ -12,7 +12,7 @@ import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { VaultOption } from '../useSkillsMcp';
-import { isNameMissing, ensureKeyRow } from './formRows';
+import { ensureKeyRow, isNameMissing } from './formRows';
 import { SecretRows } from './SecretRows';
 import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
 import './McpServerEditor.css';

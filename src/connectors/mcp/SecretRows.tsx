@@ -5,7 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { VaultOption } from '../useSkillsMcp';
-import { updateRow, hasKeyRow, isNameMissing, KEY_HEADER } from './formRows';
+import { hasKeyRow, isNameMissing, KEY_HEADER, updateRow } from './formRows';
 
 interface SecretRowsProps {
   kind: 'headers' | 'env';

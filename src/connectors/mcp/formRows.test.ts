@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { updateRow, isNameMissing } from './formRows';
+import { isNameMissing, updateRow } from './formRows';
 
 const row = (text: string) => {
   const [key = '', value = ''] = text.split('=');

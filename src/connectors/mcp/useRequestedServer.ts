@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { McpServerSettings } from '../../engine/endpoints/mcpServerForm';
-import { NEW_SERVER, consumeRequestedServer } from './openServer';
+import { consumeRequestedServer, NEW_SERVER } from './openServer';
 
 /**
  * Calls `show` with the server that `openServer` requested, or with null for a new one, as soon

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { connectorMessages } from '../catalog/messages';
 import { ConnectorCatalog } from '../catalog/builtinConnectors';
+import { connectorMessages } from '../catalog/messages';
 import { translateConnectorText } from '../catalog/texts';
 import { authModeLabel, buildTechSummary, connectorTechSummary } from './authModes';
 import {

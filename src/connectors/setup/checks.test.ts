@@ -192,7 +192,9 @@ describe('an OAuth app', () => {
       },
       secretKind: 'keep',
     });
-    expect(getMessage(buildOAuthAppConfig(app(), { ...stored, clientId: 'two' }))).toMatch(/changed/);
+    expect(getMessage(buildOAuthAppConfig(app(), { ...stored, clientId: 'two' }))).toMatch(
+      /changed/,
+    );
   });
 
   it.each([

@@ -2,16 +2,16 @@
 
 export { isPosixAbsPath, isWindowsAbsPath } from '../../engine/connectors/absolutePaths';
 export { isLocalOrPrivateHost } from '../../engine/connectors/localHosts';
+export { validateCraftProjectPath, validateWrapperPath } from './craftPaths';
 export { validatePublicHttpsDomain } from './domains';
-export { setupConsoleUrl, trustedInstallDocsUrl } from './trustedLinks';
 export {
   buildOAuthAppConfig,
   oauthRedirectUriFor,
   resolveOAuthClientSecret,
   validateOAuthClientId,
 } from './oauthApp';
-export { validateCraftProjectPath, validateWrapperPath } from './craftPaths';
 export { isReadOnlyScopeSet } from './scopes';
+export { setupConsoleUrl, trustedInstallDocsUrl } from './trustedLinks';
 export {
   bindApiKeyHeader,
   guessVaultItem,

@@ -1,6 +1,6 @@
 import { hasNoDotSegments, MAX_PATH_LENGTH } from '../../engine/connectors/absolutePaths';
 import { connectorMessages } from '../catalog/messages';
-import { type ValidationResult, fail } from './validationResult';
+import { fail, type ValidationResult } from './validationResult';
 
 export const WRAPPER_FILE = 'tolva-craft-anything-mcp-wrapper.mjs';
 
@@ -10,7 +10,8 @@ const projectPattern =
 
 export function validateWrapperPath(text = ''): ValidationResult<{ path: string }> {
   const path = text.trim();
-  const isValid = path.length <= MAX_PATH_LENGTH && wrapperPattern.test(path) && hasNoDotSegments(path);
+  const isValid =
+    path.length <= MAX_PATH_LENGTH && wrapperPattern.test(path) && hasNoDotSegments(path);
   return isValid ? { ok: true, path } : fail(connectorMessages.wrapperPath);
 }
 

@@ -1,6 +1,6 @@
 import { isLocalOrPrivateHost, normalizeHostName } from '../../engine/connectors/localHosts';
 import { connectorMessages } from '../catalog/messages';
-import { type ValidationResult, fail } from './validationResult';
+import { fail, type ValidationResult } from './validationResult';
 
 const isFullyQualified = (host: string) => {
   const labels = host.split('.');

@@ -9,7 +9,9 @@ interface Named {
 
 function findNamed<Item extends Named>(items: readonly Item[], idOrName: string) {
   const searched = idOrName.toLowerCase();
-  return items.find(({ id, name }) => id.toLowerCase() === searched || name.toLowerCase() === searched);
+  return items.find(
+    ({ id, name }) => id.toLowerCase() === searched || name.toLowerCase() === searched,
+  );
 }
 
 export const findConnectorSpec = (idOrName: string): ConnectorSpec | undefined =>

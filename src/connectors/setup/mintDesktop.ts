@@ -5,7 +5,7 @@ import {
   mintRunnerArgs,
 } from '../../engine/connectors/mintRunner';
 import type { MintDesktopResult } from '../../engine/records/workspaceTypes';
-import { type ValidationResult, fail } from './validationResult';
+import { fail, type ValidationResult } from './validationResult';
 
 export interface MintDesktopCapabilities {
   desktopMintReady: boolean;
@@ -25,7 +25,8 @@ const absPathOrNull = (value: unknown): string | null =>
   typeof value === 'string' && (isPosixAbsPath(value) || isWindowsAbsPath(value)) ? value : null;
 
 export function normalizeMintCapabilities(response: unknown): MintDesktopCapabilities {
-  if (typeof response !== 'object' || response === null || Array.isArray(response)) return MINT_NOT_READY;
+  if (typeof response !== 'object' || response === null || Array.isArray(response))
+    return MINT_NOT_READY;
   const { ok, desktopMintReady, runnerReady, runnerPath, allowedRoot } = response as Record<
     string,
     unknown
@@ -74,7 +75,8 @@ function findInvalidField(
   if (result.manifestPath !== mintManifestPath(allowedRoot, expected.serviceId)) return 'manifest';
   if (!isNodeCommand(result.command)) return 'command';
   const expectedArgs = mintRunnerArgs(runnerPath, allowedRoot, expected);
-  if (args.length !== expectedArgs.length || args.some((arg, i) => arg !== expectedArgs[i])) return 'args';
+  if (args.length !== expectedArgs.length || args.some((arg, i) => arg !== expectedArgs[i]))
+    return 'args';
   if (env && Object.keys(env).some((name) => name !== expected.envName)) return 'env';
   return null;
 }

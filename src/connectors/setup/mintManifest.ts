@@ -1,6 +1,6 @@
 import type { ConnectorMintManifest, ConnectorSpec } from '../../engine/connectors/types';
 import { validatePublicHttpsDomain } from './domains';
-import { type ValidationResult, fail } from './validationResult';
+import { fail, type ValidationResult } from './validationResult';
 
 export const MINT_ENV_NAME_RE = /^TOLVA_CM_[A-Z0-9_]{1,55}$/;
 

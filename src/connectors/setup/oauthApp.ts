@@ -1,7 +1,7 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { connectorMessages } from '../catalog/messages';
-import { type ValidationResult, fail } from './validationResult';
 import { isReadOnlyScopeSet } from './scopes';
+import { fail, type ValidationResult } from './validationResult';
 import { VAULT_ITEM_ID_RE, type VaultOptions } from './vaultRefs';
 
 export type PageLocation = Pick<Location, 'hostname' | 'protocol'>;
@@ -98,7 +98,11 @@ export interface OAuthAppConfig {
 export function buildOAuthAppConfig(
   spec: ConnectorSpec,
   input: OAuthAppInput,
-): ValidationResult<{ oauth: OAuthAppConfig; secretKind: ClientSecret['kind']; vaultKeys?: string[] }> {
+): ValidationResult<{
+  oauth: OAuthAppConfig;
+  secretKind: ClientSecret['kind'];
+  vaultKeys?: string[];
+}> {
   const { id, authMode, oauthApp } = spec;
   if (authMode !== 'oauth_static_app' || !oauthApp) {
     return fail(`Коннектор ${id} не использует OAuth App.`);

@@ -1,11 +1,11 @@
 import { mintRunnerArgs } from '../../engine/connectors/mintRunner';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
-import { buildMintManifest } from './mintManifest';
-import { buildOAuthAppConfig, type OAuthAppInput, formatScopesError } from './oauthApp';
-import { type ValidationResult, fail } from './validationResult';
 import { validateCraftProjectPath, validateWrapperPath } from './craftPaths';
+import { buildMintManifest } from './mintManifest';
+import { buildOAuthAppConfig, formatScopesError, type OAuthAppInput } from './oauthApp';
 import { isReadOnlyScopeSet } from './scopes';
+import { fail, type ValidationResult } from './validationResult';
 import { bindApiKeyHeader, parseVaultRef } from './vaultRefs';
 
 export const FORBIDDEN_WRAPPER_FLAGS = ['--deep', '--allow-run', '--inbox'];
@@ -52,7 +52,11 @@ export function connectorUrlForRegion(
 }
 
 /** Builds the result for a server with a URL. The order of the fields in the payload matters. */
-const createRemoteResult = (id: string, resolvedUrl: string, access: Record<string, unknown>): RegistrationResult => ({
+const createRemoteResult = (
+  id: string,
+  resolvedUrl: string,
+  access: Record<string, unknown>,
+): RegistrationResult => ({
   ok: true,
   registration: {
     resolvedUrl,
@@ -60,7 +64,10 @@ const createRemoteResult = (id: string, resolvedUrl: string, access: Record<stri
   },
 });
 
-function buildRemoteRegistration(spec: ConnectorSpec, input: RegistrationInput): RegistrationResult {
+function buildRemoteRegistration(
+  spec: ConnectorSpec,
+  input: RegistrationInput,
+): RegistrationResult {
   const { id, authMode, dcrScopes } = spec;
   const url = connectorUrlForRegion(spec, input.regionId);
   if (!url) return fail(`Не задан URL для коннектора ${id}.`);
@@ -84,7 +91,10 @@ function buildRemoteRegistration(spec: ConnectorSpec, input: RegistrationInput):
  * Builds the registration of the only local program that may run. It starts only through its
  * wrapper.
  */
-function buildLocalRegistration({ id, local }: ConnectorSpec, input: RegistrationInput): RegistrationResult {
+function buildLocalRegistration(
+  { id, local }: ConnectorSpec,
+  input: RegistrationInput,
+): RegistrationResult {
   if (!local) return fail(`Не задана команда для ${id}.`);
   const { command, args, wrapper } = local;
   if (args.some((arg) => FORBIDDEN_WRAPPER_FLAGS.includes(arg))) {
@@ -106,7 +116,10 @@ function buildLocalRegistration({ id, local }: ConnectorSpec, input: Registratio
   };
 }
 
-async function buildMintRegistration(spec: ConnectorSpec, input: RegistrationInput): Promise<RegistrationResult> {
+async function buildMintRegistration(
+  spec: ConnectorSpec,
+  input: RegistrationInput,
+): Promise<RegistrationResult> {
   const { id, mint } = spec;
   if (!mint) return fail(`Отсутствует шаблон Connector Mint для ${id}.`);
   let access = {};

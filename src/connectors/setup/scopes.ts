@@ -43,5 +43,6 @@ export const isReadOnlyScopeSet = (scopes: readonly string[]): boolean =>
   scopes.length > 0 &&
   scopes.length <= 32 &&
   scopes.every(
-    (scope) => scopePattern.test(scope) && !writeScopes.has(scope) && !writeScopePattern.test(scope),
+    (scope) =>
+      scopePattern.test(scope) && !writeScopes.has(scope) && !writeScopePattern.test(scope),
   );

@@ -1,6 +1,6 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { connectorMessages } from '../catalog/messages';
-import { type ValidationResult, fail } from './validationResult';
+import { fail, type ValidationResult } from './validationResult';
 
 export const VAULT_ITEM_ID_RE =
   /^(?:[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/i;

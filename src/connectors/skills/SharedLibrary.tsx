@@ -59,7 +59,9 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
     <ListSection
       title={t('Общая библиотека')}
       result={page.library}
-      describeError={(status) => (status === 404 ? t('Общая библиотека навыков здесь выключена.') : null)}
+      describeError={(status) =>
+        status === 404 ? t('Общая библиотека навыков здесь выключена.') : null
+      }
     >
       {(library) =>
         library.length === 0 ? (

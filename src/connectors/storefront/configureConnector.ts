@@ -5,10 +5,10 @@ import { isVaultKeyAuthMode } from '../setup/authModes';
 import { isOneClickOAuth, openProviderUrl } from '../setup/oneClick';
 import { markPendingOAuth } from '../setup/pendingOAuth';
 import { findServer, saveRegistration } from '../setup/saveRegistration';
-import { clearClientSecret, prepareRegistration } from './prepareRegistration';
-import { runCardAction, testAndEnableConnector } from './testConnector';
 import { recheckPendingSignIns } from './pendingSignIns';
+import { clearClientSecret, prepareRegistration } from './prepareRegistration';
 import { patchCardState, type StorefrontContext } from './storefrontContext';
+import { runCardAction, testAndEnableConnector } from './testConnector';
 
 const messages = connectorMessages;
 
@@ -16,14 +16,19 @@ const messages = connectorMessages;
 type PreviousState = 'new' | 'off' | 'on';
 
 function getSignInMessage(previousState: PreviousState, hasPage: boolean): string {
-  if (previousState === 'on') return messages[hasPage ? 'updatedOnSignInAgain' : 'updatedOnTestRead'];
+  if (previousState === 'on')
+    return messages[hasPage ? 'updatedOnSignInAgain' : 'updatedOnTestRead'];
   const isNew = previousState === 'new';
   if (!hasPage) return messages[isNew ? 'addedTestRead' : 'updatedTestRead'];
   const saved = isNew ? 'Подключение добавлено' : 'Настройки обновлены';
   return `${saved} (пока выключено). Завершите вход — после возврата Tolva сам проверит чтение и включит сервис.`;
 }
 
-async function signIn(context: StorefrontContext, spec: ConnectorSpec, previousState: PreviousState): Promise<void> {
+async function signIn(
+  context: StorefrontContext,
+  spec: ConnectorSpec,
+  previousState: PreviousState,
+): Promise<void> {
   const { authorizationUrl } = await startMcpSignIn(context.workspace.engine.api, spec.id);
   if (previousState !== 'on') markPendingOAuth(spec.id);
   patchCardState(context, spec, {
@@ -44,7 +49,8 @@ async function testAfterSaving(
   spec: ConnectorSpec,
   previousState: PreviousState,
 ): Promise<void> {
-  if (previousState === 'on') return patchCardState(context, spec, { detail: messages.updatedStillOn });
+  if (previousState === 'on')
+    return patchCardState(context, spec, { detail: messages.updatedStillOn });
   const detail = messages[previousState === 'new' ? 'savedChecking' : 'updatedChecking'];
   patchCardState(context, spec, { status: 'not_connected', detail });
   await testAndEnableConnector(context, spec, false);
@@ -74,7 +80,10 @@ async function configure(context: StorefrontContext, spec: ConnectorSpec): Promi
  * Saves the card's input as an MCP server of the engine, then starts the sign-in or the read
  * test.
  */
-export const configureConnector = (context: StorefrontContext, spec: ConnectorSpec): Promise<void> =>
+export const configureConnector = (
+  context: StorefrontContext,
+  spec: ConnectorSpec,
+): Promise<void> =>
   runCardAction(context, spec, 'configure', async () => {
     try {
       await configure(context, spec);

@@ -14,10 +14,10 @@ import { isPendingOAuth, parseOAuthReturn } from '../setup/pendingOAuth';
 import type { ConnectorCardState } from './cardState';
 import { changeCustomDomain } from './changeCustomDomain';
 import { configureConnector } from './configureConnector';
-import { runCardAction, testConnectorRead, toggleConnector } from './testConnector';
+import { isConnectorCloudSurface } from './connectorSurface';
 import { confirmOAuthReturn, recheckPendingSignIns } from './pendingSignIns';
 import { patchCardState, type StorefrontContext, type StorefrontState } from './storefrontContext';
-import { isConnectorCloudSurface } from './connectorSurface';
+import { runCardAction, testConnectorRead, toggleConnector } from './testConnector';
 
 async function loadVaultItems({ workspace, store }: StorefrontContext): Promise<void> {
   const items = await getVaultSecretsMetadata(workspace.engine.api).catch(() => []);
@@ -82,7 +82,9 @@ export function createStorefront(workspace: ConnectorWorkspace) {
     const checkSignIns = () => {
       if (document.visibilityState === 'visible') void recheckPendingSignIns(context);
     };
-    document.addEventListener('visibilitychange', checkSignIns, { signal: listenersController.signal });
+    document.addEventListener('visibilitychange', checkSignIns, {
+      signal: listenersController.signal,
+    });
     window.addEventListener('focus', checkSignIns, { signal: listenersController.signal });
     return () => {
       listenersController.abort();
@@ -111,7 +113,8 @@ export function createStorefront(workspace: ConnectorWorkspace) {
       const secretLabel = vaultLabelFor(secret, context.store.get().vaultItems);
       patchCardState(context, spec, { secretLabel, status: 'not_connected' });
     },
-    changeCustomDomain: (spec: ConnectorSpec, text: string) => changeCustomDomain(context, spec, text),
+    changeCustomDomain: (spec: ConnectorSpec, text: string) =>
+      changeCustomDomain(context, spec, text),
     configureConnector: (spec: ConnectorSpec) => configureConnector(context, spec),
     testConnectorRead: (spec: ConnectorSpec) => testConnectorRead(context, spec),
     toggleConnector: (spec: ConnectorSpec, isOn: boolean) => toggleConnector(context, spec, isOn),

@@ -5,8 +5,8 @@ import { connectorMessages } from '../catalog/messages';
 import { findConnectorSpec } from '../setup/findConnector';
 import { clearPendingOAuth, readPendingOAuth } from '../setup/pendingOAuth';
 import { isSignedInServer, toolCountText, toolsToEnable } from '../setup/readTest';
-import { runCardAction, showTestFailure, testAndEnableConnector } from './testConnector';
 import { getCardState, patchCardState, type StorefrontContext } from './storefrontContext';
+import { runCardAction, showTestFailure, testAndEnableConnector } from './testConnector';
 
 const { signedInAlreadyOn, signInNotFinished, signInContinue } = connectorMessages;
 
@@ -14,7 +14,10 @@ const { signedInAlreadyOn, signInNotFinished, signInContinue } = connectorMessag
  * Handles a sign-in result without a pending sign-in in this browser. Another person may have
  * sent the link, so the user has to enable the service.
  */
-export async function confirmOAuthReturn(context: StorefrontContext, spec: ConnectorSpec): Promise<void> {
+export async function confirmOAuthReturn(
+  context: StorefrontContext,
+  spec: ConnectorSpec,
+): Promise<void> {
   const { engine, settingsStore } = context.workspace;
   const server = (await settingsStore.loadMcpServers())?.find(({ id }) => id === spec.id);
   if (!server) return;

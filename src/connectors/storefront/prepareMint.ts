@@ -6,12 +6,12 @@ import {
 import { connectorMessages } from '../catalog/messages';
 import { isPosixAbsPath } from '../setup/checks';
 import { checkMintMaterialization, mintDesktopReady } from '../setup/mintDesktop';
-import { type ValidationResult, fail } from '../setup/validationResult';
 import {
   buildConnectorRegistration,
   type ConnectorRegistration,
   type RegistrationInput,
 } from '../setup/registration';
+import { fail, type ValidationResult } from '../setup/validationResult';
 import type { StorefrontContext } from './storefrontContext';
 
 interface WrittenManifest {
@@ -28,12 +28,15 @@ async function writeManifestInDesktopApp(
 ): Promise<WrittenManifest | null> {
   const { api } = workspace.engine;
   const manifestArgs = [manifestJson, manifestSha256, credHost] as const;
-  const validation = checkMintMaterialization(await materializeMintDesktop675(api, id, ...manifestArgs), {
-    serviceId: id,
-    manifestSha256,
-    credHost,
-    envName: mint && mint.authType !== 'none' ? mint.envName : null,
-  });
+  const validation = checkMintMaterialization(
+    await materializeMintDesktop675(api, id, ...manifestArgs),
+    {
+      serviceId: id,
+      manifestSha256,
+      credHost,
+      envName: mint && mint.authType !== 'none' ? mint.envName : null,
+    },
+  );
   if (!validation.ok) return null;
   const { runnerPath, allowedRoot, command } = validation;
   return { runnerPath, manifestsDir: allowedRoot, command };
@@ -64,7 +67,11 @@ export async function prepareMint(
   const { mintDesktopFailed, mintStagingOnly } = connectorMessages;
   const failure = fail(isAtDesktop ? mintDesktopFailed : mintStagingOnly);
   try {
-    const written = await (isAtDesktop ? writeManifestInDesktopApp : writeManifestOnStaging)(context, spec, planned);
+    const written = await (isAtDesktop ? writeManifestInDesktopApp : writeManifestOnStaging)(
+      context,
+      spec,
+      planned,
+    );
     if (!written) return failure;
     const { command, ...paths } = written;
     const built = await buildConnectorRegistration(spec, { ...input, ...paths });

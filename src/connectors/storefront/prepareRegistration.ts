@@ -1,13 +1,13 @@
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { guessVaultItem, isVaultRefError } from '../setup/checks';
 import { mintDesktopReady } from '../setup/mintDesktop';
-import type { ValidationResult } from '../setup/validationResult';
 import {
   buildConnectorRegistration,
   type ConnectorRegistration,
   type RegistrationInput,
 } from '../setup/registration';
 import { findServer } from '../setup/saveRegistration';
+import type { ValidationResult } from '../setup/validationResult';
 import { prepareMint } from './prepareMint';
 import { getCardState, patchCardState, type StorefrontContext } from './storefrontContext';
 

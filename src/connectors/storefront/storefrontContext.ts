@@ -29,8 +29,10 @@ export interface StorefrontContext {
   isRechecking: boolean;
 }
 
-export const getCardState = ({ store }: StorefrontContext, spec: ConnectorSpec): ConnectorCardState =>
-  store.get().cards[spec.id] ?? initialConnectorCardState(spec);
+export const getCardState = (
+  { store }: StorefrontContext,
+  spec: ConnectorSpec,
+): ConnectorCardState => store.get().cards[spec.id] ?? initialConnectorCardState(spec);
 
 export function patchCardState(
   context: StorefrontContext,

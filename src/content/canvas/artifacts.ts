@@ -1,9 +1,11 @@
 import { hashText } from '../../engine/hashText';
 import type { Message } from '../../engine/records/types';
 import { type Language, translate } from '../../i18n/translate';
-import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './markdownTables';
 import { type ArtifactKind, fenceKind } from './fenceKind';
+import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './markdownTables';
 
+export { type ArtifactKind, fenceKind } from './fenceKind';
+export { hasLiveScript } from './hasLiveScript';
 export {
   firstTableHtml,
   isBigTable,
@@ -13,8 +15,6 @@ export {
   tableToHtml,
   tableToMarkdown,
 } from './markdownTables';
-export { type ArtifactKind, fenceKind } from './fenceKind';
-export { hasLiveScript } from './hasLiveScript';
 
 /** A block of a bot's answer that the canvas can show: a page, drawing, diagram or large table. */
 export interface CanvasArtifact {

@@ -1,5 +1,5 @@
 import type { LibraryId } from '../../engine/sandbox/libraries';
-import { findTagEnd, insertAt, createTitleElement, removeContentPolicy } from './htmlDocument';
+import { createTitleElement, findTagEnd, insertAt, removeContentPolicy } from './htmlDocument';
 
 export interface LibraryPayload {
   id: LibraryId;

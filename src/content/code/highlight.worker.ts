@@ -1,4 +1,4 @@
-import type { HighlightResponse, HighlightRequest } from './highlightTokens';
+import type { HighlightRequest, HighlightResponse } from './highlightTokens';
 import { tokenise } from './tokenise';
 
 const respond = (message: HighlightResponse) => postMessage(message);

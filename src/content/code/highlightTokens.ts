@@ -65,7 +65,10 @@ export async function highlightTokensSeq59(
     worker ??= startWorker();
     const id = ++lastId;
     pendingRequests.set(id, { resolve, reject });
-    setTimeout(() => pendingRequests.has(id) && stopWorker('The highlighter takes too long.'), highlightTimeoutMs);
+    setTimeout(
+      () => pendingRequests.has(id) && stopWorker('The highlighter takes too long.'),
+      highlightTimeoutMs,
+    );
     const request: HighlightRequest = { id, code, language: name };
     if (!sentGrammars.has(name)) request.grammar = grammar;
     sentGrammars.add(name);

@@ -2,7 +2,8 @@ import { includesText } from '../../i18n/includesText';
 import { collapseWhitespace } from '../sandbox/textHelpers';
 import type { CanvasTool, ToolCategory } from './types';
 
-export const cleanToolTitle = (title: string): string => collapseWhitespace(title).slice(0, 120).trim();
+export const cleanToolTitle = (title: string): string =>
+  collapseWhitespace(title).slice(0, 120).trim();
 
 const categoryKeywords: [ToolCategory, string[]][] = [
   ['travel', 'отел hotel перел flight рейс вилл villa яхт yacht поездк trip itinerar'.split(' ')],

@@ -7,7 +7,8 @@ import type { CanvasTool } from './types';
 
 type AccountId = string | null | undefined;
 
-const storageKey = (accountId: AccountId) => `tolva.canvas.library.seq78.${accountStorageKey(accountId)}`;
+const storageKey = (accountId: AccountId) =>
+  `tolva.canvas.library.seq78.${accountStorageKey(accountId)}`;
 
 const memoryEntries = new Map<string, string>();
 /** Replaces the device storage if that is unavailable. */

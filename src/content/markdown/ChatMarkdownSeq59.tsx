@@ -1,11 +1,11 @@
 import { startTransition, useEffect, useMemo, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { MessageContext } from './renderContext';
 import type { FileChipComponent, FileLinkContext } from './fileContext';
 import { MarkdownBlock } from './MarkdownBlock';
 import { PlainParagraphs } from './PlainParagraphs';
-import { splitMessage } from './text/splitMessage';
+import type { MessageContext } from './renderContext';
 import type { Block } from './text/references';
+import { splitMessage } from './text/splitMessage';
 
 export interface ChatMarkdownProps {
   text: string;
@@ -59,16 +59,22 @@ export function ChatMarkdownSeq59({
   const context = useMemo(() => ({ file, FileChip, hasPages }), [file, FileChip, hasPages]);
 
   // A very long message is rendered in two steps, so that the page stays responsive.
-  const [isFullyRendered, setFullyRendered] = useState(() => countBlocksWithinLimit(blocks, initialRenderLimit) === blocks.length);
+  const [isFullyRendered, setFullyRendered] = useState(
+    () => countBlocksWithinLimit(blocks, initialRenderLimit) === blocks.length,
+  );
   useEffect(() => {
     if (!isFullyRendered) startTransition(() => setFullyRendered(true));
   }, [isFullyRendered]);
-  const renderedCount = countBlocksWithinLimit(blocks, isFullyRendered ? maxRenderLimit : initialRenderLimit);
+  const renderedCount = countBlocksWithinLimit(
+    blocks,
+    isFullyRendered ? maxRenderLimit : initialRenderLimit,
+  );
 
   const sharedContext = hasPages ? withPages : withoutPages;
   // The files are only known when the message is complete. Blocks without file links get a
   // constant context, so that they don't render again then.
-  const getContext = ({ text: block }: Block) => (block.includes('file://') ? context : sharedContext);
+  const getContext = ({ text: block }: Block) =>
+    block.includes('file://') ? context : sharedContext;
 
   return (
     <>
@@ -81,7 +87,9 @@ export function ChatMarkdownSeq59({
           context={getContext(block)}
         />
       ))}
-      {renderedCount < blocks.length && <PlainParagraphs text={joinBlocks(blocks.slice(renderedCount))} />}
+      {renderedCount < blocks.length && (
+        <PlainParagraphs text={joinBlocks(blocks.slice(renderedCount))} />
+      )}
       {notes.length > 0 && (
         <section className="message-notes" aria-label={t('Сноски')}>
           <ol className="message-list-seq58">

@@ -1,10 +1,10 @@
 import { memo } from 'react';
-import type { MessageContext } from './renderContext';
-import { renderNode, renderNodes } from './renderNode';
 import { splitFileLinks, unwrapFileImages } from './links/fileLinks';
 import { PlainParagraphs } from './PlainParagraphs';
 import { useCjkEmphasis } from './parse/cjkEmphasis';
 import { findLastCode, parseBlock, parseFence } from './parse/parseBlock';
+import type { MessageContext } from './renderContext';
+import { renderNode, renderNodes } from './renderNode';
 import type { Block } from './text/references';
 
 interface MarkdownBlockProps extends Block {

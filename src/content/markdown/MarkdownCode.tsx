@@ -5,10 +5,10 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { fenceKind } from '../canvas/fenceKind';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
-import { LazyMathView } from '../rich/LazyMathView';
+import { LazyMathView } from '../formulasAndDiagrams/LazyMathView';
 import { fitsCard } from '../sandbox/fitsCard';
 
-const MermaidView = lazyNamed(() => import('../rich/MermaidView'), 'MermaidView');
+const MermaidView = lazyNamed(() => import('../formulasAndDiagrams/MermaidView'), 'MermaidView');
 
 const InlinePage = lazyNamed(() => import('../sandbox/InlinePage'), 'InlinePage');
 

@@ -1,8 +1,8 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { CanvasAvailableContext } from '../chatContexts';
 import { CANVAS_OPEN_EVENT } from '../canvas/openCanvas';
+import { CanvasAvailableContext } from '../chatContexts';
 import { downloadText } from '../code/downloadText';
 import { SortableTable } from './SortableTable';
 import { lazySort } from './table/lazySort';

@@ -12,13 +12,13 @@ import type {
 import { Fragment, type ReactNode } from 'react';
 import { c9IntentFromLink } from '../../engine/approvalLinks';
 import { emitPageEvent } from '../../engine/pageEvents';
-import { LazyMathView } from '../rich/LazyMathView';
-import type { RenderContext } from './renderContext';
+import { LazyMathView } from '../formulasAndDiagrams/LazyMathView';
 import { restoreFileLinks } from './links/fileLinks';
 import { LinkHoverCard } from './links/LinkHoverCard';
 import { safeLinkUrl } from './links/safeLinkUrl';
 import { MarkdownCode } from './MarkdownCode';
 import { getInlineText } from './parse/getInlineText';
+import type { RenderContext } from './renderContext';
 import { SortableTable } from './SortableTable';
 
 // The headings of the page use the higher levels.
@@ -184,7 +184,9 @@ export function renderNode(node: Nodes | RootContent, context: RenderContext): R
       return renderList(node, context);
     case 'blockquote':
       return (
-        <blockquote className="message-quote-seq58">{renderNodes(node.children, context)}</blockquote>
+        <blockquote className="message-quote-seq58">
+          {renderNodes(node.children, context)}
+        </blockquote>
       );
     case 'thematicBreak':
       return <hr className="message-hr-seq58" />;

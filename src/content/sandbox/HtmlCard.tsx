@@ -13,7 +13,7 @@ import { PageStatus } from './PageStatus';
 import { StaticFrame } from './StaticFrame';
 import type { SandboxMode } from './sandboxTypes';
 import { useStaticCopy } from './useStaticCopy';
-import './htmlCard.css';
+import './HtmlCard.css';
 
 interface HtmlCardProps {
   payload: HtmlArtifact;

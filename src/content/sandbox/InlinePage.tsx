@@ -1,10 +1,10 @@
 import { AppWindow } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
+import { estimatePageHeight } from './estimatePageHeight';
 import { HtmlCard } from './HtmlCard';
 import { PageStatus } from './PageStatus';
-import { estimatePageHeight } from './estimatePageHeight';
-import './htmlCard.css';
+import './HtmlCard.css';
 
 const titleTag = /<(?:title|h1)\b[^>]{0,200}>([^<]{1,200})</i;
 /** While code is being streamed, only its last lines are rendered. */

@@ -21,7 +21,11 @@ export function LiveBar({ session, isLive, download }: LiveBarProps) {
   return (
     <div className="sandbox-seq74__bar sandbox-seq74__bar--live" data-sandbox-live-seq74="">
       <span className="sandbox-seq74__state">
-        {isLive ? <Zap {...iconProps} /> : <LoaderCircle {...iconProps} className="sandbox-seq74__spin" />}
+        {isLive ? (
+          <Zap {...iconProps} />
+        ) : (
+          <LoaderCircle {...iconProps} className="sandbox-seq74__spin" />
+        )}
         {isLive ? t('Живой режим · изолированная песочница') : t('Запускаю приложение…')}
       </span>
       {sentLabel && (

@@ -237,7 +237,8 @@ test('answers state requests of the canvas, and of the canvas alone', () => {
   postFromFrame('state-req', { reqId: '1', op: 'set', key: 'a', value: [1] });
   postFromFrame('state-req', { reqId: '2', op: 'get', key: 'a' });
   postFromFrame('state-req', { reqId: '3', op: 'drop' });
-  for (let count = 0; count < 49; count += 1) postFromFrame('state-req', { reqId: 'x', op: 'keys' });
+  for (let count = 0; count < 49; count += 1)
+    postFromFrame('state-req', { reqId: 'x', op: 'keys' });
   const answers = postedAs('state-res');
   expect(answers.slice(0, 3)).toMatchObject([
     { reqId: '1', ok: true, value: null },
@@ -255,7 +256,8 @@ test('answers state requests of the canvas, and of the canvas alone', () => {
 test('lets the user pick an element while that is wanted', () => {
   const onPicked = vi.fn();
   const { change } = startApp({ onPicked });
-  const pick = () => postFromFrame('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
+  const pick = () =>
+    postFromFrame('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
   fireEvent.pointerDown(frame());
   pick();
   change({ pickActive: true });

@@ -1,7 +1,7 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import type { CanvasArtifact } from '../canvas/artifacts';
-import { accountStateKey, copyStateIfEmpty, canvasStateKey, isTrustedStateKey } from './stateStore';
 import { findAppVersions } from './findAppVersions';
+import { accountStateKey, canvasStateKey, copyStateIfEmpty, isTrustedStateKey } from './stateStore';
 
 const KEY = 'tolva.canvas.apps';
 /** Written by earlier versions, in which all pages of a thread shared one key. */

@@ -1,7 +1,7 @@
 import type { Language } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
-import { collapseWhitespace } from './textHelpers';
 import type { PickedElement } from './pickedElement';
+import { collapseWhitespace } from './textHelpers';
 
 /** A choice that the user has made in an app. */
 export interface CanvasAction extends CanvasChoice {
@@ -85,7 +85,8 @@ export function canvasContextBlock(
   language: Language,
 ): string {
   if (!offer?.context) return text;
-  const isData = typeof parseJsonOrNull(offer.context) === 'object' && parseJsonOrNull(offer.context);
+  const isData =
+    typeof parseJsonOrNull(offer.context) === 'object' && parseJsonOrNull(offer.context);
   const header = `[${promptTexts[language].context} «${offer.artifactTitle}»]`;
   return addBlock(text, `${header}\n${createFence(isData ? 'json' : 'text', offer.context)}`);
 }

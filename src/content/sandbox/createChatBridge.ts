@@ -5,8 +5,8 @@ import { currentLanguage } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
 import { canvasContextSummary, canvasHealText } from './chatTexts';
 import { restoreHealBudget, takeHealBudget } from './healBudget';
-import { createActionLimiter } from './rateLimiters';
 import type { PickedElement } from './pickedElement';
+import { createActionLimiter } from './rateLimiters';
 import type { SandboxView } from './sandboxView';
 
 interface AppInfo {

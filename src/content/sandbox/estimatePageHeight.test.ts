@@ -27,7 +27,9 @@ test.each([
 });
 
 test('words take more lines in a narrow card', () => {
-  expect(computeHeight(320, `<p>${words}</p>`)).toBeGreaterThan(computeHeight(700, `<p>${words}</p>`) + 100);
+  expect(computeHeight(320, `<p>${words}</p>`)).toBeGreaterThan(
+    computeHeight(700, `<p>${words}</p>`) + 100,
+  );
 });
 
 test('a page that is being written never becomes lower', () => {

@@ -14,7 +14,8 @@ function estimateChartHeight(tag: string): string[] {
   const [, boxWidth, boxHeight] = viewBox.exec(tag) ?? [];
   const width = Number(widthAttribute.exec(tag)?.[1] ?? boxWidth);
   const ratio =
-    Number(boxHeight ?? heightAttribute.exec(tag)?.[1]) / Number(boxWidth ?? widthAttribute.exec(tag)?.[1]);
+    Number(boxHeight ?? heightAttribute.exec(tag)?.[1]) /
+    Number(boxWidth ?? widthAttribute.exec(tag)?.[1]);
   if (!(width >= minChartWidth && ratio > 0)) return [];
   const displayedWidth = widthAttribute.test(tag)
     ? `min(100cqw - ${pageMargins}px, ${width}px)`
@@ -45,7 +46,10 @@ const roundUpToPixels = (height: string): string =>
 export function estimatePageHeight(html: string): string {
   const visibleHtml = html.replace(invisibleElements, '');
   const htmlWithoutSvg = visibleHtml.replace(svgElements, '');
-  const [maxTextHeight, minTextHeight] = [estimateTextHeight(htmlWithoutSvg, minCardWidth), estimateTextHeight(htmlWithoutSvg, maxCardWidth)];
+  const [maxTextHeight, minTextHeight] = [
+    estimateTextHeight(htmlWithoutSvg, minCardWidth),
+    estimateTextHeight(htmlWithoutSvg, maxCardWidth),
+  ];
   const slope = ((maxTextHeight - minTextHeight) / (maxCardWidth - minCardWidth)).toFixed(3);
   const textHeight = `max(${minTextHeight}px, ${maxTextHeight}px - (100cqw - ${minCardWidth}px) * ${slope})`;
   const chartHeights = (visibleHtml.match(svgTag) ?? []).slice(0, 4).flatMap(estimateChartHeight);

@@ -10,7 +10,8 @@ const splitCode = (code: string): string[] =>
     .map((piece) => piece.trim())
     .filter(Boolean);
 
-const getTotalLength = (pieces: string[]): number => pieces.reduce((sum, piece) => sum + piece.length, 0);
+const getTotalLength = (pieces: string[]): number =>
+  pieces.reduce((sum, piece) => sum + piece.length, 0);
 
 /** Whether at least half of the longer page also occurs in the other one. */
 function isSimilar({ code }: CanvasArtifact, other: CanvasArtifact): boolean {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest';
-import { SANDBOX_ORIGIN } from './sandboxOrigin';
 import { validateSandboxMessage } from './protocol';
+import { SANDBOX_ORIGIN } from './sandboxOrigin';
 import { validateSandboxRequest } from './sandboxRequests';
 
 const frame = { window: window, nonce: 'N' };

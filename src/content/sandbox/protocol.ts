@@ -1,6 +1,6 @@
 import { type CanvasChoice, normalizeCanvasAction, normalizeCanvasContext } from './canvasAction';
-import { byteLength, collapseWhitespace } from './textHelpers';
 import { SANDBOX_ORIGIN } from './sandboxOrigin';
+import { byteLength, collapseWhitespace } from './textHelpers';
 
 export type SandboxMessage =
   | { type: 'tolva-canvas:ready'; caps: string[] }
@@ -42,12 +42,18 @@ export function parseFrameData(
   return isRecord ? data : null;
 }
 
-function parseExportReply(data: SandboxData, pendingIds: Pick<Set<string>, 'has'>): ExportReply | null {
+function parseExportReply(
+  data: SandboxData,
+  pendingIds: Pick<Set<string>, 'has'>,
+): ExportReply | null {
   const reqId = toStringOrEmpty(data.reqId) || toStringOrEmpty(data.nonce);
   if (!pendingIds.has(reqId)) return null;
   const failure = toStringOrEmpty(data.error) || toStringOrEmpty(data.message);
   const isPngReply = data.type === 'tolva-canvas:png';
-  if (data.type === 'tolva-canvas:export-error' || (isPngReply && failure && !('dataUrl' in data))) {
+  if (
+    data.type === 'tolva-canvas:export-error' ||
+    (isPngReply && failure && !('dataUrl' in data))
+  ) {
     const message = collapseWhitespace(failure || 'export failed').slice(0, 300);
     return { type: 'tolva-canvas:export-error', reqId, message };
   }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { findSandboxOrigin, SANDBOX_ORIGIN, createSandboxPageUrl } from './sandboxOrigin';
+import { createSandboxPageUrl, findSandboxOrigin, SANDBOX_ORIGIN } from './sandboxOrigin';
 
 const place = (address: string) => new URL(address);
 

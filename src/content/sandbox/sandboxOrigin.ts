@@ -12,7 +12,10 @@ const loopbackHost = /^(localhost|127(\.\d+){3}|\[::1\])$/;
  * else, and in the phone app, it uses the client's origin. That is safe too, because the iframe's
  * sandbox attribute gives its pages an opaque origin.
  */
-export function findSandboxOrigin(page: PageLocation, configuredOrigin: string | undefined): string {
+export function findSandboxOrigin(
+  page: PageLocation,
+  configuredOrigin: string | undefined,
+): string {
   if (configuredOrigin) return configuredOrigin.replace(/\/+$/, '');
   if (page.protocol !== 'http:' || !loopbackHost.test(page.hostname)) return page.origin;
   return `http://sandbox.localhost${page.port && `:${page.port}`}`;

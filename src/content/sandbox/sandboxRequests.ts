@@ -1,8 +1,8 @@
 import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
-import { byteLength, collapseWhitespace, truncateToBytes, toJson } from './textHelpers';
 import type { PickedElement } from './pickedElement';
 import { type FrameIdentity, parseFrameData, type SandboxData } from './protocol';
 import { isStateOperation, type StateRequest } from './stateStore';
+import { byteLength, collapseWhitespace, toJson, truncateToBytes } from './textHelpers';
 
 export type SandboxRequest =
   | { type: 'picked'; picked: PickedElement }

@@ -6,15 +6,15 @@ import { artifactId } from '../canvas/artifacts';
 import { createChatBridge } from './createChatBridge';
 import { createFrameExports } from './createFrameExports';
 import { healCount } from './healBudget';
-import { type AppInteraction, watchInteraction } from './userInteraction';
-import { createStateRequestLimiter } from './rateLimiters';
-import { byteLength } from './textHelpers';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
+import { createStateRequestLimiter } from './rateLimiters';
 import { type SandboxRequest, validateSandboxRequest } from './sandboxRequests';
-import type { SandboxView } from './sandboxView';
-import { canvasStateOp, type StateResult } from './stateStore';
 import { type SandboxTheme, sandboxThemeOf } from './sandboxTheme';
 import type { FallbackReason, SandboxFrameProps } from './sandboxTypes';
+import type { SandboxView } from './sandboxView';
+import { canvasStateOp, type StateResult } from './stateStore';
+import { byteLength } from './textHelpers';
+import { type AppInteraction, watchInteraction } from './userInteraction';
 
 /**
  * HTML cards in the chat use `v2`. The canvas uses `v3`, which adds stored state and the pick
@@ -43,7 +43,10 @@ interface SandboxSessionOptions {
  * Runs one app in one sandbox frame: the handshake, and then all messages between the app and the
  * client.
  */
-export function createSandboxSession(protocolVersion: ProtocolVersion, { getProps, isChatOpen }: SandboxSessionOptions) {
+export function createSandboxSession(
+  protocolVersion: ProtocolVersion,
+  { getProps, isChatOpen }: SandboxSessionOptions,
+) {
   const nonce = createNonce();
   const getArtifactId = () => getProps().artifactId ?? artifactId('html', getProps().html);
   const reason = getInitialFallbackReason(getProps().html);
@@ -134,7 +137,10 @@ export function createSandboxSession(protocolVersion: ProtocolVersion, { getProp
         startApp(message.caps);
         break;
       case 'tolva-canvas:height':
-        view.set({ height: Math.min(getProps().maxHeight ?? 720, message.height), isRendered: true });
+        view.set({
+          height: Math.min(getProps().maxHeight ?? 720, message.height),
+          isRendered: true,
+        });
         break;
       case 'tolva-canvas:error': {
         const text = message.message || translate('Скрипт приложения завершился с ошибкой');

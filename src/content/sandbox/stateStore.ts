@@ -111,7 +111,9 @@ export function canvasStateOp(stateKey: string, { op, key, value }: StateRequest
       if (!key) return { ok: false, error: 'bad-key' };
       if (value === null) values.delete(key);
       else values.set(key, value);
-      return saveValues(stateKey, values) ? { ok: true, value: null } : { ok: false, error: 'quota' };
+      return saveValues(stateKey, values)
+        ? { ok: true, value: null }
+        : { ok: false, error: 'quota' };
     default:
       return { ok: false, error: 'bad-op' };
   }

@@ -25,7 +25,10 @@ export function hasRecentActivation(
  * since the focus moved from a text field of the client to the app. Keys pressed after that were
  * meant for the text field, unless a click in the app has moved the focus.
  */
-export function hasAppInteraction({ sincePress, sinceKey }: AppInteraction, sinceFocusMoved: number): boolean {
+export function hasAppInteraction(
+  { sincePress, sinceKey }: AppInteraction,
+  sinceFocusMoved: number,
+): boolean {
   const isKeyForApp = sincePress <= sinceFocusMoved + 1000;
   return sincePress < INTERACTION_VALID_MS || (isKeyForApp && sinceKey < INTERACTION_VALID_MS);
 }

@@ -9,9 +9,9 @@ import { useStore } from '../../shell/kit/useStore';
 import { hasLiveScript } from '../canvas/hasLiveScript';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/textHelpers';
+import { ShareAudience } from './ShareAudience';
 import { scanPersonalData } from './scanPersonalData';
 import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './shareRecords';
-import { ShareAudience } from './ShareAudience';
 import type { SharedPage } from './shareRequests';
 import { type ShareSession, TOO_LARGE_TEXT } from './shareSession';
 import '../../shell/kit/Segmented.css';
@@ -26,7 +26,13 @@ interface RadioFieldProps<T extends string> {
   onChange: (value: T) => void;
 }
 
-function RadioField<T extends string>({ label, dataAttribute, options, value, onChange }: RadioFieldProps<T>) {
+function RadioField<T extends string>({
+  label,
+  dataAttribute,
+  options,
+  value,
+  onChange,
+}: RadioFieldProps<T>) {
   const name = useId();
   return (
     <div className="canvas-seq78__field field">

@@ -57,7 +57,8 @@ export interface ShareOptions {
 const parseId = (value: unknown): string | null =>
   typeof value === 'string' && /^[\w-]{6,64}$/.test(value) ? value : null;
 
-const parseBrandMode = (value: unknown): BrandMode | null => oneOf(value, ['tolva', 'vantrel']) ?? null;
+const parseBrandMode = (value: unknown): BrandMode | null =>
+  oneOf(value, ['tolva', 'vantrel']) ?? null;
 
 export const isValidPin = (pin: string): boolean => /^([A-Za-z0-9]{4,12})?$/.test(pin);
 

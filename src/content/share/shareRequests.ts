@@ -1,7 +1,7 @@
 import { EngineClient } from '../../engine/client/EngineClient';
 import type { RawResponse } from '../../engine/client/requestCore';
 import { collapseWhitespace } from '../sandbox/textHelpers';
-import { type ShareOptions, getTtlSeconds } from './shareRecords';
+import { getTtlSeconds, type ShareOptions } from './shareRecords';
 
 /** The page to publish. `stateKey` is the key under which this device stores its links. */
 export interface SharedPage {

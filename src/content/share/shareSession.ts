@@ -5,9 +5,9 @@ import {
   type CanvasShareRecord,
   type CanvasShareStatus,
   isValidPin,
+  parseAudience,
   parseShareList,
   parseShareRecord,
-  parseAudience,
   type ShareAudience,
   type ShareOptions,
 } from './shareRecords';

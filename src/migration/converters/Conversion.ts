@@ -165,7 +165,14 @@ export class Conversion {
     }
   }
 
-  finish({ exporter, ids, agents, reasons, teamGraph, ...result }: ConversionResult): MigrationDocument {
+  finish({
+    exporter,
+    ids,
+    agents,
+    reasons,
+    teamGraph,
+    ...result
+  }: ConversionResult): MigrationDocument {
     const { history, memory } = result.categories;
     const categories = {
       ...result.categories,

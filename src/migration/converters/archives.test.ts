@@ -53,15 +53,26 @@ const claude = {
       name: 'Whales',
       project_uuid: 'p1',
       chat_messages: [
-        createClaudeMessage('m1', 'human', `Remember that I prefer short answers. password: hunter22`),
-        createClaudeMessage('m2', 'assistant', '', { content: [{ text: 'Noted.' }, { text: 'Anything else?' }] }),
+        createClaudeMessage(
+          'm1',
+          'human',
+          `Remember that I prefer short answers. password: hunter22`,
+        ),
+        createClaudeMessage('m2', 'assistant', '', {
+          content: [{ text: 'Noted.' }, { text: 'Anything else?' }],
+        }),
         createClaudeMessage('m3', 'human', ' ', {
           attachments: [{ file_name: 'a.txt', extracted_content: 'x' }, { file_name: 'b.png' }],
           files: [{ file_name: 'server.pem' }],
         }),
       ],
     },
-    { uuid: 'c2', name: '', project_uuid: 'gone', chat_messages: [createClaudeMessage('m4', 'human', 'Hi')] },
+    {
+      uuid: 'c2',
+      name: '',
+      project_uuid: 'gone',
+      chat_messages: [createClaudeMessage('m4', 'human', 'Hi')],
+    },
   ],
 };
 
@@ -113,7 +124,9 @@ test('Claude: what the assistant wrote beside its words comes along', async () =
     use('bash_tool', { command: 'ls' }),
     use('web_search', { query: 'tides' }),
   ];
-  const chat_messages = [createClaudeMessage('m', 'assistant', `Here it is.\n\n${notice}`, { content })];
+  const chat_messages = [
+    createClaudeMessage('m', 'assistant', `Here it is.\n\n${notice}`, { content }),
+  ];
   const document = await convertClaudeExport(
     createZip({ 'conversations.json': [{ uuid: 'c', chat_messages }] }),
     NOW,
@@ -178,7 +191,9 @@ test('Claude: without chats outside projects there is no further agent', async (
   const { 'export/projects.json': projects, 'export/users.json': users } = claude;
   const document = await convertClaudeExport(createZip({ 'projects.json': projects, users }), NOW);
   expect(document.agents).toHaveLength(3);
-  expect((await convertClaudeExport(createZip({ 'memories.json': [] }), NOW)).agents).toHaveLength(1);
+  expect((await convertClaudeExport(createZip({ 'memories.json': [] }), NOW)).agents).toHaveLength(
+    1,
+  );
   await expect(convertClaudeExport(createZip({ 'x.json': [] }), NOW)).rejects.toThrow(
     /No Claude chats/,
   );
@@ -187,7 +202,12 @@ test('Claude: without chats outside projects there is no further agent', async (
 const createChatGptNode = (id: string, parent: string, children: string[], message?: object) => ({
   [id]: { id, parent, children, message: message && { id: `m-${id}`, ...message } },
 });
-const createChatGptMessage = (role: string, text: string, create_time: number, more: object = {}) => ({
+const createChatGptMessage = (
+  role: string,
+  text: string,
+  create_time: number,
+  more: object = {},
+) => ({
   author: { role },
   create_time,
   content: { parts: [text] },
@@ -199,7 +219,12 @@ test('ChatGPT: every branch is kept, and the one that was shown is the main one'
   const mapping = {
     ...createChatGptNode('root', '', ['q']),
     ...createChatGptNode('q', 'root', ['h'], createChatGptMessage('user', 'Which whale?', 100)),
-    ...createChatGptNode('h', 'q', ['a1', 'a2'], createChatGptMessage('system', 'secret plan', 101, hidden)),
+    ...createChatGptNode(
+      'h',
+      'q',
+      ['a1', 'a2'],
+      createChatGptMessage('system', 'secret plan', 101, hidden),
+    ),
     ...createChatGptNode('a1', 'h', [], createChatGptMessage('assistant', 'The grey one', 102)),
     ...createChatGptNode('a2', 'h', [], {
       ...createChatGptMessage('assistant', '', 103),
@@ -237,7 +262,10 @@ test('ChatGPT: what the assistant ran stands as code', () => {
 });
 
 test('ChatGPT: a chat that runs in a circle ends', async () => {
-  const mapping = { ...createChatGptNode('a', 'b', ['b'], createChatGptMessage('user', 'A', 1)), ...createChatGptNode('b', 'a', ['a']) };
+  const mapping = {
+    ...createChatGptNode('a', 'b', ['b'], createChatGptMessage('user', 'A', 1)),
+    ...createChatGptNode('b', 'a', ['a']),
+  };
   const chats = [{ id: 'c', current_node: 'a', mapping }];
   const document = await convertChatGptExport(createZip({ 'conversations.json': chats }), NOW);
   expect(getAgent(document, 'chatgpt-main').archive_threads).toEqual([]);
@@ -251,7 +279,10 @@ test('Grok: chats are read however they are wrapped, and no reply twice', async 
     { id: 'b', messages: [{ ...reply, sender: 'system' }] },
   ];
   for (const content of [chats, { chats }]) {
-    const document = await convertGrokExport(createZip({ 'x/Prod-Grok-Backend.json': content }), NOW);
+    const document = await convertGrokExport(
+      createZip({ 'x/Prod-Grok-Backend.json': content }),
+      NOW,
+    );
     const threads = getAgent(document, 'grok-main').archive_threads;
     expect(threads.map(({ messages }) => messages.map(({ role }) => role))).toEqual([
       ['user', 'assistant'],
@@ -304,7 +335,9 @@ test('Muse: agents keep their chats, logs, apps and teammates', async () => {
 test('Muse: chats of agents that did not come along have a place of their own', async () => {
   const chat = (id: string) => ({ id, agent_id: 'x', messages: [{ text: 'Hi' }] });
   const { 'agents.json': agents } = muse;
-  const some = await convertMuseExport(createZip({ 'agents.json': agents, 'chats.json': [chat('1')] }));
+  const some = await convertMuseExport(
+    createZip({ 'agents.json': agents, 'chats.json': [chat('1')] }),
+  );
   expect(some.agents.map((one) => one.source_agent_id)).toEqual(['a', 'b', 'muse-main']);
   const none = await convertMuseExport(createZip({ 'chats.json': [chat('1')] }));
   expect(none.agents.map((one) => one.source_agent_id)).toEqual(['muse-main']);

@@ -64,7 +64,9 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
     const other = [content.text, content.result].find(isNonEmptyText);
     // Code that the assistant ran is plain text, so it becomes a code block.
     if (other)
-      texts.push(content.content_type === 'code' ? formatCodeBlock(other, getCodeLanguage(content)) : other);
+      texts.push(
+        content.content_type === 'code' ? formatCodeBlock(other, getCodeLanguage(content)) : other,
+      );
   }
   return { text: texts.join('\n\n'), assets };
 }
@@ -140,7 +142,12 @@ class ChatTree {
   }
 }
 
-function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, branches: BranchCounts) {
+function addChat(
+  conversion: Conversion,
+  agent: MigrationAgent,
+  chat: Json,
+  branches: BranchCounts,
+) {
   const thread = conversion.openThread({
     id: firstText(chat, 'conversation_id', 'id') || `conv-${conversion.messages}`,
     title: firstText(chat, 'title'),

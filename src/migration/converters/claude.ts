@@ -36,7 +36,8 @@ import { removeClaudeMarks } from './sourceMarks';
 const MAIN_AGENT_ID = 'claude-main';
 
 /** Times are ISO texts in this export. */
-const parseTime = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) || 0 : 0);
+const parseTime = (value: unknown): number =>
+  typeof value === 'string' ? Date.parse(value) || 0 : 0;
 
 /** Returns the text of a message, or else the joined text of its parts. */
 export function claudeMessageText({ text, content }: Json): string {
@@ -221,7 +222,8 @@ export async function convertClaudeExport(
   conversion.addRemembered([...agents.values()]);
 
   const hasContent = main.archive_threads.length > 0 || main.passport.cards.length > 0;
-  const includedAgents = hasContent || projectAgents.length === 0 ? [main, ...projectAgents] : projectAgents;
+  const includedAgents =
+    hasContent || projectAgents.length === 0 ? [main, ...projectAgents] : projectAgents;
   const cards = countCards(includedAgents);
   const { files, messages } = conversion;
   const hasAllFiles = files.imported === files.seen;

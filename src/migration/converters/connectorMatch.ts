@@ -6,7 +6,7 @@ import type {
 } from '../../engine/migration/migrationDocument';
 import { stripUrlSecrets } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
-import { readKeys, getPackage } from './migrationToPackage';
+import { getPackage, readKeys } from './migrationToPackage';
 
 /** The catalogue fields that matching needs. */
 export interface CatalogueEntry {
@@ -157,7 +157,10 @@ function readPackageConnection(one: Json, index: number): ImportedConnection {
   );
   const source_id = firstTrimmedText(one, 'key', 'id') || `conn-${index + 1}`;
   const headerNames = Array.isArray(mcp.valueNames) ? mcp.valueNames : one.header_names;
-  const headers = (Array.isArray(headerNames) ? headerNames : []).filter(Boolean).map(String).slice(0, 20);
+  const headers = (Array.isArray(headerNames) ? headerNames : [])
+    .filter(Boolean)
+    .map(String)
+    .slice(0, 20);
   return {
     source_id,
     name: cutText(collapseText(firstTrimmedText(one, 'label', 'name')), 100) || source_id,
@@ -174,7 +177,9 @@ export function attachPackageConnections(document: MigrationDocument): void {
   const source = getPackage(document);
   const allConnections = recordsOf(source?.connections).map(readPackageConnection);
   if (!source || allConnections.length === 0) return;
-  const connectionsById = new Map(allConnections.map((connection) => [connection.source_id, connection]));
+  const connectionsById = new Map(
+    allConnections.map((connection) => [connection.source_id, connection]),
+  );
   const members = new Map(
     recordsOf(source.agents).map((agent) => [
       firstTrimmedText(agent, 'key'),

@@ -35,7 +35,8 @@ async function detectExportSource({ entries, head }: ZipReader): Promise<ExportS
     }
   }
   if (has('prod-grok-backend.json')) return 'grok';
-  if (entries.some(({ name }) => museFolderPattern.test(name) || museFilePattern.test(name))) return 'muse';
+  if (entries.some(({ name }) => museFolderPattern.test(name) || museFilePattern.test(name)))
+    return 'muse';
   const manifest = await readStart(findEntryByName(entries, 'manifest.json'), 4000);
   return museManifestPattern.test(manifest) ? 'muse' : 'claude';
 }

@@ -50,7 +50,11 @@ const roles = {
   model: 'assistant',
 } as const;
 
-function buildAttachments(conversion: Conversion, reply: Json, replyId: string): ArchiveAttachment[] {
+function buildAttachments(
+  conversion: Conversion,
+  reply: Json,
+  replyId: string,
+): ArchiveAttachment[] {
   const lists = [reply.file_attachments, reply.attachments, reply.generated_image_urls];
   return lists
     .flatMap((list) => (Array.isArray(list) ? list : []))

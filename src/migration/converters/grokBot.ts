@@ -187,7 +187,11 @@ function buildRoutines(agent: GrokBotAgent, key: string, used: UsedNames) {
 
 const headerNamePattern = /^[\w!#$%&'*+.^|~`-]{1,128}$/;
 
-function buildConnections(agent: GrokBotAgent, used: UsedNames, count: number): PackageConnection[] {
+function buildConnections(
+  agent: GrokBotAgent,
+  used: UsedNames,
+  count: number,
+): PackageConnection[] {
   const built: PackageConnection[] = [];
   for (const app of agent.apps.slice(0, LIMITS.apps)) {
     const url = safeMcpUrl(app.url);

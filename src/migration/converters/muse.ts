@@ -90,7 +90,10 @@ class MuseAgents {
         description: cutText(firstText(one, 'description'), 4000),
         soul: firstText(one, 'instructions', 'soul', 'system_prompt').trim().slice(0, 24_000),
       });
-      this.exportedAgents.set(id, newMigrationAgent(id, this.createUniqueKey(name), name, now, more));
+      this.exportedAgents.set(
+        id,
+        newMigrationAgent(id, this.createUniqueKey(name), name, now, more),
+      );
     }
   }
 
@@ -122,7 +125,9 @@ class MuseAgents {
     const { exportedAgents, fallback } = this;
     const hasContent =
       fallback && (fallback.archive_threads.length > 0 || fallback.passport.cards.length > 0);
-    return fallback && (hasContent || exportedAgents.size === 0) ? [...exportedAgents.values(), fallback] : [...exportedAgents.values()];
+    return fallback && (hasContent || exportedAgents.size === 0)
+      ? [...exportedAgents.values(), fallback]
+      : [...exportedAgents.values()];
   }
 }
 
@@ -183,7 +188,12 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
       role: 'system_event',
       at,
     } as const;
-    conversion.addMessage(agent, thread, { ...message, text, branch: null }, { canRemember: false });
+    conversion.addMessage(
+      agent,
+      thread,
+      { ...message, text, branch: null },
+      { canRemember: false },
+    );
   }
   for (const [agent, thread] of threads) {
     sortByTime(thread);
@@ -250,9 +260,13 @@ export async function convertMuseExport(
   const team = conversion.redact(await read('team.json'), 'profile');
 
   const museAgents = new MuseAgents(agentRecords, now);
-  for (const chat of conversion.redactItems(chats, 'history')) addChat(conversion, museAgents, chat);
+  for (const chat of conversion.redactItems(chats, 'history'))
+    addChat(conversion, museAgents, chat);
   const logCount = addLog(conversion, museAgents, log);
-  conversion.addRemembered([...museAgents.exportedAgents.values(), museAgents.getAgent(MUSE_FALLBACK_AGENT_ID)]);
+  conversion.addRemembered([
+    ...museAgents.exportedAgents.values(),
+    museAgents.getAgent(MUSE_FALLBACK_AGENT_ID),
+  ]);
   const agents = museAgents.getAll();
   assignConnections(apps, agentRecords, agents);
   const ids = agents.map(({ source_agent_id }) => source_agent_id);

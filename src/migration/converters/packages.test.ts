@@ -22,8 +22,8 @@ import {
   matchConnectorHub,
 } from './connectorMatch';
 import { safeMcpUrl } from './grokBot';
-import { EXPORT_TEXT_LIMIT, readAgentExportText } from './readAgentExportText';
 import { migrationToPackage } from './migrationToPackage';
+import { EXPORT_TEXT_LIMIT, readAgentExportText } from './readAgentExportText';
 
 const grokBot = {
   format: 'grok-bot-export',

@@ -28,7 +28,9 @@ export function ExportReview({ session: { document }, platform, on, setOn }: Exp
       <h2>
         {t('mig.review_title')} · {t('mig.agents_found', { value0: agents.length })}
       </h2>
-      {isOtherPlatform && <p className="seq82-note">{t('mig.w2_detected', { value0: t(detectedTitle) })}</p>}
+      {isOtherPlatform && (
+        <p className="seq82-note">{t('mig.w2_detected', { value0: t(detectedTitle) })}</p>
+      )}
       <MigrationCoverageStrip doc={document} />
       <PassportCardList agents={agents} on={on} setOn={setOn} />
     </>

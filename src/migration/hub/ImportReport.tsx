@@ -3,13 +3,13 @@ import { botsForAgents, hasTeamGraph, type TeamGraph } from '../../engine/migrat
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ImportCommitResult, ImportSession } from '../service/types';
-import { ImportConnectorsPanel } from './ImportConnectorsPanel';
 import { isCompleteExport } from './coverageDisplay';
-import { NotImported } from './NotImported';
+import { ImportConnectorsPanel } from './ImportConnectorsPanel';
 import { ImportedAgents } from './ImportedAgents';
-import { RedactionBanner } from './RedactionBanner';
-import { MigrationSyncButton } from './MigrationSyncButton';
 import { ImportTeamPanel } from './ImportTeamPanel';
+import { MigrationSyncButton } from './MigrationSyncButton';
+import { NotImported } from './NotImported';
+import { RedactionBanner } from './RedactionBanner';
 import type { Hub } from './useHub';
 import './ImportReport.css';
 

@@ -2,7 +2,7 @@ import { BrowserImport } from './BrowserImport';
 import { ExportDropZone } from './ExportDropZone';
 import { HubEntry } from './HubEntry';
 import { openExport } from './openMigrationHub';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 
 /** Opens the migration hub, and offers a simple import of single files. */
 export function MigrationHubEntryCard() {

@@ -10,8 +10,8 @@ import type { SettingsStore } from '../../shell/stores/types';
 import { getCloudTarget, listImports } from '../service/migrationRequests';
 import { openImport } from '../service/openImport';
 import type { ImportSession } from '../service/types';
-import { MigrationHubModal } from './MigrationHubModal';
 import { MigrationHubLauncher } from './MigrationHubLauncher';
+import { MigrationHubModal } from './MigrationHubModal';
 import { agent, card, fakeSession, noSecrets } from './testing/fakeSession';
 
 vi.mock('../service/openImport', () => ({ openImport: vi.fn() }));

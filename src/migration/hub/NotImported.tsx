@@ -22,8 +22,12 @@ export function NotImported({ coverage, agents, lostMessages }: NotImportedProps
   const reasons = MIGRATION_CATEGORIES.flatMap((category) => {
     const entry: CategoryCoverage | undefined = coverage.categories[category];
     if (!entry || !isIncomplete(entry)) return [];
-    const missingReasons = coverage.missing_reasons.filter((reason) => reason.category === category);
-    const notes = [entry.note ?? '', ...missingReasons.map(({ message }) => message)].filter(Boolean);
+    const missingReasons = coverage.missing_reasons.filter(
+      (reason) => reason.category === category,
+    );
+    const notes = [entry.note ?? '', ...missingReasons.map(({ message }) => message)].filter(
+      Boolean,
+    );
     return notes.map((note) => `${t(CATEGORY_LABELS[category])}: ${note}`);
   });
   if (agents.length > 0) {

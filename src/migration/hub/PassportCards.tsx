@@ -66,7 +66,12 @@ export function PassportCardList({ agents, on, setOn }: PassportCardListProps) {
               <Button
                 variant="ghost"
                 size="sm"
-                onClick={() => setVisibleCounts({ ...visibleCounts, [agentId]: visibleCount + PASSPORT_PAGE_SIZE })}
+                onClick={() =>
+                  setVisibleCounts({
+                    ...visibleCounts,
+                    [agentId]: visibleCount + PASSPORT_PAGE_SIZE,
+                  })
+                }
               >
                 {t('mig.more_cards', { value0: agentCards.length - visibleCount })}
               </Button>

@@ -1,5 +1,5 @@
 import { HubEntry } from './HubEntry';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 
 /** Replaces the larger import card on phones. */
 export function PhoneImportEntryCard() {

@@ -15,7 +15,11 @@ interface RedactionBannerProps {
 }
 
 /** Shows how many secrets were removed from an export. */
-export function RedactionBanner({ report, isComplete = true, compact = false }: RedactionBannerProps) {
+export function RedactionBanner({
+  report,
+  isComplete = true,
+  compact = false,
+}: RedactionBannerProps) {
   const { t } = useI18n();
   const hidden = report?.total_redacted ?? 0;
   const [some, none] = isComplete

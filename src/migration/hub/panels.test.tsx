@@ -9,8 +9,8 @@ import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
 import { BrowserImport } from './BrowserImport';
 import { ImportConnectorsPanel } from './ImportConnectorsPanel';
-import { RedactionBanner } from './RedactionBanner';
 import { ImportTeamPanel } from './ImportTeamPanel';
+import { RedactionBanner } from './RedactionBanner';
 import { agent } from './testing/fakeSession';
 
 beforeEach(() => window.localStorage.clear());

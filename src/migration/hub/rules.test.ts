@@ -5,10 +5,10 @@ import type {
   MissingReason,
 } from '../../engine/migration/migrationDocument';
 import { formatTransferSize, maskAccountId } from './cloudFormat';
-import { isCompleteExport, coverageDisplayStatus } from './coverageDisplay';
+import { coverageDisplayStatus, isCompleteExport } from './coverageDisplay';
 import { findMissingBots } from './teamChoices';
-import { zipFolder } from './zipFolder';
 import { agent, createDocument } from './testing/fakeSession';
+import { zipFolder } from './zipFolder';
 
 const none = { status: 'unavailable', imported_count: 0 } as const;
 const because = (category: MigrationCategory) => [{ category } as MissingReason];

@@ -6,7 +6,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { ImportCommitResult } from '../service/types';
-import { type CardSwitches, getDisabledCardIds, getCardSwitches } from './cardSwitches';
+import { type CardSwitches, getCardSwitches, getDisabledCardIds } from './cardSwitches';
 import { findImportRecord } from './findImportRecord';
 import { importErrorText } from './importErrorText';
 import { useImportRecords } from './useImportRecords';
@@ -39,7 +39,10 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
   const [input, setInput] = useState(emptyInput);
   const [on, setOn] = useState<CardSwitches>({});
   const [result, setResult] = useState<ImportCommitResult | null>(null);
-  const disabledCardIds = useMemo(() => getDisabledCardIds(session?.document.agents ?? [], on), [session, on]);
+  const disabledCardIds = useMemo(
+    () => getDisabledCardIds(session?.document.agents ?? [], on),
+    [session, on],
+  );
 
   const pick = (next: ImportPlatform) => {
     setPlatform(next);

@@ -19,8 +19,8 @@ import { ChatStore } from './chatStore';
 import { estimateCloudBytes, packForCloud } from './cloudEnvelope';
 import { fetchImports } from './fetchImports';
 import { jsonBody } from './jsonBody';
-import type { BotHistory } from './pendingHistory';
 import { migrationFetch, nullIfUnavailable } from './migrationFetch';
+import type { BotHistory } from './pendingHistory';
 import { type ExportSource, finishMigrationDocument, readExport } from './readExport';
 import type {
   CloudChoice,

@@ -60,11 +60,18 @@ export class ChatStore {
     const prints = redacted.messages
       .map(({ dedup, revisions }) => {
         const hash = revisions.at(-1)?.content_hash ?? '';
-        return messageDedupKey(dedup).slice(0, KEY_LENGTH) + hash.slice(0, HASH_LENGTH).padEnd(HASH_LENGTH);
+        return (
+          messageDedupKey(dedup).slice(0, KEY_LENGTH) +
+          hash.slice(0, HASH_LENGTH).padEnd(HASH_LENGTH)
+        );
       })
       .join('');
     const savedThread: ArchiveThread = { ...redacted, messages: [] };
-    this.ranges.set(savedThread, { ...blob.add(JSON.stringify(redacted)), fingerprints: prints, agentId });
+    this.ranges.set(savedThread, {
+      ...blob.add(JSON.stringify(redacted)),
+      fingerprints: prints,
+      agentId,
+    });
     return savedThread;
   }
 

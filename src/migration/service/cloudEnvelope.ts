@@ -95,7 +95,9 @@ export function estimateCloudBytes(
   target: CloudTarget,
 ): number {
   const prepared = prepareEnvelope(document, agentId, choice, target);
-  return prepared ? jsonBody(createEnvelope(document, prepared.agent, prepared.manifest), chats).size : 0;
+  return prepared
+    ? jsonBody(createEnvelope(document, prepared.agent, prepared.manifest), chats).size
+    : 0;
 }
 
 async function hashBlob(content: Blob): Promise<string> {

@@ -2,7 +2,7 @@ import { setCanDragFolders } from '../../engine/migration/openZip';
 import { addCatalogueTexts } from '../../i18n/textTables';
 import { applyLanguage } from '../../i18n/translate';
 import { ImportProcessor } from './ImportProcessor';
-import { type WorkerResponse, getFailureText, type WorkerRequest } from './workerMessages';
+import { getFailureText, type WorkerRequest, type WorkerResponse } from './workerMessages';
 
 const send = (message: WorkerResponse) => postMessage(message);
 const processor = new ImportProcessor((read) => send({ read }));

@@ -12,6 +12,8 @@ export function jsonBody(value: object, chats: ChatStore): Blob {
   );
   const parts = text.split(new RegExp(`"${placeholder}\\d+"`));
   return new Blob(
-    parts.flatMap((part, at) => (at > 0 ? [...chats.buildJsonList(lists[at - 1] ?? []), part] : [part])),
+    parts.flatMap((part, at) =>
+      at > 0 ? [...chats.buildJsonList(lists[at - 1] ?? []), part] : [part],
+    ),
   );
 }

@@ -17,7 +17,8 @@ export function storeText(key: string, text: string): void {
   else memoryFallback.set(key, text);
 }
 
-export const readLedger = (scope: string): string | null => readStoredText(IMPORT_LEDGER_PREFIX + scope);
+export const readLedger = (scope: string): string | null =>
+  readStoredText(IMPORT_LEDGER_PREFIX + scope);
 export const writeLedger = (scope: string, text: string): void =>
   storeText(IMPORT_LEDGER_PREFIX + scope, text);
 

@@ -24,7 +24,9 @@ export interface TeamChoice {
 
 /** Returns null if the engine cannot create teams. */
 export const postTeamGraph = (choice: TeamChoice): Promise<Record<string, unknown> | null> =>
-  nullIfUnavailable(migrationFetch('/team-graph', { body: JSON.stringify(choice), isWriting: true }));
+  nullIfUnavailable(
+    migrationFetch('/team-graph', { body: JSON.stringify(choice), isWriting: true }),
+  );
 
 /** Returns null if the engine cannot copy agents to the cloud. */
 export async function getCloudTarget(): Promise<CloudTarget | null> {

@@ -47,7 +47,11 @@ const chat = (uuid: string, ...chat_messages: object[]) => ({
   ...{ uuid, name: `Chat ${uuid}`, created_at: '2024-03-01T10:00:00Z', chat_messages },
 });
 const chats = [
-  chat('c1', createMessage('m1', 'Remember that I grow apples'), createMessage('m2', 'Noted.', 'assistant')),
+  chat(
+    'c1',
+    createMessage('m1', 'Remember that I grow apples'),
+    createMessage('m2', 'Noted.', 'assistant'),
+  ),
   chat('c2', createMessage('m3', 'I prefer short answers')),
 ];
 

@@ -1,7 +1,7 @@
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { listConnectorEntries } from './connectorEntries';
+import { readLedger, readStoredText, storeText, writeLedger } from './ledgerStore';
 import { savePendingHistory } from './pendingHistory';
-import { storeText, readStoredText, readLedger, writeLedger } from './ledgerStore';
 import { startImportWorker } from './startImportWorker';
 import type { CreatedBot, ImportInput, ImportSession } from './types';
 
@@ -31,7 +31,13 @@ export async function openImport({
     writeLedger(scope, ledger);
     return counts;
   };
-  const source = { file, text, platform, ledger: readLedger(scope), catalogue: listConnectorEntries() };
+  const source = {
+    file,
+    text,
+    platform,
+    ledger: readLedger(scope),
+    catalogue: listConnectorEntries(),
+  };
   const opened = await worker.call('open', source).catch((error) => {
     close();
     throw error;

@@ -1,9 +1,9 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { writeZip } from '../testing/writeZip';
+import { openImport } from './openImport';
 import { uploadPendingHistory } from './pendingHistory';
 import { PENDING_HISTORY_KEY } from './pendingHistoryKey';
-import { openImport } from './openImport';
 
 const chats = [
   { uuid: 'c', chat_messages: [{ uuid: 'm', sender: 'human', text: 'I grow apples' }] },

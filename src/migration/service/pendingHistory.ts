@@ -1,7 +1,7 @@
 import { type DBSchema, openDB } from 'idb';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
-import { PENDING_HISTORY_KEY } from './pendingHistoryKey';
 import { migrationFetch } from './migrationFetch';
+import { PENDING_HISTORY_KEY } from './pendingHistoryKey';
 
 /** The chats of a new bot, as a request body for the engine. */
 export interface BotHistory {
@@ -25,7 +25,8 @@ const openDatabase = () =>
   });
 
 const isPendingChats = (one: unknown): one is PendingChats =>
-  typeof (one as PendingChats | null)?.key === 'number' && typeof (one as PendingChats).botId === 'string';
+  typeof (one as PendingChats | null)?.key === 'number' &&
+  typeof (one as PendingChats).botId === 'string';
 
 function readPending(): PendingChats[] {
   const list = readJson(deviceStorage, PENDING_HISTORY_KEY);

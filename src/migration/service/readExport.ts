@@ -64,7 +64,8 @@ export interface ExportSource {
  * Names of the files in an unpacked export. A single one of them does not tell which assistant it
  * comes from.
  */
-const exportPartPattern = /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
+const exportPartPattern =
+  /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
 
 /** Reads an export in any supported format. The result may still contain secrets. */
 export async function readExport(

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { setCanDragFolders, zipErrorText } from '../../engine/migration/openZip';
 import { ZipError } from '../../engine/migration/zip';
 import { openImport } from './openImport';
-import type { WorkerResponse, WorkerRequest } from './workerMessages';
+import type { WorkerRequest, WorkerResponse } from './workerMessages';
 
 class FakeWorker {
   static readonly all: FakeWorker[] = [];

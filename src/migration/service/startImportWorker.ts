@@ -2,12 +2,20 @@ import { canDragFolders, ImportError } from '../../engine/migration/openZip';
 import { getTexts } from '../../i18n/textTables';
 import { currentLanguage, translate } from '../../i18n/translate';
 import type { ImportProcessor } from './ImportProcessor';
-import { type WorkerResponse, getFailureText, type WorkerRequest, type ImportMethod } from './workerMessages';
+import {
+  getFailureText,
+  type ImportMethod,
+  type WorkerRequest,
+  type WorkerResponse,
+} from './workerMessages';
 
 type Answer<Call extends ImportMethod> = Promise<Awaited<ReturnType<ImportProcessor[Call]>>>;
 
 export interface ImportWorker {
-  call<Call extends ImportMethod>(call: Call, ...values: Parameters<ImportProcessor[Call]>): Answer<Call>;
+  call<Call extends ImportMethod>(
+    call: Call,
+    ...values: Parameters<ImportProcessor[Call]>
+  ): Answer<Call>;
   /** Stops the worker and frees the export. */
   end(): void;
 }
@@ -37,7 +45,9 @@ async function startInPage(onProgress: (messages: number) => void): Promise<Impo
   };
 }
 
-export async function startImportWorker(onProgress: (messages: number) => void): Promise<ImportWorker> {
+export async function startImportWorker(
+  onProgress: (messages: number) => void,
+): Promise<ImportWorker> {
   if (typeof Worker === 'undefined') return startInPage(onProgress);
   const worker = new Worker(new URL('./import.worker.ts', import.meta.url), { type: 'module' });
   const pendingCalls = new Map<number, PendingCall>();
@@ -47,7 +57,8 @@ export async function startImportWorker(onProgress: (messages: number) => void):
   const end = () => {
     hasEnded = true;
     worker.terminate();
-    for (const { reject } of pendingCalls.values()) reject(new ImportError(translate('mig.err_server')));
+    for (const { reject } of pendingCalls.values())
+      reject(new ImportError(translate('mig.err_server')));
     pendingCalls.clear();
   };
   worker.onerror = end;

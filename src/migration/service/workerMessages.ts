@@ -18,6 +18,7 @@ export type WorkerResponse =
  * messages that users understand; other errors come from the browser.
  */
 export function getFailureText(error: unknown): string {
-  const hasUserMessage = error instanceof ImportError || (error as Error | null)?.constructor === Error;
+  const hasUserMessage =
+    error instanceof ImportError || (error as Error | null)?.constructor === Error;
   return hasUserMessage ? (error as Error).message : translate('mig.err_server');
 }

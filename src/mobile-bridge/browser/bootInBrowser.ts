@@ -1,8 +1,8 @@
 import { createAdapters, publishAdapters } from '../adapters';
 import { mountTolvaMobileOverlay } from '../overlay/mountOverlay';
 import { createNetworkAdapter } from '../server/createNetworkAdapter';
-import { validateTolvaServerOrigin } from '../server/serverOrigin';
 import { createSecureStorage } from '../server/secureStorage';
+import { validateTolvaServerOrigin } from '../server/serverOrigin';
 import { createBrowserPlatform } from './browserPlatform';
 import { redeemInBrowser } from './redeemInBrowser';
 

@@ -25,7 +25,10 @@ async function withDatabase<Result>(work: (database: OutboxDatabase) => Promise<
 }
 
 /** If the database rejected a write, the newer version exists only in memory. */
-const pickNewer = <Stored extends { updatedAt: number }>(inMemory?: Stored, stored?: Stored | null) =>
+const pickNewer = <Stored extends { updatedAt: number }>(
+  inMemory?: Stored,
+  stored?: Stored | null,
+) =>
   inMemory && (!stored || inMemory.updatedAt >= stored.updatedAt) ? inMemory : (stored ?? null);
 
 /** Stores drafts and queued texts for the phone app. It does not send them. */
@@ -41,7 +44,9 @@ export function createOutboxSeam() {
 
   async function listVisibleQueue(accountScope: unknown): Promise<StoredText[]> {
     const scope = toAccountScope(accountScope);
-    const stored = await withDatabase((database) => database.getAllFromIndex('queue', 'by_account', scope));
+    const stored = await withDatabase((database) =>
+      database.getAllFromIndex('queue', 'by_account', scope),
+    );
     const messages = new Map((stored ?? []).map((message) => [message.sendId, message]));
     for (const message of queue.values()) {
       const newest = pickNewer(message, messages.get(message.sendId));

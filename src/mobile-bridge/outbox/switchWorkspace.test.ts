@@ -3,7 +3,7 @@ import 'fake-indexeddb/auto';
 import { expect, it, vi } from 'vitest';
 import { OutboxStore } from '../../composer/outbox/OutboxStore';
 import { originScopeHash } from '../server/originScopeHash';
-import { switchWorkspace, needsReload, saveChosenServer } from './switchWorkspace';
+import { needsReload, saveChosenServer, switchWorkspace } from './switchWorkspace';
 
 const desk = 'https://desk.example.org';
 const study = 'https://study.example.org';

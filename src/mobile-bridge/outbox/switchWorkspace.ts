@@ -1,8 +1,8 @@
 import { openOutboxDatabase } from '../../composer/outbox/database';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { restoreEntries, stashEntries, storageAreas } from '../../engine/storageStash';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 import { originScopeHash } from '../server/originScopeHash';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 
 /**
  * The chosen server. It is also kept here, because the phone's secure storage responds too late
@@ -43,11 +43,13 @@ function swapStorage(previousServer: string, newServer: string): boolean {
     stashEntries(area, getStashPrefix(previousServer), (key) => !SHARED_KEYS.test(key)),
   );
   if (isStashed) restoreOldStash(newServer);
-  for (const area of storageAreas) restoreEntries(area, getStashPrefix(isStashed ? newServer : previousServer));
+  for (const area of storageAreas)
+    restoreEntries(area, getStashPrefix(isStashed ? newServer : previousServer));
   return isStashed;
 }
 
-const readStorageServer = () => localStorage.getItem(STORAGE_SERVER_KEY) ?? DEFAULT_TOLVA_CLOUD_ORIGIN;
+const readStorageServer = () =>
+  localStorage.getItem(STORAGE_SERVER_KEY) ?? DEFAULT_TOLVA_CLOUD_ORIGIN;
 
 /**
  * Returns true if the page must reload with the data of this server. The phone may close the app
@@ -73,8 +75,11 @@ function reassignMessage<Message extends { accountId?: string }>(
 ): Message {
   const { accountId = '', ...rest } = message;
   const withAccountId = (id: string) => ({ ...rest, ...(id && { accountId: id }) }) as Message;
-  if (accountId.startsWith(`${newServer} `)) return withAccountId(accountId.slice(newServer.length + 1));
-  return accountId.startsWith('https://') ? message : withAccountId(`${previousServer} ${accountId}`);
+  if (accountId.startsWith(`${newServer} `))
+    return withAccountId(accountId.slice(newServer.length + 1));
+  return accountId.startsWith('https://')
+    ? message
+    : withAccountId(`${previousServer} ${accountId}`);
 }
 
 async function swapMessages(previousServer: string, newServer: string): Promise<void> {
@@ -102,6 +107,7 @@ export async function switchWorkspace(): Promise<void> {
     if (isSwapped) localStorage.setItem(STORAGE_SERVER_KEY, newServer);
   }
   // Also completes a switch that was interrupted when the page was closed.
-  if (messagesServer !== null && messagesServer !== newServer) await swapMessages(messagesServer, newServer);
+  if (messagesServer !== null && messagesServer !== newServer)
+    await swapMessages(messagesServer, newServer);
   localStorage.setItem(MESSAGES_SERVER_KEY, newServer);
 }

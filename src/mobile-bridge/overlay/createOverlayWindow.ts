@@ -1,7 +1,7 @@
-import { createElement, createBadge, createButton } from './createElement';
+import { createBadge, createButton, createElement } from './createElement';
 import { createLegalTab, type LegalDocument } from './legalTab';
-import { createServerTab, type ServerTabOptions } from './serverTab';
 import { I18N, type Language } from './overlayTexts';
+import { createServerTab, type ServerTabOptions } from './serverTab';
 
 export interface OverlayView {
   language: Language;
@@ -63,7 +63,8 @@ export function createOverlayWindow(options: OverlayWindowOptions): HTMLDialogEl
       canClose && createButton('tm1-btn tm1-btn--ghost', texts.close, onClose),
     ),
     createTopBar(options),
-    banner && createElement('p', `tm1-banner tm1-banner--${banner.tone}`, { role: 'status' }, banner.text),
+    banner &&
+      createElement('p', `tm1-banner tm1-banner--${banner.tone}`, { role: 'status' }, banner.text),
     tab === 'server'
       ? createServerTab({ ...options, texts })
       : createLegalTab(texts, legal, (name) => onChange({ legal: name })),

@@ -1,4 +1,4 @@
-import { createElement, createButton } from './createElement';
+import { createButton, createElement } from './createElement';
 import type { Texts } from './overlayTexts';
 
 export type LegalDocument = 'LICENSE' | 'THIRD_PARTY_NOTICES';

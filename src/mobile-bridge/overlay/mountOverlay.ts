@@ -1,13 +1,13 @@
 import { parsePairingLinkInput } from '../pairing/pairingLink';
 import type { PairOutcome } from '../pairing/redeemPairingCode';
 import type { createNetworkAdapter } from '../server/createNetworkAdapter';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from '../server/serverOrigin';
 import type { SecureStorage } from '../server/secureStorage';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from '../server/serverOrigin';
 import { createElement } from './createElement';
 import { createOverlayButton, createOverlayWindow, type OverlayView } from './createOverlayWindow';
+import { getActiveLanguage, I18N, setActiveLanguage } from './overlayTexts';
 import { placeOverlayButton } from './placeOverlayButton';
 import type { ServerTabInputs } from './serverTab';
-import { getActiveLanguage, I18N, setActiveLanguage } from './overlayTexts';
 import './overlay.css';
 
 interface OverlayOptions {
@@ -113,7 +113,10 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
       if (target?.serverOrigin === null && !(await hasServerForCode())) return;
       const outcome = target && (await redeem(target.code, target.serverOrigin));
       if (outcome?.ok) return window.location.reload();
-      showBanner('err', outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT');
+      showBanner(
+        'err',
+        outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT',
+      );
     } catch (error) {
       showBanner('err', getErrorText(error, 'Pairing refused'));
     }

@@ -1,7 +1,7 @@
 import { parsePairingLinkInput } from '../pairing/pairingLink';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, FALLBACK_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 import type { SessionMeta } from '../server/secureStorage';
-import { createElement, createButton } from './createElement';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, FALLBACK_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
+import { createButton, createElement } from './createElement';
 import type { Texts } from './overlayTexts';
 
 /** The values of the two fields. They are kept when the tab is rendered again. */
@@ -110,7 +110,12 @@ export function createServerTab(options: ServerTabOptions): HTMLElement {
         'div',
         'tm1-paired',
         {},
-        createElement('span', '', {}, `${texts.pairedAs}: ${paired.serverName} (${paired.serverOrigin})`),
+        createElement(
+          'span',
+          '',
+          {},
+          `${texts.pairedAs}: ${paired.serverName} (${paired.serverOrigin})`,
+        ),
         createButton('tm1-btn tm1-btn--ghost', texts.disconnectBtn, onSignOut),
       ),
     createElement('h3', 'tm1-h3', {}, texts.pairSection),

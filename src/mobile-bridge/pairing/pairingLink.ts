@@ -22,7 +22,10 @@ export function parsePairingLinkInput(input: unknown): PairingTarget | null {
     throw new Error('ERR_CLEARTEXT_FORBIDDEN: Pairing links must use https:// or tolva://.');
   }
   const serverOrigin = query.get('origin') ?? fragment.get('origin');
-  return { serverOrigin: serverOrigin === null ? null : validateTolvaServerOrigin(serverOrigin).origin, code };
+  return {
+    serverOrigin: serverOrigin === null ? null : validateTolvaServerOrigin(serverOrigin).origin,
+    code,
+  };
 }
 
 /**

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { createSecureStorage } from '../server/secureStorage';
-import { type TestResponse, createTestNative } from '../createTestNative';
+import { createTestNative, type TestResponse } from '../testNative';
 import { redeemPairingCode } from './redeemPairingCode';
 
 const [desk, study] = ['https://desk.example.org', 'https://study.example.org'];

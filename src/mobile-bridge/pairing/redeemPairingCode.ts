@@ -1,7 +1,7 @@
 import type { NativePlatform } from '../nativePlatform';
+import type { SecureStorage } from '../server/secureStorage';
 import { sendServerRequest } from '../server/sendServerRequest';
 import { getErrorCode, validateTolvaServerOrigin } from '../server/serverOrigin';
-import type { SecureStorage } from '../server/secureStorage';
 import { isForbiddenRedirect, parseJsonBody } from '../transport/nativeResponse';
 
 export const ERR_PAIRING_REDIRECT_FORBIDDEN = 'ERR_PAIRING_REDIRECT_FORBIDDEN';
@@ -41,7 +41,10 @@ export async function saveSession(
   { token, ...publicData }: JsonObject,
   label?: string,
 ): Promise<JsonObject> {
-  const [session, environment] = [publicData.session, publicData.environment] as (JsonObject | undefined)[];
+  const [session, environment] = [publicData.session, publicData.environment] as (
+    | JsonObject
+    | undefined
+  )[];
   await storage.setDeviceCredential(origin, token, {
     serverName: environment?.label,
     sessionId: session?.id,
@@ -59,7 +62,10 @@ export async function requestPairing(
   pairRequest: JsonObject,
 ): Promise<{ status: number; body: JsonObject }> {
   const payload = buildNativePairPayload(pairRequest, platform);
-  const response = await sendServerRequest(http, `${origin}/api/auth/pair`, { seconds: 15, body: payload });
+  const response = await sendServerRequest(http, `${origin}/api/auth/pair`, {
+    seconds: 15,
+    body: payload,
+  });
   const status = response.status || 401;
   if (isForbiddenRedirect(status, response.url, origin)) {
     return { status: 403, body: { code: ERR_PAIRING_REDIRECT_FORBIDDEN } };

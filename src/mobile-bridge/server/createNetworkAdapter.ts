@@ -1,7 +1,7 @@
 import type { NativePlatform } from '../nativePlatform';
+import type { SecureStorage } from './secureStorage';
 import { getDefaultServerPresets, validateTolvaServerOrigin } from './serverOrigin';
 import { verifyServerEndpoint } from './verifyServerEndpoint';
-import type { SecureStorage } from './secureStorage';
 
 const CONNECTION_TYPES = ['wifi', 'cellular', 'none'];
 

@@ -1,7 +1,7 @@
 import type { TolvaMobileNative } from '../nativePlatform';
 import { saveChosenServer } from '../outbox/switchWorkspace';
-import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from './serverOrigin';
 import { originScopeHash } from './originScopeHash';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from './serverOrigin';
 
 const ORIGIN_STORAGE_KEY = 'tolva.mobile.server_origin.v1';
 const CREDENTIAL_KEY_PREFIX = 'tolva.mobile.cred.v1:';
@@ -30,7 +30,10 @@ interface SecureStorageOptions {
 /** Stores the current server and the credential for each server in the phone's secure storage. */
 export function createSecureStorage(
   plugin: TolvaMobileNative,
-  { defaultOrigin = DEFAULT_TOLVA_CLOUD_ORIGIN, onChosen = saveChosenServer }: SecureStorageOptions = {},
+  {
+    defaultOrigin = DEFAULT_TOLVA_CLOUD_ORIGIN,
+    onChosen = saveChosenServer,
+  }: SecureStorageOptions = {},
 ) {
   let current: string | null = null;
 
@@ -103,7 +106,11 @@ export function createSecureStorage(
      */
     async clearDeviceCredential(rawOrigin: string, rejectedCredential?: string): Promise<boolean> {
       const { origin } = validateTolvaServerOrigin(rawOrigin);
-      if (rejectedCredential !== undefined && (await getDeviceCredential(origin)) !== rejectedCredential) return false;
+      if (
+        rejectedCredential !== undefined &&
+        (await getDeviceCredential(origin)) !== rejectedCredential
+      )
+        return false;
       for (const key of [credentialKey(origin), metaKey(origin)]) {
         await plugin.secureDelete({ key }).catch(() => {});
       }

@@ -1,4 +1,4 @@
-import type { NativeResponse, NativePlatform } from '../nativePlatform';
+import type { NativePlatform, NativeResponse } from '../nativePlatform';
 
 interface ServerRequestOptions {
   /** The timeout for connecting and for reading. */

@@ -1,8 +1,8 @@
 import type { NativePlatform } from '../nativePlatform';
 import { parseJsonBody } from '../transport/nativeResponse';
+import type { SecureStorage } from './secureStorage';
 import { sendServerRequest } from './sendServerRequest';
 import { getErrorCode, validateTolvaServerOrigin } from './serverOrigin';
-import type { SecureStorage } from './secureStorage';
 
 export interface EndpointCheck {
   ok: boolean;

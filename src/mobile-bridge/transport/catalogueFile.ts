@@ -1,14 +1,19 @@
 import type { NativePlatform } from '../nativePlatform';
 import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 
-const CATALOGUE_FILES = ['/connector-hub/aggregator-catalog.json', '/connector-hub/aggregator-health.json'];
+const CATALOGUE_FILES = [
+  '/connector-hub/aggregator-catalog.json',
+  '/connector-hub/aggregator-health.json',
+];
 
 /**
  * True for the service catalogue, which always comes from the cloud and not from the paired
  * server.
  */
 export const isCatalogueFile = (address: string, method = 'GET'): boolean =>
-  DEFAULT_TOLVA_CLOUD_ORIGIN !== null && CATALOGUE_FILES.includes(address) && method.toUpperCase() === 'GET';
+  DEFAULT_TOLVA_CLOUD_ORIGIN !== null &&
+  CATALOGUE_FILES.includes(address) &&
+  method.toUpperCase() === 'GET';
 
 export async function fetchCatalogueFile(
   http: NativePlatform['http'],

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createSecureStorage } from '../server/secureStorage';
-import { type TestResponse, createTestNative, decodeText } from '../createTestNative';
+import { createTestNative, decodeText, type TestResponse } from '../testNative';
 import { createEngineFetch } from './createEngineFetch';
 
 const desk = 'https://desk.example.org';

@@ -1,10 +1,10 @@
 import type { NativePlatform } from '../nativePlatform';
 import { requestPairing, saveSession } from '../pairing/redeemPairingCode';
 import type { SecureStorage } from '../server/secureStorage';
-import { isForbiddenRedirect, parseJsonBody, toResponse } from './nativeResponse';
-import { getApiPath } from './getApiPath';
-import { isCatalogueFile, fetchCatalogueFile } from './catalogueFile';
+import { fetchCatalogueFile, isCatalogueFile } from './catalogueFile';
 import type { GetStreamUrl } from './createStreamUrl';
+import { getApiPath } from './getApiPath';
+import { isForbiddenRedirect, parseJsonBody, toResponse } from './nativeResponse';
 
 interface EngineFetchOptions {
   native: NativePlatform;
@@ -49,7 +49,10 @@ function rejectOnAbort<Result>(promise: Promise<Result>, signal: AbortSignal): P
 export function createEngineFetch(options: EngineFetchOptions): typeof fetch {
   const { native, storage, getPageServer, getStreamUrl, onPairingChanged, pageFetch } = options;
 
-  async function clearEndedSession({ method, path, origin, credential }: SentRequest, status: number) {
+  async function clearEndedSession(
+    { method, path, origin, credential }: SentRequest,
+    status: number,
+  ) {
     // During a sign-in, status 401 refers to the entered code and not to the credential.
     const isRejected = status === 401 && !isSignIn(method, path);
     const isSigningOut = method === 'POST' && path.startsWith('/api/auth/logout');

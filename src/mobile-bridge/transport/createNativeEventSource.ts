@@ -1,5 +1,5 @@
-import { getApiPath } from './getApiPath';
 import type { GetStreamUrl } from './createStreamUrl';
+import { getApiPath } from './getApiPath';
 
 const RECONNECT_DELAY_MS = 3000;
 

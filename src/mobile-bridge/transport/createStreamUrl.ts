@@ -1,6 +1,6 @@
 import type { NativePlatform } from '../nativePlatform';
-import { sendServerRequest } from '../server/sendServerRequest';
 import type { SecureStorage } from '../server/secureStorage';
+import { sendServerRequest } from '../server/sendServerRequest';
 import { parseJsonBody } from './nativeResponse';
 
 /**
@@ -20,7 +20,11 @@ export const createStreamUrlGetter =
     const credential = origin && (await storage.getDeviceCredential(origin));
     if (!credential) return null;
     const requestOptions = { seconds: 8, credential, body: {} };
-    const response = await sendServerRequest(http, `${origin}/api/auth/stream-ticket`, requestOptions);
+    const response = await sendServerRequest(
+      http,
+      `${origin}/api/auth/stream-ticket`,
+      requestOptions,
+    );
     const { ticket } = response.status === 200 ? parseJsonBody(response) : {};
     if (typeof ticket !== 'string') return null;
     const url = new URL(path, origin);

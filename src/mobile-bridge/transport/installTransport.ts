@@ -1,17 +1,17 @@
 import type { NativePlatform } from '../nativePlatform';
-import { switchWorkspace, needsReload } from '../outbox/switchWorkspace';
+import { needsReload, switchWorkspace } from '../outbox/switchWorkspace';
 import type { Overlay } from '../overlay/mountOverlay';
 import { getActiveLanguage, I18N } from '../overlay/overlayTexts';
 import { parsePairingLinkInput, scrubLocationPairingHash } from '../pairing/pairingLink';
 import { type PairOutcome, redeemPairingCode } from '../pairing/redeemPairingCode';
-import { sendServerRequest } from '../server/sendServerRequest';
 import type { SecureStorage } from '../server/secureStorage';
+import { sendServerRequest } from '../server/sendServerRequest';
 import { createEngineFetch } from './createEngineFetch';
-import { interceptDownloadLinks } from './interceptDownloadLinks';
 import { createNativeEventSource } from './createNativeEventSource';
-import { interceptMediaSources } from './interceptMediaSources';
 import { createSocketProxy } from './createSocketProxy';
 import { createStreamUrlGetter } from './createStreamUrl';
+import { interceptDownloadLinks } from './interceptDownloadLinks';
+import { interceptMediaSources } from './interceptMediaSources';
 
 /** Shows the message as a toast of the client. */
 function showDownloadError(): void {
@@ -71,7 +71,9 @@ export function installTolvaMobileTransport(
   async function signOut(origin: string): Promise<void> {
     const credential = await storage.getDeviceCredential(origin);
     const requestOptions = { seconds: 15, credential, body: {} };
-    await sendServerRequest(native.http, `${origin}/api/auth/logout`, requestOptions).catch(() => {});
+    await sendServerRequest(native.http, `${origin}/api/auth/logout`, requestOptions).catch(
+      () => {},
+    );
     await storage.clearDeviceCredential(origin);
     onPairingChanged();
   }

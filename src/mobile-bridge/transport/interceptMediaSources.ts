@@ -22,12 +22,17 @@ export function interceptMediaSources(fetchFromServer: typeof fetch): void {
     const revoke = () => URL.revokeObjectURL(address);
     // Keeps the URL of audio and video, because the browser reads them again for each playback.
     if (element instanceof HTMLImageElement) {
-      for (const eventName of ['load', 'error']) element.addEventListener(eventName, revoke, { once: true });
+      for (const eventName of ['load', 'error'])
+        element.addEventListener(eventName, revoke, { once: true });
     }
     applyUrl(address);
   }
 
-  function setSource(element: MediaElement, value: string, applyUrl: (address: string) => void): void {
+  function setSource(
+    element: MediaElement,
+    value: string,
+    applyUrl: (address: string) => void,
+  ): void {
     const path = getApiPath(value);
     if (path === null) {
       requestedPaths.delete(element);

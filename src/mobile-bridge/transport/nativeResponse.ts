@@ -5,7 +5,9 @@ const STATUSES_WITHOUT_BODY = [204, 205, 304];
 const TRANSPORT_HEADERS = ['content-encoding', 'content-length', 'transfer-encoding', 'set-cookie'];
 
 export function toResponse({ status, headers, body }: NativeResponse): Response {
-  const visibleHeaders = Object.entries(headers).filter(([name]) => !TRANSPORT_HEADERS.includes(name));
+  const visibleHeaders = Object.entries(headers).filter(
+    ([name]) => !TRANSPORT_HEADERS.includes(name),
+  );
   const isValidStatus = status >= 200 && status <= 599;
   return new Response(STATUSES_WITHOUT_BODY.includes(status) ? null : body, {
     status: isValidStatus ? status : 502,

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { modelLevelChoice } from '../instances';
 import { effortLabel } from '../selection';
-import { DEFAULT_LEVEL, changeLevel } from './changeSelection';
+import { changeLevel, DEFAULT_LEVEL } from './changeSelection';
 
 interface LevelChoiceProps {
   labelledBy: string;

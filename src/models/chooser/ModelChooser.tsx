@@ -12,13 +12,13 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { modelLevelChoice } from '../instances';
 import { modelSelectionLabelParts } from '../selection';
 import { useStarterAccess } from '../starter/useStarterAccess';
+import { ChooserStep } from './ChooserStep';
+import { changeModel } from './changeSelection';
 import { LevelChoice } from './LevelChoice';
 import { ModelList } from './ModelList';
 import { NoToolsNote } from './NoToolsNote';
 import { findOperator, listOperators } from './operators';
-import { changeModel } from './changeSelection';
 import { SponsoredModelChooser } from './SponsoredModelChooser';
-import { ChooserStep } from './ChooserStep';
 import { useModelSaving } from './useModelSaving';
 import './ModelChooser.css';
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { includesText } from '../../i18n/includesText';
 import { useI18n } from '../../i18n/I18nProvider';
+import { includesText } from '../../i18n/includesText';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { SearchField } from '../../shell/kit/SearchField';
 import { shortModelLabel } from '../accounts';

@@ -12,7 +12,8 @@ export function changeModel(
   previous: Pick<ModelSelection, 'effort' | 'variant'> | undefined,
 ): ModelSelection {
   const levels = modelLevelChoice(instance, model);
-  const keepsEffort = levels.kind === 'effort' && levels.efforts.some((id) => id === previous?.effort);
+  const keepsEffort =
+    levels.kind === 'effort' && levels.efforts.some((id) => id === previous?.effort);
   const keepsVariant =
     levels.kind === 'variant' && levels.variants.some(({ id }) => id === previous?.variant);
   return {

@@ -32,7 +32,9 @@ export function listOperators(
     title: instance.displayName,
     instance,
   }));
-  return isOffered ? [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva' }, ...accountOperators] : accountOperators;
+  return isOffered
+    ? [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva' }, ...accountOperators]
+    : accountOperators;
 }
 
 /** Returns the picked operator, else the current one, else the first account of the user. */

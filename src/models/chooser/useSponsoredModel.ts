@@ -7,8 +7,8 @@ import {
 } from '../../sharing/guest/chooseGrantModel';
 import {
   currentSponsoredModel,
-  grantModelOptions,
   getGuestInstanceId,
+  grantModelOptions,
   isModelAllowed,
 } from '../../sharing/guest/grantModels';
 import { getShareDetails } from '../../sharing/guest/shareDetails';

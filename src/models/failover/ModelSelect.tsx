@@ -53,7 +53,11 @@ export function ModelSelect({
     if (value && next === key) onChange(value);
     else onChange(choices.find((choice) => choice.key === next)?.selection ?? null);
   };
-  const className = ['mv4-select', accent && 'mv4-select--main', isMissing && 'is-disconnected-825'];
+  const className = [
+    'mv4-select',
+    accent && 'mv4-select--main',
+    isMissing && 'is-disconnected-825',
+  ];
   return (
     <div className={className.filter(Boolean).join(' ')} data-mv4-select={id}>
       <label className="mv4-select__label" htmlFor={id}>

@@ -58,7 +58,8 @@ export function useModelGroups(engine: EngineState) {
     }
   }
 
-  const load = () => run('load', () => callEngine(async () => setOwn(await getModelGroups(engine.api))));
+  const load = () =>
+    run('load', () => callEngine(async () => setOwn(await getModelGroups(engine.api))));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine is asked once
   useEffect(() => void load(), []);
 

@@ -13,13 +13,13 @@ import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
 import { useSyncedForm } from '../useSyncedForm';
 import {
+  buildRunnerPatch,
   DECIDER_MODES,
   helperModeLabel,
   isRunnerComplete,
   type RunnerForm as Runner,
-  toRunnerForm,
-  buildRunnerPatch,
   takesKey,
+  toRunnerForm,
 } from './helperModes';
 
 /** Selects the service that runs the helper model. */
@@ -33,14 +33,18 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
   const { providers, api } = parity656.decider;
   const isWorking = decider.enabled && decider.configured;
   const activeRunner = t(helperModeLabel(decider.provider));
-  const automaticLabel = activeRunner ? `${t('Автоматически')} · ${activeRunner}` : t('Автоматически');
+  const automaticLabel = activeRunner
+    ? `${t('Автоматически')} · ${activeRunner}`
+    : t('Автоматически');
   const availableModes = DECIDER_MODES.filter(
     ({ id }) => providers.length === 0 || providers.includes(id) || id === decider.chosen,
   );
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const isDone = await run('save', () => settingsStore.saveConfig(buildRunnerPatch(form, key, api)));
+    const isDone = await run('save', () =>
+      settingsStore.saveConfig(buildRunnerPatch(form, key, api)),
+    );
     setKey('');
     setSaved(isDone);
   };

@@ -46,7 +46,10 @@ it('follows the bot in a thread without a choice of its own', () => {
   const own = { instanceId: 'work', model: 'pro' };
   const tasks = [makeThread('one', { modelSelection: own }), makeThread('two')];
   const bot = makeBot('a', { modelSelection: { instanceId: 'home', model: 'gpt' }, tasks });
-  expect([getEffectiveModel(bot, 'one'), getEffectiveModel(bot, 'two')]).toEqual([own, bot.modelSelection]);
+  expect([getEffectiveModel(bot, 'one'), getEffectiveModel(bot, 'two')]).toEqual([
+    own,
+    bot.modelSelection,
+  ]);
 });
 
 it('opens the choice from the pill, and gives the focus back', async () => {

@@ -6,15 +6,15 @@ import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectProviderCards';
-import { getConnectedProviders, pickProviderToConnect, sortProviders } from './filterProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
 import { ProviderKeyDialog } from './dialogs/ProviderKeyDialog';
+import { getConnectedProviders, pickProviderToConnect, sortProviders } from './filterProviders';
 import { KeyGrid, type KeySection } from './KeyGrid';
 import { ProviderCard } from './ProviderCard';
-import { ServersSection } from './servers/ServersSection';
 import { consumeRequestedProvider } from './requestedProvider';
+import { ServersSection } from './servers/ServersSection';
 import './providers.css';
 
 const titles: Record<AiView, string> = {

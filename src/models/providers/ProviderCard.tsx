@@ -8,10 +8,10 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../instances';
-import { getConnectedProviders, getMainProviders, sortProviders } from './filterProviders';
 import { DesktopOnlyList } from './DesktopOnlyList';
-import { ProviderList } from './ProviderList';
+import { getConnectedProviders, getMainProviders, sortProviders } from './filterProviders';
 import { getModelPickerLocation } from './modelPickerLocation';
+import { ProviderList } from './ProviderList';
 import { isCloudSurface, isUnsupportedAgent } from './surface';
 
 interface ProviderCardProps {

@@ -3,7 +3,8 @@ import { isInstanceReady, isOwnReadyInstance, isPractice } from '../instances';
 
 const popularProviders =
   /claude|codex|chatgpt|grok|gemini|openrouter|openai|anthropic|xai|kimi|qwen|deepseek|ollama|lm.studio/i;
-const getSearchName = ({ instanceId, displayName }: ProviderInstance) => `${instanceId} ${displayName}`;
+const getSearchName = ({ instanceId, displayName }: ProviderInstance) =>
+  `${instanceId} ${displayName}`;
 
 /** The connected accounts of the user, without free models and the practice model. */
 export const getConnectedProviders = (instances: ProviderInstance[]): ProviderInstance[] =>
@@ -19,7 +20,8 @@ export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[]
 
 /** The popular providers and the user's own servers. */
 export function getMainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
-  const isMain = (one: ProviderInstance) => one.url !== undefined || popularProviders.test(getSearchName(one));
+  const isMain = (one: ProviderInstance) =>
+    one.url !== undefined || popularProviders.test(getSearchName(one));
   const known = sorted.filter(isMain).slice(0, 8);
   return known.length > 0 ? known : sorted.slice(0, 6);
 }

@@ -129,9 +129,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
             pattern="[0-9]*"
             placeholder="123456"
             value={code}
-            onChange={({ target }) =>
-              setCode(target.value.replace(/\D/g, '').slice(0, MAX_DIGITS))
-            }
+            onChange={({ target }) => setCode(target.value.replace(/\D/g, '').slice(0, MAX_DIGITS))}
             data-starter-otp=""
           />
           <Button

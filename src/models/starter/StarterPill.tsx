@@ -3,8 +3,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { formatUsd } from './formatUsd';
 import { useStarterLimits } from './limits';
 import {
-  isStarterCostCapReached,
   isExhausted,
+  isStarterCostCapReached,
   type StarterAllowance,
   type StarterStatus,
   starterPhase,
@@ -59,7 +59,8 @@ function RemainingPill({ status }: { status: StarterAllowance }) {
 /** Shows how many free messages are left. */
 export function StarterPill({ status }: { status: StarterStatus }) {
   const { t } = useI18n();
-  if (status.available) return starterPhase(status) === 'off' ? null : <RemainingPill status={status} />;
+  if (status.available)
+    return starterPhase(status) === 'off' ? null : <RemainingPill status={status} />;
   if (status.reason !== 'accounting_unavailable') return null;
   return (
     <span

@@ -7,13 +7,13 @@ import {
   isNonBlankText,
   oneOf,
 } from '../../engine/records/coerce';
-import { starterFetch } from './starterApi';
 import {
   normalizeStarterLimits,
   STARTER_LIMITS,
   type StarterLimits,
   setStarterLimits,
 } from './limits';
+import { starterFetch } from './starterApi';
 
 export const STARTER_INSTANCE_ID = 'tolva-starter';
 

@@ -1,6 +1,6 @@
 import { dateKey } from '../../i18n/formatTime';
 import type { Language } from '../../i18n/translate';
-import { toIsoTime, type StarterSignals } from './signals';
+import { type StarterSignals, toIsoTime } from './signals';
 import type { StarterStatus } from './status';
 
 export const starterResetAt = (status: StarterStatus, signals: StarterSignals): string | null =>

@@ -19,7 +19,11 @@ interface CallOptions {
   unreachable: string;
 }
 
-async function sendRequest(path: string, init: RequestInit, call: CallOptions): Promise<StarterResponse> {
+async function sendRequest(
+  path: string,
+  init: RequestInit,
+  call: CallOptions,
+): Promise<StarterResponse> {
   const { ok, status, body } = await fetchEngineJson(path, init, call.timeoutMs);
   if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
   throw new EngineError(call.unreachable, 0, 'starter_unreachable');
@@ -77,5 +81,9 @@ const errorCodesByStatus: Record<number, string> = {
 export function emailAuthError(answer: StarterResponse, fallbackCode: string): EngineError {
   const { status, body } = answer;
   const receivedCode = oneOf(firstText(body.code, body.errorKey, body.error), signInCodes);
-  return new EngineError(getErrorMessage(answer), status, receivedCode ?? errorCodesByStatus[status] ?? fallbackCode);
+  return new EngineError(
+    getErrorMessage(answer),
+    status,
+    receivedCode ?? errorCodesByStatus[status] ?? fallbackCode,
+  );
 }

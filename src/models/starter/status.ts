@@ -1,9 +1,9 @@
 import { asRecord, hasFields, isNonBlankText, isNumber, oneOf } from '../../engine/records/coerce';
-import { starterFetch } from './starterApi';
 import { loadStarterCatalog, STARTER_INSTANCE_ID, type StarterCatalog } from './catalog';
 import { parseStarterEntitlement, type StarterEntitlement } from './entitlement';
 import { getStarterLimits } from './limits';
 import { parseStarterSignals, type StarterSignals } from './signals';
+import { starterFetch } from './starterApi';
 
 const STARTER_PLANS = ['anon', 'free_account', 'byo', 'full_29', 'full_49'] as const;
 export type StarterPlan = (typeof STARTER_PLANS)[number];

@@ -12,10 +12,10 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SpendLimitFields } from './SpendLimitFields';
 import {
+  buildSpendCapsBody,
+  getEffectiveServerLimits,
   isSpendLimitFormValid,
   type SpendLimitForm,
-  getEffectiveServerLimits,
-  buildSpendCapsBody,
   spendLimitsToForm,
   type TypedLimits,
 } from './spendLimits';

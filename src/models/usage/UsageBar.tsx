@@ -20,9 +20,14 @@ const getToneClass = (percent: number): string => {
 export function UsageBar({ percent, label, role = 'progressbar', isLimit = true }: UsageBarProps) {
   const width = clampPercent(percent);
   const values = { 'aria-valuemin': 0, 'aria-valuemax': 100, 'aria-valuenow': width };
-  const accessibilityProps = label ? { role, 'aria-label': label, ...values } : { 'aria-hidden': true };
+  const accessibilityProps = label
+    ? { role, 'aria-label': label, ...values }
+    : { 'aria-hidden': true };
   return (
-    <span className={`usage-bar ${isLimit ? getToneClass(width) : ''}`.trim()} {...accessibilityProps}>
+    <span
+      className={`usage-bar ${isLimit ? getToneClass(width) : ''}`.trim()}
+      {...accessibilityProps}
+    >
       <span style={{ width: `${width}%` }} />
     </span>
   );

@@ -26,7 +26,10 @@ export function UsageTable({ report: { groups, groupBy } }: { report: UsageRepor
           <tr key={group.key}>
             <th scope="row">
               {group.label}
-              <UsageBar isLimit={false} percent={Math.max(1, (group.barTokens / maxTokens) * 100)} />
+              <UsageBar
+                isLimit={false}
+                percent={Math.max(1, (group.barTokens / maxTokens) * 100)}
+              />
             </th>
             <td>{formatTokenCount(group.barTokens)}</td>
             <td>{group.turns}</td>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { UsageReport } from '../../engine/records/providerTypes';
-import { formatCountedNoun } from '../../i18n/pluralForms';
 import { useI18n } from '../../i18n/I18nProvider';
+import { formatCountedNoun } from '../../i18n/pluralForms';
 import { costText, formatTokenCount } from './usageFormats';
 
 interface TileProps {

@@ -43,7 +43,10 @@ function accountMatchesInstance(
   return family !== null && family === getInstanceFamily(instance);
 }
 
-function getUsedWindow(account: PlanUsageAccount, name: 'weekly' | 'fiveHour'): PickedWindow | null {
+function getUsedWindow(
+  account: PlanUsageAccount,
+  name: 'weekly' | 'fiveHour',
+): PickedWindow | null {
   const window = account[name];
   const usedPercent = windowUsedPercent(window);
   if (usedPercent === null) return null;

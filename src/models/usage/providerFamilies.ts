@@ -19,7 +19,9 @@ const families: Family[] = [
 
 /** Returns the family of the first name that has one, or else the first name itself. */
 export function providerFamilyOf(...names: (string | null | undefined)[]): string | null {
-  const validNames = names.filter((name) => typeof name === 'string' && name.trim() !== '') as string[];
+  const validNames = names.filter(
+    (name) => typeof name === 'string' && name.trim() !== '',
+  ) as string[];
   for (const name of validNames) {
     const family = families.find(({ pattern }) => pattern.test(name));
     if (family) return family.id;

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import type { UsageCaps } from '../../engine/records/providerTypes';
 import {
+  buildSpendCapsBody,
   isSpendLimitFormValid,
   type SpendLimitForm,
-  buildSpendCapsBody,
   spendLimitsToForm,
 } from './spendLimits';
 

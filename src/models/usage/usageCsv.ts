@@ -8,7 +8,8 @@ type Cell = string | number | null;
 const escapeFormula = (cell: Cell): Cell =>
   typeof cell === 'string' && /^[=+\-@\t\r\n]/.test(cell) ? `'${cell}` : cell;
 
-const quote = (cell: Cell): string => `"${String(escapeFormula(cell) ?? '').replaceAll('"', '""')}"`;
+const quote = (cell: Cell): string =>
+  `"${String(escapeFormula(cell) ?? '').replaceAll('"', '""')}"`;
 
 export function buildUsageCsv({ from, to, groups }: UsageReport): string {
   const head = [

@@ -3,8 +3,8 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { BotVoiceCard } from './BotVoiceCard';
-import { VoiceSample } from './VoiceSample';
 import { VoiceExtrasForm } from './VoiceExtrasForm';
+import { VoiceSample } from './VoiceSample';
 
 /** The settings for speech recognition and pauses, a voice sample, and the voice of each bot. */
 export function VoiceExtrasCard() {

@@ -7,12 +7,12 @@ import { useConfigForm } from '../useConfigForm';
 import { CartesiaFields } from './CartesiaFields';
 import { FishFields } from './FishFields';
 import {
+  buildExtrasPatch,
   CARTESIA_LANGUAGE_RE,
   DEFAULT_CALL_PAUSE_MS,
-  buildExtrasPatch,
   getPauseChoices,
-  toExtrasForm,
   STT_LANGUAGES,
+  toExtrasForm,
 } from './voiceExtras';
 
 /** The settings for speech recognition and pauses, and those of single providers. */
@@ -70,7 +70,11 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
       {provider === 'cartesia' && (
         <CartesiaFields form={form} isLanguageValid={isLanguageValid} onChange={change} />
       )}
-      <SaveButtonRow {...saving} dataAttribute="data-r19j-voice-extras-save" disabled={!isLanguageValid} />
+      <SaveButtonRow
+        {...saving}
+        dataAttribute="data-r19j-voice-extras-save"
+        disabled={!isLanguageValid}
+      />
     </form>
   );
 }

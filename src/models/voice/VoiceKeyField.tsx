@@ -54,7 +54,9 @@ export function VoiceKeyField({ provider, config, ...field }: VoiceKeyFieldProps
         {...field}
         {...(isOpenAi ? { 'data-r19i-openai-key': '' } : { 'data-r19i-direct-key': provider })}
         label={t(DIRECT_KEY_TTS_PROVIDERS[provider].field)}
-        placeholder={isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : emptyPlaceholder}
+        placeholder={
+          isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : emptyPlaceholder
+        }
         hint={
           isOpenAi
             ? t(

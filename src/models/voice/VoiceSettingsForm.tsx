@@ -16,7 +16,7 @@ import { CheckField } from '../formFields';
 import { useSyncedForm } from '../useSyncedForm';
 import { takeVoicePrefill } from './openVoiceSettings';
 import { VoiceKeyField } from './VoiceKeyField';
-import { changeProvider, toVoiceForm, getVoiceToSave, buildVoicePatch } from './voiceForm';
+import { buildVoicePatch, changeProvider, getVoiceToSave, toVoiceForm } from './voiceForm';
 import {
   DIRECT_KEY_TTS_PROVIDERS,
   isDirectKeyProvider,

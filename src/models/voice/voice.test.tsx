@@ -8,8 +8,13 @@ import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
 import { VoiceSettings } from '../providers/AiModelsSettings';
 import { openVoiceSettings, takeVoicePrefill } from './openVoiceSettings';
-import { CARTESIA_LANGUAGE_RE, buildExtrasPatch, getPauseChoices, toExtrasForm } from './voiceExtras';
-import { toVoiceForm, buildVoicePatch } from './voiceForm';
+import {
+  buildExtrasPatch,
+  CARTESIA_LANGUAGE_RE,
+  getPauseChoices,
+  toExtrasForm,
+} from './voiceExtras';
+import { buildVoicePatch, toVoiceForm } from './voiceForm';
 import { defaultVoiceFor } from './voiceProviders';
 
 const play = vi.fn(async () => {});

@@ -45,7 +45,11 @@ export const getVoiceToSave = ({ provider, voice }: VoiceForm): string => {
 };
 
 /** Returns the change of the configuration, with the key if the user has entered one. */
-export function buildVoicePatch(form: VoiceForm, typedKey: string, live: EngineConfig['live']): object {
+export function buildVoicePatch(
+  form: VoiceForm,
+  typedKey: string,
+  live: EngineConfig['live'],
+): object {
   const { provider, baseUrl, model, everyReply, speed } = form;
   const key = typedKey.trim();
   const tts = {

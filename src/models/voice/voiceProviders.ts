@@ -57,11 +57,13 @@ const DEEPSEEK_VOICES: readonly string[] = ['stella', 'tide'];
 
 const normalizeVoice = (voice: string) => voice.trim().toLowerCase();
 
-export const isOpenAiVoice = (voice: string): boolean => OPENAI_VOICES.includes(normalizeVoice(voice));
+export const isOpenAiVoice = (voice: string): boolean =>
+  OPENAI_VOICES.includes(normalizeVoice(voice));
 
 /** Returns the initial voice of a provider, which is the current one if the provider has it. */
 export function defaultVoiceFor(provider: string, voice: string): string {
-  if (provider === 'openai') return isOpenAiVoice(voice) ? normalizeVoice(voice) : DEFAULT_OPENAI_VOICE;
+  if (provider === 'openai')
+    return isOpenAiVoice(voice) ? normalizeVoice(voice) : DEFAULT_OPENAI_VOICE;
   if (provider === 'deepseek')
     return DEEPSEEK_VOICES.includes(normalizeVoice(voice)) ? normalizeVoice(voice) : 'stella';
   return '';

@@ -4,8 +4,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { browserPhaseText } from './phaseText';
 import { hasEnded, isWaiting } from './browserState';
+import { browserPhaseText } from './phaseText';
 import type { BrowserStream } from './useBrowserStream';
 import './PhaseNote.css';
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createBrowserDriver } from './browserDriver';
+import type { BrowserState } from './browserState';
 import { mouseInput } from './pageInput';
 import { simulateBrowser } from './testing/simulatedBrowser';
-import type { BrowserState } from './browserState';
 
 let engine: ReturnType<typeof simulateBrowser>;
 let driver: ReturnType<typeof createBrowserDriver>;

@@ -1,11 +1,7 @@
 import { translate } from '../../i18n/translate';
 import type { Size } from '../../shell/kit/zoomView';
 import { createActionClient } from './actionClient';
-import { toolbarAction } from './browserUrls';
-import { createInputQueue } from './inputQueue';
-import { createLiveStream } from './liveStream';
 import { cleanNotice, getBrowserProblemText } from './browserNotice';
-import { itemIdPattern, reduceBrowserEvent } from './reduceEvent';
 import {
   type BrowserInput,
   type BrowserInputBatch,
@@ -14,6 +10,10 @@ import {
   noControl,
   type ToolbarRequest,
 } from './browserState';
+import { toolbarAction } from './browserUrls';
+import { createInputQueue } from './inputQueue';
+import { createLiveStream } from './liveStream';
+import { itemIdPattern, reduceBrowserEvent } from './reduceEvent';
 
 const MAX_FILES = 20;
 
@@ -50,7 +50,10 @@ export function createBrowserDriver(options: DriverOptions) {
   const { botId, threadId, onState, fetch: fetchFn = window.fetch.bind(window) } = options;
   const root = `/api/bots/${encodeURIComponent(botId)}/browser`;
   const threadQuery = threadId ? `threadId=${encodeURIComponent(threadId)}` : '';
-  const actionClient = createActionClient(`${root}/action${threadQuery && `?${threadQuery}`}`, fetchFn);
+  const actionClient = createActionClient(
+    `${root}/action${threadQuery && `?${threadQuery}`}`,
+    fetchFn,
+  );
 
   let state = initialBrowserState;
   let size = options.size;
@@ -128,7 +131,12 @@ export function createBrowserDriver(options: DriverOptions) {
       else if (isBusy) updateState({ notice });
       else if (status === 404 || status === 400) {
         // The browser has closed, so its last picture, tabs and URL are removed.
-        updateState({ phase: 'none', notice: getBrowserProblemText(code), retryable: false, ...closedBrowser });
+        updateState({
+          phase: 'none',
+          notice: getBrowserProblemText(code),
+          retryable: false,
+          ...closedBrowser,
+        });
       } else updateState({ phase: status === 429 ? 'busy' : 'error', notice, retryable: true });
       return isBusy;
     },
@@ -139,7 +147,6 @@ export function createBrowserDriver(options: DriverOptions) {
       else updateState({ ...noViewer, phase: 'error', retryable: true });
     },
   });
-
 
   async function sendAction(action: object) {
     const { viewerId } = state;
@@ -208,7 +215,11 @@ export function createBrowserDriver(options: DriverOptions) {
     },
 
     async dialog(accept: boolean, promptText?: string): Promise<boolean> {
-      const { ok } = await sendAction({ type: 'dialog', accept, promptText: promptText?.slice(0, 4096) });
+      const { ok } = await sendAction({
+        type: 'dialog',
+        accept,
+        promptText: promptText?.slice(0, 4096),
+      });
       if (ok) updateState({ control: { ...state.control, dialog: null } });
       return ok;
     },

@@ -65,7 +65,10 @@ export function createLiveStream(options: LiveStreamOptions) {
     if (options.onErrorResponse(response.status, refusal)) scheduleRetry();
   }
 
-  async function read(body: ReadableStream<Uint8Array>, controller: AbortController): Promise<void> {
+  async function read(
+    body: ReadableStream<Uint8Array>,
+    controller: AbortController,
+  ): Promise<void> {
     const parse = createEventParser();
     const decoder = new TextDecoder();
     const reader = body.getReader();

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { createPageGestures, type PagePointerEvent, type TouchMode } from './pageGestures';
 import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
+import { createPageGestures, type PagePointerEvent, type TouchMode } from './pageGestures';
 
 /** A page of 400 × 400 pixels whose picture is in the top left corner of the window. */
 function play(touch: TouchMode, pointerType = 'touch') {

@@ -1,4 +1,5 @@
 import type { Point } from '../../shell/kit/zoomView';
+import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
 import {
   modifierBits,
   mouseButtonName,
@@ -7,7 +8,6 @@ import {
   tapInput,
   wheelInput,
 } from './pageInput';
-import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
 
 /** How touches act on the page: "drag" scrolls and taps, "tap" only taps, "scroll" only scrolls. */
 export type TouchMode = 'drag' | 'tap' | 'scroll';
@@ -90,7 +90,9 @@ export function createPageGestures() {
       } else if (point) {
         const button = mouseButtonName(event.button);
         pressed = { point, button };
-        page.send(mouseInput('mousePressed', point, button, getClickCount(event), modifierBits(event)));
+        page.send(
+          mouseInput('mousePressed', point, button, getClickCount(event), modifierBits(event)),
+        );
       }
     },
 
@@ -123,7 +125,9 @@ export function createPageGestures() {
       pressed = null;
       if (!point) return;
       const button = mouseButtonName(event.button);
-      page.send(mouseInput('mouseReleased', point, button, getClickCount(event), modifierBits(event)));
+      page.send(
+        mouseInput('mouseReleased', point, button, getClickCount(event), modifierBits(event)),
+      );
     },
 
     /** Releases a pressed button when the browser cancels the pointer. */

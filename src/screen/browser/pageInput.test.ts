@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import {
   clientToPagePoint,
-  keyEventToInput,
   getHistoryShortcut,
+  keyEventToInput,
   textInputs,
   windowsKeyCode,
 } from './pageInput';

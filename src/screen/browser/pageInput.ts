@@ -59,7 +59,10 @@ export const modifierBits = ({ altKey, ctrlKey, metaKey, shiftKey }: Modifiers):
 export const mouseButtonName = (button: number): MouseInput['button'] =>
   (['left', 'middle', 'right'] as const)[button] ?? 'none';
 
-const clampPoint = ({ x, y }: PagePoint) => ({ x: clamp(x, 0, MAX_COORDINATE), y: clamp(y, 0, MAX_COORDINATE) });
+const clampPoint = ({ x, y }: PagePoint) => ({
+  x: clamp(x, 0, MAX_COORDINATE),
+  y: clamp(y, 0, MAX_COORDINATE),
+});
 
 export function mouseInput(
   eventType: MouseInput['eventType'],

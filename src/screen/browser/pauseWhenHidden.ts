@@ -8,7 +8,10 @@ const POLL_INTERVAL_MS = { atWork: 1000, atRest: 10_000 };
 export function pollForBrowser(driver: BrowserDriver, isUsingScreen: boolean): () => void {
   const check = () => document.hidden || driver.checkForBrowser();
   if (isUsingScreen) check();
-  const timer = setInterval(check, isUsingScreen ? POLL_INTERVAL_MS.atWork : POLL_INTERVAL_MS.atRest);
+  const timer = setInterval(
+    check,
+    isUsingScreen ? POLL_INTERVAL_MS.atWork : POLL_INTERVAL_MS.atRest,
+  );
   return () => clearInterval(timer);
 }
 

@@ -18,4 +18,6 @@ export const browserPhaseText = ({
   phase,
   waitingReason,
 }: Pick<BrowserState, 'phase' | 'waitingReason'>): string =>
-  phase === 'waiting' && waitingReason === 'busy' ? 'Браузер занят другим окном' : phaseTexts[phase];
+  phase === 'waiting' && waitingReason === 'busy'
+    ? 'Браузер занят другим окном'
+    : phaseTexts[phase];

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { reduceBrowserEvent } from './reduceEvent';
 import { type BrowserState, initialBrowserState } from './browserState';
+import { reduceBrowserEvent } from './reduceEvent';
 
 const reduce = (event: string, data: unknown, state: BrowserState = initialBrowserState) =>
   reduceBrowserEvent(state, { event, data: JSON.stringify(data) });

@@ -1,10 +1,10 @@
 import { asList, asRecord, type RawRecord } from '../../engine/records/coerce';
 import type { Size } from '../../shell/kit/zoomView';
-import { safePageUrl, tabIdPattern } from './browserUrls';
-import type { StopMode } from './liveStream';
 import { cleanNotice } from './browserNotice';
 import type { BrowserDownload, BrowserState, BrowserTab } from './browserState';
 import { noControl } from './browserState';
+import { safePageUrl, tabIdPattern } from './browserUrls';
+import type { StopMode } from './liveStream';
 
 export const itemIdPattern = /^[\w-]{1,64}$/;
 

@@ -5,8 +5,8 @@ import type { Size } from '../../shell/kit/zoomView';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findScreenStep } from '../panel/screenMessages';
 import { type BrowserDriver, createBrowserDriver } from './browserDriver';
-import { pauseWhenHidden, pollForBrowser } from './pauseWhenHidden';
 import { type BrowserState, initialBrowserState } from './browserState';
+import { pauseWhenHidden, pollForBrowser } from './pauseWhenHidden';
 
 export interface BrowserStream {
   /** Changes up to 30 times a second. Select only the needed fields with `useStore`. */

@@ -13,10 +13,10 @@ import { createPageGestures, type TouchMode } from './pageGestures';
 import {
   clientToPagePoint,
   frameSize,
-  keyEventToInput,
-  getPageCenter,
-  modifierBits,
   getHistoryShortcut,
+  getPageCenter,
+  keyEventToInput,
+  modifierBits,
   wheelInput,
 } from './pageInput';
 import type { BrowserStream } from './useBrowserStream';

@@ -4,11 +4,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
+import { canInput, controlMode, hasFrame, hasViewer } from '../browser/browserState';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { Notices } from '../browser/Notices';
 import { PageRequests } from '../browser/requests/PageRequests';
 import { TypeTextForm } from '../browser/TypeTextForm';
-import { canInput, controlMode, hasFrame, hasViewer } from '../browser/browserState';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
 import { AllowBrowserSwitch } from './AllowBrowserSwitch';
@@ -91,7 +91,11 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
         >
           📱 {t('Удобный режим')}
         </Button>
-        <Button size="sm" disabled={!isConnected} onClick={() => driver?.toolbar({ type: 'restart' })}>
+        <Button
+          size="sm"
+          disabled={!isConnected}
+          onClick={() => driver?.toolbar({ type: 'restart' })}
+        >
           {t('Перезапустить браузер')}
         </Button>
       </footer>

@@ -9,10 +9,10 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
-import { LivePicture } from '../browser/LivePicture';
 import { botDisplayName } from '../browser/browserNotice';
-import { browserPhaseText } from '../browser/phaseText';
 import { hasFrame } from '../browser/browserState';
+import { LivePicture } from '../browser/LivePicture';
+import { browserPhaseText } from '../browser/phaseText';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import { lastScreenMessage } from '../panel/screenMessages';
 import { ComputerTiles } from './ComputerTiles';
@@ -87,7 +87,11 @@ function ScreenPreview({ bot, threadId, stream }: ComputerOverviewProps) {
       {isShown ? (
         <LivePicture stream={stream} />
       ) : screenshot ? (
-        <img src={screenshot} alt={t('Снимок экрана бота')} onError={() => setBrokenScreenshot(screenshot)} />
+        <img
+          src={screenshot}
+          alt={t('Снимок экрана бота')}
+          onError={() => setBrokenScreenshot(screenshot)}
+        />
       ) : (
         <span className="comp589-empty">
           <Monitor aria-hidden="true" />

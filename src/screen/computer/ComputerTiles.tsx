@@ -49,7 +49,8 @@ const setupActions: Record<Exclude<Tile['action'], 'select'>, { hint: string; ru
   },
 };
 
-const getSetupAction = ({ action }: Tile) => (action === 'select' ? undefined : setupActions[action]);
+const getSetupAction = ({ action }: Tile) =>
+  action === 'select' ? undefined : setupActions[action];
 
 /** The text below the name of a place. */
 function describeTile(tile: Tile, isChosen: boolean, isSaving: boolean): string {

@@ -2,8 +2,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { DoneHandBackButton } from '../browser/DoneHandBackButton';
 import { controlMode, hasViewer } from '../browser/browserState';
+import { DoneHandBackButton } from '../browser/DoneHandBackButton';
 import type { BrowserStream } from '../browser/useBrowserStream';
 import type { Steering } from '../browser/useSteering';
 
@@ -32,7 +32,12 @@ export function ControlPill({ stream, steering }: { stream: BrowserStream; steer
         />
       )}
       {mode === 'watching' && (
-        <Button size="sm" variant="primary" disabled={running !== null || !isConnected} onClick={take}>
+        <Button
+          size="sm"
+          variant="primary"
+          disabled={running !== null || !isConnected}
+          onClick={take}
+        >
           {running === 'take' && <Spinner />}
           {t('Взять управление')}
         </Button>

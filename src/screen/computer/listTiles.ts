@@ -59,7 +59,9 @@ function matchesKind(
   chosen: Surface,
 ): boolean {
   const actualKind = kind === 'auto' ? autoKind : kind;
-  return actualKind === 'vps' ? expectedKind === (chosen === 'vm' ? 'vm' : 'cloud') : actualKind === expectedKind;
+  return actualKind === 'vps'
+    ? expectedKind === (chosen === 'vm' ? 'vm' : 'cloud')
+    : actualKind === expectedKind;
 }
 
 const createConnectedState = (): TileState => ({

@@ -4,8 +4,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
-import { type BotData, DATA_PAGE_ROWS, type DataItem } from './useBotData';
 import { formatCell, safeExportFileName, tableToCsv, tableToJson } from './exportTable';
+import { type BotData, DATA_PAGE_ROWS, type DataItem } from './useBotData';
 
 const exportFormats = [
   { name: 'csv', type: 'text/csv;charset=utf-8', write: tableToCsv },

@@ -5,7 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { DesktopForm } from './DesktopForm';
-import '../../settings/frame/settings.css';
+import '../../settings/layout/settings.css';
 import './DesktopCard.css';
 
 /** Connects the screen of another computer and opens it in a dialog. */

@@ -11,8 +11,8 @@ import { KeyboardInput } from '../vnc/KeyboardInput';
 import { ZoomToolbar } from '../zoom/ZoomToolbar';
 import { clampZoom, nextZoomStep } from '../zoom/zoom';
 import type { LiveScreenController, LiveScreenState } from './liveScreenController';
-import { ScreenCover } from './ScreenCover';
 import { formatLeaseTtl, liveScreenStatusText } from './liveScreenStatusText';
+import { ScreenCover } from './ScreenCover';
 import './LiveScreen.css';
 
 interface LiveScreenViewProps {
@@ -66,7 +66,13 @@ function LeaseError({ state: { errorCode, phase } }: { state: LiveScreenState })
 
 const busyPhases = ['acquiring', 'handing-back', 'connecting'];
 
-function LiveScreenActions({ screen, state }: { screen: LiveScreenController; state: LiveScreenState }) {
+function LiveScreenActions({
+  screen,
+  state,
+}: {
+  screen: LiveScreenController;
+  state: LiveScreenState;
+}) {
   const { t } = useI18n();
   const { phase, stopReason } = state;
   const isBusy = busyPhases.includes(phase);

@@ -54,7 +54,11 @@ export function FileRow({ file, name = file.name, depth = 0, list }: FileRowProp
       {shared ? (
         <>
           {kind !== 'none' &&
-            renderButton('preview', <Eye aria-hidden="true" />, t('Открыть {value0}', { value0: name }))}
+            renderButton(
+              'preview',
+              <Eye aria-hidden="true" />,
+              t('Открыть {value0}', { value0: name }),
+            )}
           {renderButton(
             'download',
             <Download aria-hidden="true" />,

@@ -10,7 +10,7 @@ import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { type FileRowsState, FileRow, FileTree, FolderRow } from './FileRows';
+import { FileRow, type FileRowsState, FileTree, FolderRow } from './FileRows';
 import { useBotFiles } from './useBotFiles';
 import { type OpenFile, useFileActions } from './useFileActions';
 import './FilesTab.css';

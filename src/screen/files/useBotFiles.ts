@@ -69,5 +69,13 @@ export function useBotFiles(bot: Bot | null) {
     [bot, library],
   );
   const refresh = () => setRefreshCount((count) => count + 1);
-  return { isReady: library !== null, isLoading, error, shared, folders, round: refreshCount, refresh };
+  return {
+    isReady: library !== null,
+    isLoading,
+    error,
+    shared,
+    folders,
+    round: refreshCount,
+    refresh,
+  };
 }

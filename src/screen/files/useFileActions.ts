@@ -6,7 +6,7 @@ import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { FileAction, FileRowsState } from './FileRows';
-import { sanitizeFileName, previewKindOf } from './fileTree';
+import { previewKindOf, sanitizeFileName } from './fileTree';
 
 const MAX_TEXT_LENGTH = 100_000;
 

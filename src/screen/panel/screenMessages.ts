@@ -10,5 +10,6 @@ const screenToolPattern = /browser|computer|screen|браузер/i;
 /** Returns the running tool step that uses the bot's screen. */
 export const findScreenStep = (steps: ToolStep[]): ToolStep | undefined =>
   steps.find(
-    ({ status, title, detail = '' }) => status === 'running' && screenToolPattern.test(`${title} ${detail}`),
+    ({ status, title, detail = '' }) =>
+      status === 'running' && screenToolPattern.test(`${title} ${detail}`),
   );

@@ -46,4 +46,5 @@ function subscribe(notify: () => void): () => void {
   };
 }
 
-export const usePanelPosition = (): PanelPosition => useSyncExternalStore(subscribe, readPanelPosition);
+export const usePanelPosition = (): PanelPosition =>
+  useSyncExternalStore(subscribe, readPanelPosition);

@@ -1,6 +1,6 @@
 import { isScreenMessageSeen } from '../../shell/engineState/screen/seenScreens';
 import type { EngineState } from '../../shell/engineState/types';
-import { lastScreenMessage, findScreenStep } from './screenMessages';
+import { findScreenStep, lastScreenMessage } from './screenMessages';
 
 /**
  * The first check also reports messages that arrived before it. This module loads after the chat,

@@ -70,7 +70,8 @@ export function createVncKeyboard(sendKey: SendKey) {
       const next = [...text];
       const changed = next.findIndex((character, at) => character !== composedText[at]);
       const keptLength = Math.min(composedText.length, changed === -1 ? next.length : changed);
-      for (let remaining = composedText.length; remaining > keptLength; remaining -= 1) pressAndRelease('Backspace');
+      for (let remaining = composedText.length; remaining > keptLength; remaining -= 1)
+        pressAndRelease('Backspace');
       for (const character of next.slice(keptLength)) pressAndRelease(character);
       composedText = next;
     },

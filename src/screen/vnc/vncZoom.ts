@@ -2,7 +2,10 @@ import type { Point } from '../../shell/kit/zoomView';
 import { clampZoom, fitScale, focalScroll, isZoomed, rubberBandZoom } from '../zoom/zoom';
 import { getVncElements, getVncPicture, type VncClient } from './vncClient';
 
-const getClientSize = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({ width, height });
+const getClientSize = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({
+  width,
+  height,
+});
 
 /** Zooms the screen around a point of the page, or around its center. Returns the applied zoom. */
 export function applyVncZoom(

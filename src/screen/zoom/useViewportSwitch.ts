@@ -18,7 +18,12 @@ export type ViewportSwitch = ReturnType<typeof useViewportSwitch>;
  * Switches the page of the bot's browser between phone and desktop layout. Takes control if
  * necessary.
  */
-export function useViewportSwitch({ driver, isHeldElsewhere, onTake, onAfter }: ViewportSwitchOptions) {
+export function useViewportSwitch({
+  driver,
+  isHeldElsewhere,
+  onTake,
+  onAfter,
+}: ViewportSwitchOptions) {
   const [mode, setMode] = useState<ViewportMode>('fill');
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string | null>(null);

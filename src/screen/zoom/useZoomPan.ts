@@ -9,7 +9,7 @@ import {
 import { useStore } from '../../shell/kit/useStore';
 import type { ZoomView } from '../../shell/kit/zoomView';
 import { elementSize, isZoomed, zoomTransform } from './zoom';
-import { createZoomPan, type ZoomPointerEvent, type ZoomPan } from './zoomPan';
+import { createZoomPan, type ZoomPan, type ZoomPointerEvent } from './zoomPan';
 
 const LINE_HEIGHT = 16;
 

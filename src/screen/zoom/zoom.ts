@@ -35,7 +35,11 @@ const clampOffset = (offset: number, min: number): number => Math.min(0, Math.ma
 /** Returns the nearest view in which the picture covers its whole area. */
 export function clampPan({ zoom, x, y }: ZoomView, { width, height }: Size): ZoomView {
   if (zoom <= 1 || !(width > 0 && height > 0)) return { zoom: Math.max(0, zoom), x: 0, y: 0 };
-  return { zoom, x: clampOffset(x, width - width * zoom), y: clampOffset(y, height - height * zoom) };
+  return {
+    zoom,
+    x: clampOffset(x, width - width * zoom),
+    y: clampOffset(y, height - height * zoom),
+  };
 }
 
 export const panBy = (view: ZoomView, { x, y }: Point, size: Size): ZoomView =>

@@ -91,7 +91,10 @@ export function createZoomPan({ size, corner, mousePans, onChange }: ZoomPanOpti
     const zoom = rubberBandZoom((start.zoom * getPinchDistance(now)) / getPinchDistance(fingers));
     if (zoom < 1) return { zoom, x: (width - width * zoom) / 2, y: (height - height * zoom) / 2 };
     const [from, to] = [getMidpoint(fingers), getMidpoint(now)];
-    return clampPan(zoomAroundPoint(start, subtract(from, origin), subtract(to, origin), zoom), size());
+    return clampPan(
+      zoomAroundPoint(start, subtract(from, origin), subtract(to, origin), zoom),
+      size(),
+    );
   }
 
   const getTouchPoints = () =>

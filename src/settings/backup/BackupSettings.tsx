@@ -4,7 +4,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { useAction } from '../../shell/kit/useAction';
 import { CreateBackup } from './CreateBackup';
 import { RestoreBackup } from './RestoreBackup';
-import '../frame/settings.css';
+import '../layout/settings.css';
 
 const MIN_PASSWORD_LENGTH = 12;
 

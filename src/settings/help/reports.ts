@@ -87,7 +87,11 @@ export async function submitReport(input: ReportInput, optIn: boolean): Promise<
     return { ok: false, code: 'description_required' };
   }
   if (!validReportContact(input.contact)) return { ok: false, code: 'invalid_contact' };
-  const { ok, status, body } = await callReportApi('submit', { optInConfirmed: true, ...payload }, 15_000);
+  const { ok, status, body } = await callReportApi(
+    'submit',
+    { optInConfirmed: true, ...payload },
+    15_000,
+  );
   const { reportId, deduplicated, code, ...answer } = asRecord(body);
   if (ok && answer.ok !== false) {
     const isId = typeof reportId === 'string' && /^[\w-]{4,64}$/.test(reportId);

@@ -5,8 +5,8 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EngineList } from './EngineList';
-import { describeOrigin } from './teamStats';
 import { ToolsHead } from './ToolsHead';
+import { describeOrigin } from './teamStats';
 import { useProfileData } from './useProfileData';
 import '../../shell/kit/SettingsRow.css';
 

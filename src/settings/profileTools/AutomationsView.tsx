@@ -3,8 +3,8 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { countAutomations, formatCount } from './teamStats';
 import { ToolsHead } from './ToolsHead';
+import { countAutomations, formatCount } from './teamStats';
 import { useProfileData } from './useProfileData';
 
 /** Shows the number of automations and opens their list. */

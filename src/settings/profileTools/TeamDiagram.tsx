@@ -5,7 +5,7 @@ import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { BotMark } from '../../shell/screens/BotMark';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { formatCount, countThreads, getRingPositions } from './teamStats';
+import { countThreads, formatCount, getRingPositions } from './teamStats';
 import { useOpenThread } from './useOpenThread';
 import './TeamDiagram.css';
 
@@ -22,7 +22,9 @@ export function TeamDiagram() {
   const positions = getRingPositions(visibleBots.length);
   return (
     <section
-      className={visibleBots.length > MAX_BOTS_WITH_RING ? 'team-diagram team-diagram--many' : 'team-diagram'}
+      className={
+        visibleBots.length > MAX_BOTS_WITH_RING ? 'team-diagram team-diagram--many' : 'team-diagram'
+      }
       aria-label={t('Схема команды')}
       style={{ '--lowest': Math.max(0, ...positions.map(({ y }) => y)) } as CSSProperties}
     >

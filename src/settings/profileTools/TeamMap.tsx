@@ -7,8 +7,8 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { describeOrigin } from './teamStats';
 import { TeamDiagram } from './TeamDiagram';
+import { describeOrigin } from './teamStats';
 import { useOpenThread } from './useOpenThread';
 import type { ProfileData } from './useProfileData';
 

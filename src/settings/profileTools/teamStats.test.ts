@@ -2,7 +2,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { applyLanguage } from '../../i18n/translate';
 import { makeBot, makeThread } from '../../shell/engineState/testEngine';
-import { formatCount, countThreads } from './teamStats';
+import { countThreads, formatCount } from './teamStats';
 
 afterEach(() => applyLanguage('en'));
 

@@ -5,8 +5,8 @@ import { EngineError } from '../../engine/errors';
 import type { SearchPage, SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { emptyEntry } from './searchEntries';
 import { GlobalSearchModal } from './GlobalSearch';
+import { emptyEntry } from './searchEntries';
 
 const bots = [
   makeBot('mira', { name: 'Mira', messages: [makeMessage('m1', 1, { text: 'tea' })] }),

@@ -4,10 +4,9 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { FormError } from '../../shell/kit/FormError';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { SearchEntry } from './searchEntries';
+import { ArchivedChatNote } from './ArchivedChatNote';
 import { getRows } from './joinResults';
 import { openEntry } from './openEntry';
-import { ArchivedChatNote } from './ArchivedChatNote';
 import { SearchEmpty } from './SearchEmpty';
 import { SearchField } from './SearchField';
 import { SearchFilters } from './SearchFilters';
@@ -15,9 +14,10 @@ import { SearchFooter } from './SearchFooter';
 import { SearchResults } from './SearchResults';
 import { getSnippet } from './SearchRow';
 import { SearchStatus } from './SearchStatus';
+import type { SearchEntry } from './searchEntries';
 import { findKeyAction } from './searchKeys';
-import { useSearchCriteria } from './useSearchCriteria';
 import { type OpenEntryProps, useOpenEntry } from './useOpenEntry';
+import { useSearchCriteria } from './useSearchCriteria';
 import { useSearchResults } from './useSearchResults';
 import './GlobalSearch.css';
 
@@ -28,10 +28,14 @@ export function GlobalSearchModal(props: OpenEntryProps) {
   const { engine, navigation } = useWorkspace();
   const [active, setActive] = useState(0);
   const { openingId, openError, archivedEntry, forget, ...opening } = useOpenEntry(props);
-  const { criteria, input, ...searchActions } = useSearchCriteria(engine, navigation.get().searchText, () => {
-    setActive(0);
-    forget();
-  });
+  const { criteria, input, ...searchActions } = useSearchCriteria(
+    engine,
+    navigation.get().searchText,
+    () => {
+      setActive(0);
+      forget();
+    },
+  );
   const { engineHits, sections, showMore } = useSearchResults(engine, criteria);
   // Marks the matches in the snippet, because the chat highlights them after it has opened.
   const open = (entry: SearchEntry) =>
@@ -88,7 +92,9 @@ export function GlobalSearchModal(props: OpenEntryProps) {
       {rows.length === 0 && engineHits.state !== 'loading' && (
         <SearchEmpty isScoped={criteria.scope !== null} onReset={searchActions.reset} />
       )}
-      {archivedEntry && <ArchivedChatNote isOpening={openingId !== null} onOpen={() => open(archivedEntry)} />}
+      {archivedEntry && (
+        <ArchivedChatNote isOpening={openingId !== null} onOpen={() => open(archivedEntry)} />
+      )}
       {openError && <FormError>{openError}</FormError>}
       <SearchFooter />
     </AppModal>

@@ -3,12 +3,12 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { getDuplicateNameHints } from '../../shell/engineState/threads/duplicateBotNames';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { EngineHits, SearchCriteria } from './fetchEngineHits';
 import { BotScopeButtons } from './BotScopeButtons';
 import { contentAside, contentNote, contentTitle, listNote } from './contentTexts';
-import type { SearchEntry } from './searchEntries';
-import { type JoinedResults, getRows, type SearchSections } from './joinResults';
+import type { EngineHits, SearchCriteria } from './fetchEngineHits';
+import { getRows, type JoinedResults, type SearchSections } from './joinResults';
 import { SearchRow } from './SearchRow';
+import type { SearchEntry } from './searchEntries';
 
 interface SearchResultsProps {
   sections: JoinedResults;
@@ -96,7 +96,8 @@ export function SearchResults({
         aria-activedescendant={hasRows ? `tolva-search-option-${activeIndex}` : undefined}
         aria-label={t('Боты, затем диалоги, затем текст')}
       >
-        {bots.length > 0 && renderSection('bots', t('Боты'), t('сразу · без ожидания индекса'), bots)}
+        {bots.length > 0 &&
+          renderSection('bots', t('Боты'), t('сразу · без ожидания индекса'), bots)}
         {threads.length > 0 &&
           renderSection(
             'threads',

@@ -12,14 +12,14 @@ import {
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import type { Bot } from '../../engine/records/types';
 import { formatDay } from '../../i18n/formatTime';
+import { highlightMatches, includesAllWords, parseSearchQuery } from '../../i18n/highlightMatches';
 import { useI18n } from '../../i18n/I18nProvider';
-import { includesAllWords, highlightMatches, parseSearchQuery } from '../../i18n/highlightMatches';
 import { translate } from '../../i18n/translate';
 import { formatShortcut } from '../../shell/device/formatShortcut';
 import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
-import type { SearchEntry } from './searchEntries';
 import { SearchSnippet } from './SearchSnippet';
+import type { SearchEntry } from './searchEntries';
 import '../../shell/screens/BotMark.css';
 
 const typeLabels = {
@@ -59,7 +59,10 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
 export function getSnippet({ type, source, snippet }: SearchEntry, query: string): string {
   if (type !== 'message' || source === 'fts') return snippet;
   const readings = parseSearchQuery(query);
-  return highlightMatches(snippet, readings.find((words) => includesAllWords(snippet, words)) ?? []);
+  return highlightMatches(
+    snippet,
+    readings.find((words) => includesAllWords(snippet, words)) ?? [],
+  );
 }
 
 interface SearchRowProps {
@@ -138,7 +141,9 @@ export function SearchRow({
             {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
             {day && <time>{day}</time>}
             {sourceText && (
-              <small className={entry.botName && !isBot ? 'is-source' : undefined}>{sourceText}</small>
+              <small className={entry.botName && !isBot ? 'is-source' : undefined}>
+                {sourceText}
+              </small>
             )}
           </span>
           {snippet && (

@@ -4,8 +4,8 @@ import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { SearchOptions } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
-import type { SearchEntry, SearchFilter } from './searchEntries';
 import type { BotScope } from './localResults';
+import type { SearchEntry, SearchFilter } from './searchEntries';
 
 const MAX_HITS = 60;
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { getRows, joinResults, type SearchSections } from './joinResults';
 import { emptyEntry, type SearchEntry } from './searchEntries';
-import { joinResults, getRows, type SearchSections } from './joinResults';
 import { findKeyAction } from './searchKeys';
 
 const entry = (id: string, values: Partial<SearchEntry>): SearchEntry => ({

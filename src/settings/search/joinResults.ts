@@ -1,9 +1,9 @@
 import {
-  showMoreEntry,
   type SearchEntry,
   type SearchFilter,
   searchResultKey,
   searchResultScore,
+  showMoreEntry,
 } from './searchEntries';
 
 /** `near`: matches in data that is loaded in the page. `far`: matches that the engine has found. */
@@ -49,7 +49,11 @@ export function joinResults(
     threads: [...ofType(local, 'thread'), ...ofType(otherHits, 'thread')]
       .sort((one, other) => searchResultScore(other) - searchResultScore(one))
       .slice(0, 16),
-    content: [...localContent, ...visibleContent, ...(hidden > 0 || hasNext ? [showMoreEntry] : [])],
+    content: [
+      ...localContent,
+      ...visibleContent,
+      ...(hidden > 0 || hasNext ? [showMoreEntry] : []),
+    ],
     settings: ofType(local, 'setting').slice(0, filter === 'settings' ? 40 : 10),
   };
 }

@@ -3,8 +3,8 @@ import { expect, it } from 'vitest';
 import type { MessageCard } from '../../engine/records/types';
 import { defaultGreetingText } from '../../i18n/botText';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
-import type { SearchFilter } from './searchEntries';
 import { localSearchResults } from './localResults';
+import type { SearchFilter } from './searchEntries';
 import { botFilesIndex, setBotFilesIndex } from './settingsIndex';
 
 const card = (title: string, values: Partial<MessageCard> = {}): MessageCard => ({

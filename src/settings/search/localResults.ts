@@ -3,8 +3,8 @@ import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
-import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './searchEntries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
+import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './searchEntries';
 import { botFilesIndex, listOtherEntries, SETTINGS_SEARCH_INDEX } from './settingsIndex';
 
 export interface BotScope {
@@ -42,9 +42,14 @@ function getHaystack<Item extends Bot | Thread | Message>(
 
 const archiveNote = 'История, память и рутины ботов из архива сохраняются.';
 
-function findBot(bot: Bot, { variants, filter, isScoped }: LocalQuery, isArchived = false): RankedEntry[] {
+function findBot(
+  bot: Bot,
+  { variants, filter, isScoped }: LocalQuery,
+  isArchived = false,
+): RankedEntry[] {
   const matchesFilter = !isScoped && ['all', 'bots', 'no-cron'].includes(filter);
-  const haystack = matchesFilter && getHaystack(bot, ({ name, description }) => [name, description]);
+  const haystack =
+    matchesFilter && getHaystack(bot, ({ name, description }) => [name, description]);
   if (!haystack || !matchesHaystack(variants, haystack)) return [];
   const name = makeHaystack(bot.name).text;
   const isPrefix = variants.some((variant) => name.startsWith(variant));

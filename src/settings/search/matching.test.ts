@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { includesAllWords, highlightMatches, parseSearchQuery } from '../../i18n/highlightMatches';
+import { highlightMatches, includesAllWords, parseSearchQuery } from '../../i18n/highlightMatches';
 import { getMarkedTexts } from './getMarkedTexts';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
@@ -50,7 +50,10 @@ it.each([
 it('shows the piece of a text that was found, with nothing but the matches marked', () => {
   const far = `${'before '.repeat(40)}the kumquat${' after'.repeat(40)}`;
   const show = (text: string, query: string) =>
-    highlightMatches(text, parseSearchQuery(query).find((words) => includesAllWords(text, words)) ?? []);
+    highlightMatches(
+      text,
+      parseSearchQuery(query).find((words) => includesAllWords(text, words)) ?? [],
+    );
   expect(show(far, 'KUMQ')).toMatch(/^…(before )+the <mark>kumq<\/mark>uat( after)+ a?f?t?e?…$/);
   for (const [text, query, shown] of [
     ['Müller & <Söhne>', 'sohne muller', '<mark>Müller</mark> &amp; &lt;<mark>Söhne</mark>&gt;'],

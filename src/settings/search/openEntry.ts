@@ -2,8 +2,8 @@ import { activateThread } from '../../engine/endpoints/threads';
 import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { lazyFunctions } from '../../shell/screens/lazyFunctions';
-import type { SearchEntry } from './searchEntries';
 import { getMarkedTexts } from './getMarkedTexts';
+import type { SearchEntry } from './searchEntries';
 
 /**
  * Scrolls to a message. Switches to its branch first if another version of the response is shown.

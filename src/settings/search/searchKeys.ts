@@ -1,5 +1,5 @@
-import type { SearchEntry } from './searchEntries';
 import { getRows, type SearchSections } from './joinResults';
+import type { SearchEntry } from './searchEntries';
 
 export type KeyAction =
   | { do: 'leaveBot' }

@@ -1,5 +1,5 @@
 import { isR18UiOn } from '../../shell/device/useR18Ui';
-import { PANELS } from '../frame/homeRows';
+import { PANELS } from '../layout/homeRows';
 import { SETTINGS_TABS } from '../pages';
 import { PLACES } from '../places';
 import { emptyEntry, type SearchEntry } from './searchEntries';

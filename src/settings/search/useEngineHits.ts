@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import {
-  fetchEngineHits,
   type EngineHits,
-  type SearchCriteria,
+  fetchEngineHits,
   needsEngine,
   noHits,
+  type SearchCriteria,
   searchErrorText,
 } from './fetchEngineHits';
 
@@ -27,7 +27,9 @@ export function useEngineHits(
   useEffect(() => {
     const criteria = { query, filter, scope };
     const isSearching = needsEngine(criteria);
-    setHits((last) => (isSearching ? { ...last, hits: [], tookMs: null, next: undefined } : noHits));
+    setHits((last) =>
+      isSearching ? { ...last, hits: [], tookMs: null, next: undefined } : noHits,
+    );
     if (!isSearching) return;
     const controller = new AbortController();
     currentRequest.current = controller;

@@ -5,8 +5,8 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ValueOrNoData } from './ValueOrNoData';
 import type { Compacting } from './useCompacting';
+import { ValueOrNoData } from './ValueOrNoData';
 
 interface ContextRowProps {
   /** Column names, which narrow windows show above each value. */

@@ -6,8 +6,8 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import type { CleanupRequest } from './cleanupActions';
-import { ValueOrNoData } from './ValueOrNoData';
 import { QuarantineFacts } from './QuarantineFacts';
+import { ValueOrNoData } from './ValueOrNoData';
 
 interface DryRunBodyProps {
   request: CleanupRequest;
@@ -161,7 +161,8 @@ export function DryRunBody({ request, preview, isBusy, onPin }: DryRunBodyProps)
         <ul>
           {excluded.map(({ id, label, bytes, reason }) => (
             <li key={id}>
-              {label} · <ValueOrNoData>{reason ?? (bytes !== null && formatBytes(bytes))}</ValueOrNoData>
+              {label} ·{' '}
+              <ValueOrNoData>{reason ?? (bytes !== null && formatBytes(bytes))}</ValueOrNoData>
             </li>
           ))}
         </ul>

@@ -8,7 +8,7 @@ import { DryRunDialog } from './DryRunDialog';
 import { useCleanup } from './useCleanup';
 import { useJobs } from './useJobs';
 import { useLoad } from './useLoad';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import './storage.css';
 
 /** Shows the storage that the workspace uses on the engine's computer, and cleans it up. */

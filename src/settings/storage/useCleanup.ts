@@ -125,7 +125,8 @@ export function useCleanup(client: StorageClient, { onPreview, onJob, onDone }: 
     commitError,
     open: (action: CleanupAction) => loadPreview(cleanupPreviewRequest(action)),
     refresh: () => request && loadPreview(request),
-    pin: (id: string) => request && !isLoading && !isCommitting && loadPreview(togglePin(request, id)),
+    pin: (id: string) =>
+      request && !isLoading && !isCommitting && loadPreview(togglePin(request, id)),
     commit,
     close,
   };

@@ -14,7 +14,7 @@ import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { ConnectionPill } from './ConnectionPill';
 import { DisplayNameForm } from './DisplayNameForm';
 import { SettingsTab } from './SettingsTab';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import { SettingsFacts } from './SettingsFacts';
 import './AccountSettings.css';
 

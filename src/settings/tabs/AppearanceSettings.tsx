@@ -11,7 +11,7 @@ import { PrivacyCard } from './PrivacyCard';
 import { SettingsTab } from './SettingsTab';
 import { TelegramSettingsCard } from './TelegramSettingsCard';
 import { ThemeChoice } from './ThemeChoice';
-import '../frame/settings.css';
+import '../layout/settings.css';
 
 /** Settings for the theme and for privacy. */
 export function AppearanceSettings({ advanced }: SettingsPageProps) {

@@ -12,7 +12,7 @@ import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SettingsTab } from './SettingsTab';
-import '../frame/settings.css';
+import '../layout/settings.css';
 
 const rows: {
   id: keyof ConfigFeatures;

@@ -1,7 +1,7 @@
 import { Check, Cpu, Star } from 'lucide-react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { formatCountedNoun } from '../../i18n/pluralForms';
 import { useI18n } from '../../i18n/I18nProvider';
+import { formatCountedNoun } from '../../i18n/pluralForms';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
 import { ConnectionPill } from './ConnectionPill';
 import { SettingsTab } from './SettingsTab';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import { SettingsFacts } from './SettingsFacts';
 import './NodeSettings.css';
 

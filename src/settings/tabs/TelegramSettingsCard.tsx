@@ -1,7 +1,7 @@
 import { ArrowUpRight, Send } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { telegramSettingsUrl } from './telegramSettingsUrl';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import '../../shell/kit/Button.css';
 
 const defaultUrl = telegramSettingsUrl(import.meta.env.VITE_TOLVA_TELEGRAM_SETTINGS);

@@ -2,7 +2,7 @@ import { Monitor, Moon, Sun } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import './ThemeChoice.css';
 

@@ -44,7 +44,9 @@ const isOn = (name: string) => getSwitch(name).getAttribute('aria-checked') === 
 const saveError = new EngineError('The disk is full.', 507, 'disk_full');
 
 it('shows the privacy that the engine has, also when it refuses a change', async () => {
-  const { settingsStore, saveConfig, settle } = createSettingsStore({ privacy: { usageData: true } });
+  const { settingsStore, saveConfig, settle } = createSettingsStore({
+    privacy: { usageData: true },
+  });
   const engine = fakeEngine();
   render(inWorkspace(<PrivacyCard />, { settingsStore, engine: engine.state }));
   fireEvent.click(getSwitch('Private mode'));

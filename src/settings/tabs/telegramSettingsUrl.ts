@@ -13,6 +13,8 @@ export function telegramSettingsUrl(candidate?: unknown): string | null {
   if (!main) return null;
   const url = typeof candidate === 'string' && URL.canParse(candidate) && new URL(candidate);
   const isSettingsPage =
-    url && origins.includes(url.origin) && url.href === `${url.origin}${settingsPath}${settingsHash}`;
+    url &&
+    origins.includes(url.origin) &&
+    url.href === `${url.origin}${settingsPath}${settingsHash}`;
   return `${isSettingsPage ? url.origin : main}${settingsPath}${settingsHash}`;
 }

@@ -6,7 +6,8 @@ import { fetchUpdateStatus, UPDATE_STATUS_DEFAULT } from './updateStatus';
 
 const CHECK_INTERVAL_MS = 15 * 60_000;
 
-const getErrorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const getErrorMessage = (error: unknown) =>
+  error instanceof Error ? error.message : String(error);
 
 /** Checks for updates regularly while the workspace is open. News load only on request. */
 function useUpdateStatus(enabled: boolean): UpdateInfo {
@@ -30,7 +31,8 @@ function useUpdateStatus(enabled: boolean): UpdateInfo {
       if (isMounted.current) setStatus({ status: next, statusError: null });
     } catch (error) {
       // Keeps the last status.
-      if (isMounted.current) setStatus((previous) => ({ ...previous, statusError: getErrorMessage(error) }));
+      if (isMounted.current)
+        setStatus((previous) => ({ ...previous, statusError: getErrorMessage(error) }));
     }
   }, []);
 

@@ -5,7 +5,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { VersionCard } from '../help/VersionCard';
 import { SettingsTab } from '../tabs/SettingsTab';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import { updateStatusText } from './updateStatusText';
 
 /** Shows the current version and available updates. */

@@ -5,8 +5,8 @@ import { Button } from '../../shell/kit/Button';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Spinner } from '../../shell/kit/Spinner';
 import { readVersionInfo, versionLine } from '../help/version';
-import { updateStatusText } from './updateStatusText';
 import { UpdateButton } from './UpdateButton';
+import { updateStatusText } from './updateStatusText';
 
 const timeFormat = {
   day: 'numeric',

@@ -62,7 +62,10 @@ function getPhase(
 export function normalizeUpdateStatus(value: unknown, httpStatus = 200): UpdateStatus {
   const response = asRecord(value);
   const policy = asRecord(response.policy);
-  const reported = oneOf(firstPresent(response.severity, policy.severity), ['mandatory', 'critical'] as const);
+  const reported = oneOf(firstPresent(response.severity, policy.severity), [
+    'mandatory',
+    'critical',
+  ] as const);
   const severity = httpStatus === 426 ? 'mandatory' : (reported ?? 'routine');
   const current = cleanVersionText(firstPresent(response.currentVersion, response.clientVersion));
   const latest = cleanVersionText(
@@ -90,11 +93,19 @@ export function normalizeUpdateStatus(value: unknown, httpStatus = 200): UpdateS
         ? Math.min(100, Math.max(0, progress))
         : null,
     downloadUrl: safeUpdateLink(
-      firstPresent(response.downloadUrl, response.updateUrl, asRecord(policy.artifact).url, policy.html_url),
+      firstPresent(
+        response.downloadUrl,
+        response.updateUrl,
+        asRecord(policy.artifact).url,
+        policy.html_url,
+      ),
     ),
     browserFallbackUrl:
       safeUpdateLink(
-        firstPresent(response.browserFallbackUrl, asRecord(response.sidebarButtonModel).browserFallbackUrl),
+        firstPresent(
+          response.browserFallbackUrl,
+          asRecord(response.sidebarButtonModel).browserFallbackUrl,
+        ),
       ) ?? UPDATE_STATUS_DEFAULT.browserFallbackUrl,
     lastCheckedAt: Date.now(),
     ...versionFieldsOf(response),

@@ -42,7 +42,8 @@ export function VaultDeleteConfirm({
   // back.
   useEffect(() => {
     card.current?.querySelector('button')?.focus({ preventScroll: true });
-    return () => document.querySelector<HTMLElement>(`[data-vault-delete-r13="${recordKey}"]`)?.focus();
+    return () =>
+      document.querySelector<HTMLElement>(`[data-vault-delete-r13="${recordKey}"]`)?.focus();
   }, [recordKey]);
 
   useEffect(() => {

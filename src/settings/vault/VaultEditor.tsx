@@ -7,6 +7,7 @@ import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { VaultBotAccess } from './VaultBotAccess';
 import {
   isVaultBotsValid,
   loginPatch,
@@ -15,7 +16,6 @@ import {
   vaultLoginBody,
   vaultSecretBody,
 } from './vaultRules';
-import { VaultBotAccess } from './VaultBotAccess';
 
 /** A new record, or a new value for an existing one. */
 export type VaultTarget =

@@ -9,6 +9,8 @@ import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { VaultDeleteConfirm } from './VaultDeleteConfirm';
+import type { VaultTarget } from './VaultEditor';
 import {
   filterVault,
   isDeletableVaultItem,
@@ -17,8 +19,6 @@ import {
   type VaultFilter,
   type VaultKind,
 } from './vaultRules';
-import { VaultDeleteConfirm } from './VaultDeleteConfirm';
-import type { VaultTarget } from './VaultEditor';
 
 interface VaultListProps {
   listing: VaultListing;
@@ -66,7 +66,8 @@ export function VaultList({
     label: string,
     more: { icon: ReactNode; meta: string; badge: string; change: string; target: VaultTarget },
   ) => {
-    const isDeleting = deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
+    const isDeleting =
+      deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
     const deleteLabel = kind === 'secret' ? t('Удалить ключ') : t('Удалить вход');
     return (
       <Row

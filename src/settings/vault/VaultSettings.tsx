@@ -11,15 +11,15 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { VaultEditor, type VaultTarget } from './VaultEditor';
+import { VaultList } from './VaultList';
 import {
   canConfirmVaultDelete,
   VAULT_DELETE_IDLE,
   type VaultFilter,
   vaultDeleteReducer,
 } from './vaultRules';
-import { VaultEditor, type VaultTarget } from './VaultEditor';
-import { VaultList } from './VaultList';
-import '../frame/settings.css';
+import '../layout/settings.css';
 import './vault.css';
 
 /** Manages the keys and logins that bots may use. Their values can be replaced but never shown. */

@@ -58,7 +58,8 @@ const removeEmptyFields = (fields: Record<string, string>) =>
   Object.fromEntries(Object.entries(fields).filter(([, text]) => text !== ''));
 
 /** Contains only changed fields, because stored values are never read. */
-export const secretPatch = (name: string, value: string) => removeEmptyFields({ name: name.trim(), value });
+export const secretPatch = (name: string, value: string) =>
+  removeEmptyFields({ name: name.trim(), value });
 
 export const loginPatch = ({ site, username, password, totp, exactHost }: LoginFields) => ({
   ...removeEmptyFields({ site: site.trim(), username: username.trim(), password, totp }),

@@ -2,8 +2,8 @@ import { emitPageEvent } from '../../engine/pageEvents';
 import type { Lease } from '../../engine/records/lease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { UnsentDraft } from '../UnsentDraft';
 import type { AccessRequestKind } from '../accessRequestTexts';
+import { UnsentDraft } from '../UnsentDraft';
 import type { DockState } from './dockState';
 import type { RentedBotDockProps } from './RentedBotDock';
 
@@ -30,7 +30,14 @@ function DeclinedRequest({ isRefused }: { isRefused: boolean }) {
   return isRefused && <p>{t('Автор отклонил ваш последний запрос.')}</p>;
 }
 
-export function ExpiredNotice({ state, lease, draft, hasAsked, isRefused, ask }: NoticeProps<'readonly'>) {
+export function ExpiredNotice({
+  state,
+  lease,
+  draft,
+  hasAsked,
+  isRefused,
+  ask,
+}: NoticeProps<'readonly'>) {
   const { t } = useI18n();
   const endedBy = lease.endedBy ?? 'time';
   return (

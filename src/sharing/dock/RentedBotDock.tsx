@@ -8,7 +8,7 @@ import { getStoredShare } from '../sharedBots';
 import { useSharedBotFor } from '../useSharedBotFor';
 import { DockHints } from './DockHints';
 import { BudgetExhaustedNotice, ExpiredNotice, QuotaProtectedNotice } from './DockNotices';
-import { isSharingError, isWaitingForOwner, getDockState } from './dockState';
+import { getDockState, isSharingError, isWaitingForOwner } from './dockState';
 import { useAuthorRequest } from './useAuthorRequest';
 import { useHasResumed } from './useHasResumed';
 import { useLease } from './useLease';
@@ -76,7 +76,8 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const reason = `${errorRaw} ${finishedTurns} ${terms}`;
   const { lease: loadedLease, isCurrent } = useLease(isShared ? botId : null, reason);
   // The bot's record reports the end of the loan earlier than the lease request.
-  const lease = shared && hasLoanEnded(bot) ? { ...loadedLease, status: shared.status } : loadedLease;
+  const lease =
+    shared && hasLoanEnded(bot) ? { ...loadedLease, status: shared.status } : loadedLease;
   const state = getDockState(errorRaw, lease, getStoredLimit(botId, lease), isOnOwnModel);
   const hasResumed = useHasResumed(botId, terms, isWaitingForOwner(state), busySeq85);
   const problem = `${botId} ${state.kind} ${errorRaw}`;
@@ -98,5 +99,7 @@ export function RentedBotDock(props: RentedBotDockProps) {
   }
   if (state.kind === 'protected') return <QuotaProtectedNotice {...noticeProps} state={state} />;
   if (state.kind === 'out') return <BudgetExhaustedNotice {...noticeProps} state={state} />;
-  return <DockHints {...props} lease={lease} state={state} hasResumed={hasResumed && !isOnOwnModel} />;
+  return (
+    <DockHints {...props} lease={lease} state={state} hasResumed={hasResumed && !isOnOwnModel} />
+  );
 }

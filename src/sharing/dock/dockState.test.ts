@@ -70,9 +70,9 @@ it('says nothing of the sponsor’s budget to whoever pays alone', () => {
     kind: 'hints',
     low: null,
   });
-  expect(getDockState(null, normalizeLease({ status: 'expired_readonly' }), tokens, true).kind).toBe(
-    'readonly',
-  );
+  expect(
+    getDockState(null, normalizeLease({ status: 'expired_readonly' }), tokens, true).kind,
+  ).toBe('readonly');
 });
 
 it.each([

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import type { Lease } from '../../engine/records/lease';
 import { translate } from '../../i18n/translate';
+import { type AccessRequestKind, accessRequestTexts } from '../accessRequestTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { sharingErrorInfo } from '../sharingErrors';
-import { type AccessRequestKind, accessRequestTexts } from '../accessRequestTexts';
 
 /**
  * Shown if the engine cannot deliver requests to the author. The guest then has to write to the
@@ -31,7 +31,9 @@ export function useAuthorRequest({ listingId, limit }: Lease, problem: string, r
     if (!listingId) {
       if (kind === 'topup' || kind === 'extend') setAsked({ about: problem, refused });
       const isTotalLimit = kind === 'tokens' && limit?.period === 'total';
-      return showSharingToast(translate(isTotalLimit ? 'seq85.ask_tokens_toast_total' : contactAuthorTexts[kind]));
+      return showSharingToast(
+        translate(isTotalLimit ? 'seq85.ask_tokens_toast_total' : contactAuthorTexts[kind]),
+      );
     }
     setAsked({ about: problem, refused });
     try {

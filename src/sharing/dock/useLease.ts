@@ -16,7 +16,9 @@ interface LeaseState {
 /** Loads the lease of a bot, and reloads it whenever `reason` changes. */
 export function useLease(botId: string | null, reason: string): LeaseState {
   const { engine } = useWorkspace();
-  const [loaded, setLoaded] = useState<{ botId: string; reason: string; lease: Lease } | null>(null);
+  const [loaded, setLoaded] = useState<{ botId: string; reason: string; lease: Lease } | null>(
+    null,
+  );
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;

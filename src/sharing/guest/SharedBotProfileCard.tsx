@@ -18,7 +18,15 @@ import './SharedBotProfileCard.css';
 
 type DataAttributes = Record<`data-${string}`, string>;
 
-function Fact({ name, dataAttributes, children }: { name: string; dataAttributes?: DataAttributes; children: ReactNode }) {
+function Fact({
+  name,
+  dataAttributes,
+  children,
+}: {
+  name: string;
+  dataAttributes?: DataAttributes;
+  children: ReactNode;
+}) {
   return (
     <div {...dataAttributes}>
       <dt>{name}</dt>

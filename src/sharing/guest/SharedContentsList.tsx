@@ -26,7 +26,11 @@ export function SharedContentsList({ contents, place }: SharedContentsListProps)
       {lines.map(({ key, values, kind }) => {
         const Icon = isExcluded(key) ? Minus : Check;
         return (
-          <li key={kind} data-seq81-what-line={kind} data-seq81-what-on={isExcluded(key) ? '0' : '1'}>
+          <li
+            key={kind}
+            data-seq81-what-line={kind}
+            data-seq81-what-on={isExcluded(key) ? '0' : '1'}
+          >
             <Icon aria-hidden="true" />
             {t(key, values)}
           </li>

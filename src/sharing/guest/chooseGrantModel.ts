@@ -7,8 +7,8 @@ import {
   isModelAllowed,
   sponsorModelErrorKey,
 } from './grantModels';
-import { saveShare } from './saveShare';
 import { saveRecentLabel } from './recentModelLabels';
+import { saveShare } from './saveShare';
 import type { ShareDetails } from './shareDetails';
 
 export const modelNotSavedText = 'Сервер не сохранил модель. Повторите попытку.';
@@ -52,7 +52,8 @@ export async function chooseGrantModel(
   }
   const now = readShare();
   const hasAccountChanged = account && now?.account && now.account !== account;
-  if (now?.grantId !== grantId || hasAccountChanged) throw new GrantModelError('seq73.grant_changed');
+  if (now?.grantId !== grantId || hasAccountChanged)
+    throw new GrantModelError('seq73.grant_changed');
   if (!now || !isModelAllowed(now, model)) throw new GrantModelError('seq73.err_model_not_allowed');
   label ??= now.models?.find(({ id }) => id === model)?.label;
   if (newLabel) saveRecentLabel(botId, now, model, newLabel);

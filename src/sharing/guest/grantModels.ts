@@ -32,7 +32,8 @@ export function currentSponsoredModel(
   selection: ModelSelection | undefined,
 ): SharedModel | null {
   const { models, modelId } = share;
-  const isSponsorAccount = !selection?.instanceId || selection.instanceId === getGuestInstanceId(share);
+  const isSponsorAccount =
+    !selection?.instanceId || selection.instanceId === getGuestInstanceId(share);
   const chosen = isSponsorAccount ? selection?.model : undefined;
   const isAllowed = chosen === modelId || models?.some(({ id }) => id === chosen);
   const id = (isAllowed && chosen) || modelId || models?.[0]?.id || chosen;

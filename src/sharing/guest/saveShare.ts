@@ -10,11 +10,11 @@ import { inviterName } from '../inviteTexts';
 import { mergeLimits } from '../limits';
 import { summarizeShareContents } from '../shareContents';
 import {
-  getSponsorAccount,
-  hasOtherAccount,
   clearedAccountFields,
-  type StoredShare,
+  getSponsorAccount,
   getStoredShare,
+  hasOtherAccount,
+  type StoredShare,
   upsertSharedBot,
 } from '../sharedBots';
 import { getShareDetails } from './shareDetails';
@@ -53,13 +53,19 @@ export function saveShare(botId: string, share: StoredShare): void {
   const oldGrantId = readGrantId(stored.grantId, stored.sponsorInstanceId);
   const hasGrantChanged = oldGrantId && share.grantId && oldGrantId !== share.grantId;
   const hasSponsorChanged = hasGrantChanged || hasOtherAccount(stored, share);
-  const account = getSponsorAccount(share) ?? (hasSponsorChanged ? undefined : getSponsorAccount(stored));
+  const account =
+    getSponsorAccount(share) ?? (hasSponsorChanged ? undefined : getSponsorAccount(stored));
   const hasModelChanged = share.allowedModelId && share.allowedModelId !== stored.allowedModelId;
   upsertSharedBot({
     botId,
     ...(hasModelChanged && { modelLabel: undefined }),
     ...(hasSponsorChanged && { ...clearedAccountFields, grantId: undefined }),
-    ...(hasGrantChanged && { ...clearedGrantFields, kind: 'gift', switchedFrom: oldGrantId, switchedAt: Date.now() }),
+    ...(hasGrantChanged && {
+      ...clearedGrantFields,
+      kind: 'gift',
+      switchedFrom: oldGrantId,
+      switchedAt: Date.now(),
+    }),
     ...omitUndefined(share),
     ...(share.sponsorInstanceId && { physicalInstanceSeq73: account }),
     limitSeq85: mergeLimits(hasSponsorChanged ? undefined : stored.limitSeq85, share.limitSeq85),

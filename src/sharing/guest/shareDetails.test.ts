@@ -10,7 +10,7 @@ import { formatLimit } from '../limitTexts';
 import { getStoredShare } from '../sharedBots';
 import { chooseGrantModel } from './chooseGrantModel';
 import { saveLease, saveShare, toStoredShare } from './saveShare';
-import { getShareDetails, sharedBadgeText, getUsedFraction, getShareBadge } from './shareDetails';
+import { getShareBadge, getShareDetails, getUsedFraction, sharedBadgeText } from './shareDetails';
 
 beforeEach(() => {
   localStorage.clear();

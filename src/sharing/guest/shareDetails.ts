@@ -7,13 +7,13 @@ import { translate } from '../../i18n/translate';
 import { limitFraction, mergeLimits } from '../limits';
 import type { ShareContents } from '../shareContents';
 import {
-  getSponsorAccount,
   FRESH_MS,
+  getShareSources,
+  getSponsorAccount,
+  getStoredShare,
   type SharedBotRecord,
   type StoredShare,
   sharedBotOf,
-  getShareSources,
-  getStoredShare,
 } from '../sharedBots';
 import { applyRecentLabel } from './recentModelLabels';
 
@@ -66,10 +66,12 @@ export function getShareDetails(bot: Bot): ShareDetails | null {
   const modelId = reported.allowedModelId ?? stored.allowedModelId;
   const isSameModel = modelId === stored.allowedModelId;
   const labelInList = models?.find(({ id }) => id === modelId)?.label;
-  const grantId = reported.grantId ?? readGrantId(stored.grantId, stored.sponsorInstanceId) ?? undefined;
+  const grantId =
+    reported.grantId ?? readGrantId(stored.grantId, stored.sponsorInstanceId) ?? undefined;
   return applyRecentLabel(bot.id, reported.allowedModels, {
     ...record,
-    modelLabel: reported.modelLabel ?? labelInList ?? (isSameModel ? (stored.modelLabel ?? null) : null),
+    modelLabel:
+      reported.modelLabel ?? labelInList ?? (isSameModel ? (stored.modelLabel ?? null) : null),
     kind: reported.kind ?? stored.kind ?? 'gift',
     grantId,
     account: getSponsorAccount(reported) ?? getSponsorAccount(stored),

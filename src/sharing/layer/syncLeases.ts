@@ -18,7 +18,8 @@ export function syncLeases(engine: EngineState): () => void {
 
   async function refresh(): Promise<void> {
     const isFirst = !hasLoaded;
-    const hasNothingToSync = !hasRentedBots() && !hasShares() && !Object.keys(readSharedBots()).length;
+    const hasNothingToSync =
+      !hasRentedBots() && !hasShares() && !Object.keys(readSharedBots()).length;
     if (!isFirst && (document.hidden || hasNothingToSync)) return;
     if (isFirst) setLeasesCheck('pending');
     const fail = () => !hasLoaded && setLeasesCheck('failed');

@@ -17,7 +17,7 @@ import { SharingNotice } from '../SharingNotice';
 import { sharingErrorInfo } from '../sharingErrors';
 import { AccessRequests } from './AccessRequests';
 import { InviteList, type OpenPanel } from './InviteList';
-import { type InviteRow, buildInviteRows } from './inviteRows';
+import { buildInviteRows, type InviteRow } from './inviteRows';
 import { PublicationNote } from './PublicationNote';
 import './AccessConsole.css';
 

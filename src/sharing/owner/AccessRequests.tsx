@@ -5,9 +5,9 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
+import { findAccessRequestText, isLimitRequest } from '../accessRequestTexts';
 import { formatLimit } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { findAccessRequestText, isLimitRequest } from '../accessRequestTexts';
 import { budgetUnit, type InviteRow, maskEmail, shortDate } from './inviteRows';
 
 interface AccessRequestsProps {

@@ -6,10 +6,10 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { historyScopeLabels } from '../sharePresets';
 import type { HistoryScope } from '../shareSettings';
 import { ComputerScopesEditor } from './ComputerScopes';
-import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 import { ListingFields } from './ListingFields';
 import { isSealed } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
+import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 
 /** Settings of the share sheet that are rarely changed. */
 export function AdvancedStep(part: SheetPartProps) {
@@ -44,7 +44,9 @@ const historyScopes: HistoryScope[] = ['full_history', 'recent_50', 'profile_onl
 function HistoryRow({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const sealed = isSealed(form);
-  const availableScopes = historyScopes.slice(sealed ? 3 : form.preset?.id === 'team_office' ? 2 : 0);
+  const availableScopes = historyScopes.slice(
+    sealed ? 3 : form.preset?.id === 'team_office' ? 2 : 0,
+  );
   return (
     <ChoiceRow
       hasTabStops

@@ -4,9 +4,9 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import type { ComputerScopeChoice } from '../sharePresets';
-import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
 import { parseScopeList } from './parseScopeList';
 import { MAX_APPS, MAX_FOLDERS } from './shareRequest';
+import { ChoiceRow, Choices, ToggleRow } from './shareSheetRows';
 
 /** Adds the data attributes by which code outside the client finds a choice and its options. */
 const withDataAttributes = <const T extends string>(
@@ -148,7 +148,14 @@ interface NamesFieldProps {
 }
 
 /** A text field for names separated by commas. The parsed names are shown below it. */
-function NamesField({ names, maxNames, onChange, fieldAttributes, tagAttributes, ...field }: NamesFieldProps) {
+function NamesField({
+  names,
+  maxNames,
+  onChange,
+  fieldAttributes,
+  tagAttributes,
+  ...field
+}: NamesFieldProps) {
   const [text, setText] = useState(names.join(', '));
   return (
     <div className="share-field">

@@ -1,10 +1,10 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { type HistoryScope, isHistoryShared } from '../shareSettings';
-import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 import { PayerNote } from './PayerNote';
 import { isSealed } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
+import { ChoiceRow, LockedRow, ToggleRow } from './shareSheetRows';
 
 const historyTexts: Record<HistoryScope, string> = {
   fresh_only: 'seq81.history_fresh',

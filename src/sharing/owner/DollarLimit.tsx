@@ -1,9 +1,9 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { TextField } from '../../shell/kit/TextField';
 import { USD_CAP_CHOICES } from '../limitSettings';
-import { ChoiceRow } from './shareSheetRows';
 import { isDollars, parseDollars } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
+import { ChoiceRow } from './shareSheetRows';
 
 /** The budget of the guests if the shared pool pays. */
 export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
@@ -15,7 +15,11 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
     label: `$${amount}`,
     dataAttributes: { 'data-seq85-usd': String(amount) },
   }));
-  const none = { value: '', label: t('seq85.usd_none'), dataAttributes: { 'data-seq85-usd': 'none' } };
+  const none = {
+    value: '',
+    label: t('seq85.usd_none'),
+    dataAttributes: { 'data-seq85-usd': 'none' },
+  };
   return (
     <>
       <ChoiceRow

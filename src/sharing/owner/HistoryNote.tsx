@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import type { HistoryScope } from '../shareSettings';
-import { LockedRow } from './shareSheetRows';
 import { isSealed, type ShareForm } from './shareForm';
+import { LockedRow } from './shareSheetRows';
 
 const notes: Record<HistoryScope, string> = {
   fresh_only: 'seq73.history_clean_note',

@@ -8,7 +8,7 @@ import { Row } from '../../shell/kit/Row';
 import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
-import { type RunInviteAction, InvitePanel, type PanelKind } from './InvitePanel';
+import { InvitePanel, type PanelKind, type RunInviteAction } from './InvitePanel';
 import { budgetUnit, describeGuestUsage, describeUsage, type InviteRow } from './inviteRows';
 
 interface InviteCodeRowProps {
@@ -90,7 +90,10 @@ function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: Invi
       t(isPaused ? 'Доступ возобновлён' : 'Доступ на паузе'),
     );
   const extend = () =>
-    runAction(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
+    runAction(
+      () => Promise.all(leaseIds.map(SharingApi.extendLease)),
+      t('Доступ продлён на 30 дней'),
+    );
   return (
     <>
       {unit && (
@@ -133,7 +136,10 @@ function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: Invi
   );
 }
 
-function InviteMenu({ invite, onPanelChange }: Pick<InviteCodeRowProps, 'invite' | 'onPanelChange'>) {
+function InviteMenu({
+  invite,
+  onPanelChange,
+}: Pick<InviteCodeRowProps, 'invite' | 'onPanelChange'>) {
   const { t } = useI18n();
   const { id, link, preset } = invite;
   const items: MoreMenuItem[] = [

@@ -20,7 +20,14 @@ interface InviteListProps {
   onShare: () => void;
 }
 
-export function InviteList({ invites, panel, onPanelChange, action, reload, onShare }: InviteListProps) {
+export function InviteList({
+  invites,
+  panel,
+  onPanelChange,
+  action,
+  reload,
+  onShare,
+}: InviteListProps) {
   const { t } = useI18n();
   if (invites.length === 0) {
     return (

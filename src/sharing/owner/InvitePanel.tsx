@@ -11,7 +11,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { embedSnippet } from './embedSnippet';
-import { budgetUnit, type InviteRow, getTokenTopUps } from './inviteRows';
+import { budgetUnit, getTokenTopUps, type InviteRow } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
@@ -70,7 +70,10 @@ function TopUpPanel({ invite, isBusy, runAction }: PanelProps) {
           size="sm"
           disabled={isBusy}
           onClick={() =>
-            runAction(() => SharingApi.topUp(invite.id, amount), t(done, { value0: format(amount) }))
+            runAction(
+              () => SharingApi.topUp(invite.id, amount),
+              t(done, { value0: format(amount) }),
+            )
           }
         >
           +{sign}
@@ -104,7 +107,9 @@ function ModelPanel({ invite, isBusy, runAction }: PanelProps) {
         }))}
         value={invite.accountId ?? undefined}
         disabled={isBusy}
-        onChoose={(id) => runAction(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))}
+        onChoose={(id) =>
+          runAction(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))
+        }
         dataAttributes={{ 'data-r19-model-panel': '' }}
       />
     </>

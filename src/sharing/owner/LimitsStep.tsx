@@ -2,9 +2,9 @@ import { isNumber } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../sharePresets';
-import { ChoiceRow } from './shareSheetRows';
 import { DollarLimit } from './DollarLimit';
 import type { SheetPartProps } from './sharePlan';
+import { ChoiceRow } from './shareSheetRows';
 import { pickSubscription } from './subscriptions';
 import { TokenLimit } from './TokenLimit';
 

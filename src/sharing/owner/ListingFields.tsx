@@ -1,8 +1,8 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { TextField } from '../../shell/kit/TextField';
-import { ToggleRow } from './shareSheetRows';
 import type { ListingTexts } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
+import { ToggleRow } from './shareSheetRows';
 
 /** Whether the bot is published in the showcase, and the texts of its listing. */
 export function ListingFields({ form, plan, change }: SheetPartProps) {

@@ -2,7 +2,11 @@ import { Cloud, Laptop } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { platformNotifications, type Platform, requestPlatformNotification } from './platformNotifications';
+import {
+  type Platform,
+  platformNotifications,
+  requestPlatformNotification,
+} from './platformNotifications';
 
 interface PaySourceChipsProps {
   hasSubscription: boolean;

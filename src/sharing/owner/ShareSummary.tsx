@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { summarizeShare } from './summarizeShare';
 import type { SheetPartProps } from './sharePlan';
+import { summarizeShare } from './summarizeShare';
 
 /** Summarizes what the link will share. Many of the settings are further down, out of view. */
 export function ShareSummary({ form, plan }: Pick<SheetPartProps, 'form' | 'plan'>) {

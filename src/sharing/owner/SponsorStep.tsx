@@ -4,10 +4,10 @@ import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { ChoiceRow, SelectRow } from './shareSheetRows';
 import { PaySourceChips } from './PaySourceChips';
 import { SubscriptionCard } from './SubscriptionCard';
 import { findObstacle, type SheetPartProps } from './sharePlan';
+import { ChoiceRow, SelectRow } from './shareSheetRows';
 import { pickSubscription } from './subscriptions';
 
 /** Which of the owner's model accounts answers the guests, and with which models. */

@@ -92,7 +92,12 @@ interface SubscriptionDetailsProps extends Omit<SubscriptionCardProps, 'picked'>
   subscription: SponsorSubscription;
 }
 
-function SubscriptionDetails({ subscription, isAssumed, modelId, onSwitchToPool }: SubscriptionDetailsProps) {
+function SubscriptionDetails({
+  subscription,
+  isAssumed,
+  modelId,
+  onSwitchToPool,
+}: SubscriptionDetailsProps) {
   const { t } = useI18n();
   const [isTesting, setIsTesting] = useState(false);
   const [test, setTest] = useState<SubscriptionTest | 'unavailable' | null>(null);

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { normalizeInvite } from '../../engine/records/invite';
 import { normalizeLease } from '../../engine/records/lease';
 import { embedSnippet } from './embedSnippet';
-import { describeUsage, type InviteRow, buildInviteRows, maskEmail } from './inviteRows';
+import { buildInviteRows, describeUsage, type InviteRow, maskEmail } from './inviteRows';
 import { parseScopeList } from './parseScopeList';
 
 const read = (row: object, leases: object[] = []) =>

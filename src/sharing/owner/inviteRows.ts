@@ -4,7 +4,7 @@ import type { Lease } from '../../engine/records/lease';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 import { sponsorTokenPresets } from '../limitSettings';
-import { formatLimit, limitPeriodText, formatTokenAmount } from '../limitTexts';
+import { formatLimit, formatTokenAmount, limitPeriodText } from '../limitTexts';
 import { presetById, type SharePreset } from '../sharePresets';
 
 /** An invite as the access console lists it. */
@@ -83,7 +83,10 @@ export function describeUsage({ spent, hasUnpriced, budget, limit, endsAt }: Inv
 }
 
 /** All guests of an invite share one limit. */
-export function describeGuestUsage({ email, used }: Invite['grants'][number], invite: Invite): string {
+export function describeGuestUsage(
+  { email, used }: Invite['grants'][number],
+  invite: Invite,
+): string {
   const who = email ? maskEmail(email) : translate('Гость');
   const amount = invite.spent === null ? formatTokenAmount(used) : formatDollars(used);
   return `${who} · ${amount}`;

@@ -15,7 +15,7 @@ import {
   type ShareModelResolution,
 } from '../shareModel';
 import { buildShareSettings, type HistoryScope } from '../shareSettings';
-import { isDollars, isSealed, parseDollars, type PaymentRoute, type ShareForm } from './shareForm';
+import { isDollars, isSealed, type PaymentRoute, parseDollars, type ShareForm } from './shareForm';
 import type { PayingAccounts } from './useSubscriptions';
 
 interface Account {
@@ -108,7 +108,8 @@ export function buildSharePlan(
     route === 'pool' && dollars.trim() && !isDollars(dollars)
       ? null
       : buildLimitBody(route, tokens, pool);
-  const isListingComplete = !form.isPublished || Boolean(listing.tagline.trim() && listing.useCase.trim());
+  const isListingComplete =
+    !form.isPublished || Boolean(listing.tagline.trim() && listing.useCase.trim());
   const plan = {
     ...resolution,
     route,

@@ -164,7 +164,11 @@ it.each([
 });
 
 const plan = (fields: Partial<ShareForm>, instances: ProviderInstance[], owner = bot) => {
-  const { route, missing, canCreate } = buildSharePlan(fill('client_scoped', fields), owner, instances);
+  const { route, missing, canCreate } = buildSharePlan(
+    fill('client_scoped', fields),
+    owner,
+    instances,
+  );
   return [route, missing, canCreate];
 };
 const onStarter = {

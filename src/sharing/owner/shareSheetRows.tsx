@@ -4,7 +4,6 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
 
-
 /** Data attributes by which code outside the client finds a row. */
 type DataAttributes = Record<`data-${string}`, string>;
 
@@ -51,7 +50,12 @@ export function LockedRow({ label, note, dataAttributes }: LockedRowProps) {
 interface ChoicesProps<T extends string> {
   /** The accessible name. */
   label: string;
-  options: readonly { value: T; label: ReactNode; dataAttributes?: DataAttributes; isDisabled?: boolean }[];
+  options: readonly {
+    value: T;
+    label: ReactNode;
+    dataAttributes?: DataAttributes;
+    isDisabled?: boolean;
+  }[];
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;
@@ -129,7 +133,14 @@ interface SelectRowProps {
   dataAttributes: DataAttributes;
 }
 
-export function SelectRow({ label, options, value, onChange, disabled, dataAttributes }: SelectRowProps) {
+export function SelectRow({
+  label,
+  options,
+  value,
+  onChange,
+  disabled,
+  dataAttributes,
+}: SelectRowProps) {
   return (
     <SettingsRow
       label={label}

@@ -1,5 +1,5 @@
 import { translate } from '../../i18n/translate';
-import { limitPeriodText, formatTokenAmount } from '../limitTexts';
+import { formatTokenAmount, limitPeriodText } from '../limitTexts';
 import type { HistoryScope } from '../shareSettings';
 import { formatDollars } from './inviteRows';
 import { isSealed, type ShareForm } from './shareForm';

@@ -13,9 +13,9 @@ import {
 } from './activateCode';
 import { BotInitials } from './BotInitials';
 import type { CatalogBot } from './botCatalog';
+import { catalogTaglineText } from './catalogTaglineText';
 import { isInvitation } from './isInvitation';
 import { catalogGeneration } from './loadBotCatalog';
-import { catalogTaglineText } from './catalogTaglineText';
 import './PrivateBotsGate.css';
 
 interface ActivateCodeFormProps {
@@ -109,7 +109,11 @@ export function ActivateCodeForm({
   }, []);
 
   // The owner may let the user in again while this message is shown.
-  useAccessPolling(removedRoomLink, (code) => activateAccessCode(reuseClaim(null, code)), onActivated);
+  useAccessPolling(
+    removedRoomLink,
+    (code) => activateAccessCode(reuseClaim(null, code)),
+    onActivated,
+  );
 
   const failureText = ({ kind }: Failure) => {
     if (kind !== 'rate') return t(`r20c.err_${kind}`);

@@ -7,8 +7,8 @@ import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ActivateCodeForm } from './ActivateCodeForm';
 import type { CodeActivation } from './activateCode';
-import { CodePendingConfirm } from './CodePendingConfirm';
 import { useBotCatalog } from './botCatalog';
+import { CodePendingConfirm } from './CodePendingConfirm';
 import { loadBotCatalog } from './loadBotCatalog';
 import '../redeem/RedeemCodeSheet.css';
 

@@ -66,7 +66,11 @@ export interface ActivationClaim {
  * Another attempt with the same code keeps its id, so that the engine activates the code only
  * once.
  */
-export function reuseClaim(last: ActivationClaim | null, code: string, catalogBotId = ''): ActivationClaim {
+export function reuseClaim(
+  last: ActivationClaim | null,
+  code: string,
+  catalogBotId = '',
+): ActivationClaim {
   if (last?.code === code && last.catalogBotId === catalogBotId) return last;
   return { code, catalogBotId, claimId: `clm_${randomId()}` };
 }

@@ -44,7 +44,11 @@ function getFailureKind(status: number, code: unknown): ActivationFailure {
 export async function activateAccessCode(claim: ActivationClaim): Promise<CodeActivation> {
   const { code, catalogBotId, claimId } = claim;
   const startGeneration = catalogGeneration();
-  const request = { code, ...(catalogBotId && { catalog_bot_id: catalogBotId }), claim_id: claimId };
+  const request = {
+    code,
+    ...(catalogBotId && { catalog_bot_id: catalogBotId }),
+    claim_id: claimId,
+  };
   const { ok, status, headers, body } = await fetchEngineJson('/api/bots/activate-code', {
     ...jsonInit('POST', request),
     headers: { 'idempotency-key': claimId },

@@ -66,7 +66,8 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
   };
   const togglePause = async () => {
     setExpectedAccess(isPaused ? 'open' : 'own pause');
-    if (!(await run('pause', () => updateGrant(isPaused ? 'resume' : 'pause')))) setExpectedAccess(access);
+    if (!(await run('pause', () => updateGrant(isPaused ? 'resume' : 'pause'))))
+      setExpectedAccess(access);
   };
   const disconnect = async () => {
     if (!(await run('revoke', () => updateGrant('revoke')))) return;
@@ -151,7 +152,12 @@ interface DisconnectTelegramProps {
   onDisconnect: () => void;
 }
 
-function DisconnectTelegram({ isConfirming, isBusy, onConfirmingChange, onDisconnect }: DisconnectTelegramProps) {
+function DisconnectTelegram({
+  isConfirming,
+  isBusy,
+  onConfirmingChange,
+  onDisconnect,
+}: DisconnectTelegramProps) {
   const { t } = useI18n();
   const isNew = useJustChanged(isConfirming);
   if (!isConfirming) {

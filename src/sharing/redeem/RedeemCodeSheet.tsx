@@ -7,10 +7,10 @@ import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { ProgressSteps } from '../ProgressSteps';
 import { ConnectedInviteCard } from './ConnectedInviteCard';
 import { EnterCode } from './EnterCode';
-import { waitForRedeemedBotId } from './waitForRedeemedBotId';
 import { InvitePreview } from './InvitePreview';
 import { TelegramConfirmWait } from './TelegramConfirmWait';
 import { useRedeem } from './useRedeem';
+import { waitForRedeemedBotId } from './waitForRedeemedBotId';
 import './RedeemCodeSheet.css';
 
 interface RedeemCodeSheetProps {
@@ -98,7 +98,11 @@ export function RedeemCodeSheet({
           <TelegramConfirmWait redemption={redemption} onActive={redeem.confirm} />
         )}
         {step === 'done' && (
-          <ConnectedInviteCard redemption={redemption} invitation={chosenInvitation} onOpen={open} />
+          <ConnectedInviteCard
+            redemption={redemption}
+            invitation={chosenInvitation}
+            onOpen={open}
+          />
         )}
       </div>
     </SheetLayer>

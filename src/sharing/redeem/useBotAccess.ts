@@ -18,10 +18,15 @@ function getBotAccess(bot: Bot | undefined): BotAccess {
  */
 export function useBotAccess(botId: string | null) {
   const { engine } = useWorkspace();
-  const reported = useStore(engine, ({ allBots }) => getBotAccess(allBots.find(({ id }) => id === botId)));
+  const reported = useStore(engine, ({ allBots }) =>
+    getBotAccess(allBots.find(({ id }) => id === botId)),
+  );
   // Starts as "open", because the record of a bot that was shared again may still say that the
   // access has ended.
-  const [known, setKnown] = useState<{ told: BotAccess; access: BotAccess }>({ told: reported, access: 'open' });
+  const [known, setKnown] = useState<{ told: BotAccess; access: BotAccess }>({
+    told: reported,
+    access: 'open',
+  });
   if (known.told !== reported) setKnown({ told: reported, access: reported });
   return [known.access, (access: BotAccess) => setKnown({ told: reported, access })] as const;
 }

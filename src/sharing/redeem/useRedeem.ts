@@ -8,10 +8,10 @@ import { saveShare, toStoredShare } from '../guest/saveShare';
 import { addRentedBot } from '../rentedBots';
 import type { HistoryScope } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
-import { useCooldown } from '../useCooldown';
 import { useAccessPolling } from '../useAccessPolling';
-import { waitForRedeemedBotId } from './waitForRedeemedBotId';
+import { useCooldown } from '../useCooldown';
 import { getInvitedScope, newClaimId, redeemBody, withHistoryScope } from './redeemRequest';
+import { waitForRedeemedBotId } from './waitForRedeemedBotId';
 
 export type RedeemStep = 'enter' | 'preview' | 'wait' | 'done';
 
@@ -102,7 +102,9 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
         addRentedBot(botId);
         saveShare(botId, toStoredShare(answer, chosenInvitation));
       } else if (!isWaiting) {
-        void waitForRedeemedBotId(answer, chosenInvitation).then((found) => found && onRedeemed(found));
+        void waitForRedeemedBotId(answer, chosenInvitation).then(
+          (found) => found && onRedeemed(found),
+        );
       }
       onRedeemed(isWaiting ? null : botId);
       return () => {

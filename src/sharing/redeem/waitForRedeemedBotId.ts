@@ -16,7 +16,10 @@ const matchesRedemption = (lease: Lease, { leaseId, grantId }: Redemption) =>
  * Returns null if the engine has not created the bot yet. Some engines create it shortly after
  * the code was accepted.
  */
-async function findRedeemedBotId(redemption: Redemption, invitation: Invitation): Promise<string | null> {
+async function findRedeemedBotId(
+  redemption: Redemption,
+  invitation: Invitation,
+): Promise<string | null> {
   const startedAt = Date.now();
   const lease = (await SharingApi.leases()).find((one) => matchesRedemption(one, redemption));
   if (!lease?.botId) return null;

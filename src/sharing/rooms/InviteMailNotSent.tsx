@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useShareableLink } from '../shareableLink';
 import { ShareActions } from '../ShareActions';
+import { useShareableLink } from '../shareableLink';
 import { RoomLink } from './dialogs/RoomLink';
 import './dialogs/dialogs.css';
 

@@ -50,7 +50,9 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
         </h1>
         <p>
           {(isOwnServer || room.runtime === 'cloud') && (
-            <span className="r20a-head__place">{t(isOwnServer ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
+            <span className="r20a-head__place">
+              {t(isOwnServer ? 'r20a.byo_vps' : 'r20a.cloud')} ·{' '}
+            </span>
           )}
           <button type="button" title={t('r20a.members')} data-r20a-who="" onClick={showMembers}>
             <span data-is-long={isGroup}>{t(...roomAudienceLine(room, Date.now()))}</span>

@@ -9,18 +9,19 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { SignInCodeNotice } from '../SignInCodeNotice';
 import { copyLink } from '../copyLink';
+import { SignInCodeNotice } from '../SignInCodeNotice';
 import { MemberMenu } from './access/MemberMenu';
 import { useInviterName } from './dialogs/useInviterName';
+import { InviteMailNotSent } from './InviteMailNotSent';
 import { PayerStep } from './PayerStep';
 import {
+  addNewMember,
   canTakeOverPayment,
   findCandidates,
   findPayers,
   getHandle,
   isInRoom,
-  addNewMember,
 } from './roomCandidates';
 import {
   canRemoveMember,
@@ -30,7 +31,6 @@ import {
   roomBudgetState,
 } from './roomRules';
 import { patchRoom } from './roomsStore';
-import { InviteMailNotSent } from './InviteMailNotSent';
 import { useRoomAction } from './useRoomAction';
 import './RoomPeoplePicker.css';
 

@@ -8,7 +8,7 @@ import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { writeDraft } from './chat/roomDrafts';
 import { RoomScreen } from './RoomScreen';
-import { resetRooms, patchRoom, upsertRoom } from './roomsStore';
+import { patchRoom, resetRooms, upsertRoom } from './roomsStore';
 import { FakeEventSource } from './testing/fakeEventSource';
 import { makeRoom } from './testing/makeRoom';
 

@@ -19,7 +19,6 @@ import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
 import { readDraft } from './chat/roomDrafts';
-import { syncRoom } from './syncRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
@@ -32,6 +31,7 @@ import {
   useRoom,
   useRooms,
 } from './roomsStore';
+import { syncRoom } from './syncRoom';
 import { useRoomFileDrop } from './useRoomFileDrop';
 import './RoomScreen.css';
 

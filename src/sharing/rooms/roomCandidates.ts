@@ -6,7 +6,9 @@ import { roomBudgetState } from './roomRules';
 const ROOM_INVITE_EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
 const MAX_CANDIDATES = 12;
 
-const createEntry = (fields: Pick<DirectoryEntry, 'kind' | 'id' | 'name'> & Partial<DirectoryEntry>) => ({
+const createEntry = (
+  fields: Pick<DirectoryEntry, 'kind' | 'id' | 'name'> & Partial<DirectoryEntry>,
+) => ({
   handle: null,
   ownerName: null,
   ownerIsMe: false,
@@ -79,7 +81,10 @@ export function findPayers({ kind, isAdmin, budget }: Room, bot: DirectoryEntry)
  * If the budget of the room is used up, users can pay for their own bots that are already in the
  * room.
  */
-export const canTakeOverPayment = ({ bots, budget }: Room, { id, ownerIsMe }: DirectoryEntry): boolean =>
+export const canTakeOverPayment = (
+  { bots, budget }: Room,
+  { id, ownerIsMe }: DirectoryEntry,
+): boolean =>
   ownerIsMe &&
   roomBudgetState(budget) === 'exhausted' &&
   bots.some((bot) => bot.id === id && bot.payer === 'room');

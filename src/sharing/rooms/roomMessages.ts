@@ -36,7 +36,9 @@ function removeAnsweredPlaceholders(messages: RoomMessage[]): RoomMessage[] {
 /** Adds messages. A message replaces the one with the same id. */
 export function mergeMessages(messages: RoomMessage[], more: RoomMessage[]): RoomMessage[] {
   const ids = new Set(more.map(({ id }) => id));
-  return sortBySeqNo(removeAnsweredPlaceholders([...messages.filter(({ id }) => !ids.has(id)), ...more]));
+  return sortBySeqNo(
+    removeAnsweredPlaceholders([...messages.filter(({ id }) => !ids.has(id)), ...more]),
+  );
 }
 
 /**
@@ -119,7 +121,8 @@ function applyTurnEvent(room: Room, payload: Record<string, unknown>): Partial<R
   // does.
   if (!turnId || !state || !(isActive || isTurnFinished(state))) return null;
   const text = nonEmptyText(payload.text);
-  const stateChange = isActive && state !== activeTurn.state && { activeTurn: { ...activeTurn, state } };
+  const stateChange = isActive &&
+    state !== activeTurn.state && { activeTurn: { ...activeTurn, state } };
   return {
     messages: room.messages.map((message) =>
       message.turnId === turnId ? { ...message, turnState: state, ...(text && { text }) } : message,
@@ -134,7 +137,10 @@ function countNewMessages({ messages, people }: Room, now: RoomMessage[]): numbe
   const known = new Set(messages.filter(isComplete).map(({ id }) => id));
   const last = messages.findLast(isComplete)?.seqNo ?? 0;
   const isNew = (message: RoomMessage) =>
-    isComplete(message) && !known.has(message.id) && message.seqNo > last && message.authorId !== me;
+    isComplete(message) &&
+    !known.has(message.id) &&
+    message.seqNo > last &&
+    message.authorId !== me;
   return now.filter(isNew).length;
 }
 

@@ -4,11 +4,11 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import type { Room } from '../../engine/records/roomTypes';
 import {
   findRoom,
-  resetRooms,
   loadRooms,
   openRoom,
   patchRoom,
   reloadRooms,
+  resetRooms,
   roomsStore,
   setRoomsScope,
   upsertRoom,

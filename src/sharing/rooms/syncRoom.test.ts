@@ -4,12 +4,18 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
 import type { Room } from '../../engine/records/roomTypes';
 import { shareConnections } from '../../engine/stream/shareConnections';
+import { findRoom, openRoom, resetRooms, roomsStore, upsertRoom } from './roomsStore';
 import { syncRoom } from './syncRoom';
-import { findRoom, resetRooms, openRoom, roomsStore, upsertRoom } from './roomsStore';
 import { FakeEventSource } from './testing/fakeEventSource';
 import { makeRoom } from './testing/makeRoom';
 
-const createMessage = (id: string, seqNo: number, more = {}) => ({ id, seqNo, at: 1, text: id, ...more });
+const createMessage = (id: string, seqNo: number, more = {}) => ({
+  id,
+  seqNo,
+  at: 1,
+  text: id,
+  ...more,
+});
 const ids = () => findRoom('r1')?.messages.map(({ id }) => id);
 
 /** The pending requests for the room. */
@@ -84,7 +90,9 @@ it('shows what is new since the viewer came or came back, and never what they se
   await respond(makeRoom({ messages: [...messages, createMessage('d', 4)], readTo: 3 }));
   expect(firstNew()).toBe('c');
   window.dispatchEvent(new Event('online'));
-  await respond(makeRoom({ messages: [...messages, createMessage('d', 4), createMessage('e', 5)], readTo: 4 }));
+  await respond(
+    makeRoom({ messages: [...messages, createMessage('d', 4), createMessage('e', 5)], readTo: 4 }),
+  );
   expect(firstNew()).toBe('e');
 });
 
@@ -136,7 +144,11 @@ it('reads the room only while somebody can see it', async () => {
   await respond(makeRoom());
   show(true);
   window.dispatchEvent(new Event('online'));
-  expect([FakeEventSource.last.isClosed, FakeEventSource.all.length, pendingRequests.length]).toEqual([true, 1, 0]);
+  expect([
+    FakeEventSource.last.isClosed,
+    FakeEventSource.all.length,
+    pendingRequests.length,
+  ]).toEqual([true, 1, 0]);
   show(false);
   await respond(makeRoom({ messages: [createMessage('meanwhile', 1)] }));
   expect([FakeEventSource.last.isClosed, ids()]).toEqual([false, ['meanwhile']]);

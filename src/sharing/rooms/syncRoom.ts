@@ -5,7 +5,7 @@ import { shareConnections } from '../../engine/stream/shareConnections';
 import { translate } from '../../i18n/translate';
 import { showToast } from '../../shell/kit/ToastHost';
 import { applyRoomEvent, findFirstUnread, mergeRefreshedMessages } from './roomMessages';
-import { isMyParticipant, findMe } from './roomRules';
+import { findMe, isMyParticipant } from './roomRules';
 import { findRoom, openRoom, patchRoom, upsertRoom } from './roomsStore';
 
 const eventNames = [

@@ -7,10 +7,10 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { SharingNotice } from '../SharingNotice';
 import { resumeAfterLogin } from './afterLogin';
 import { DemoLog } from './DemoLog';
-import { SaveDemoChat } from './SaveDemoChat';
 import type { Listing } from './listing';
-import { useOptionalWorkspace } from './useOptionalWorkspace';
+import { SaveDemoChat } from './SaveDemoChat';
 import { type Demo, useDemo } from './useDemo';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 import './DemoChat.css';
 
 interface DemoChatProps {

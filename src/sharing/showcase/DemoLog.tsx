@@ -61,7 +61,9 @@ function DemoBubble({ message, placeholder, demo }: DemoBubbleProps) {
   return (
     <>
       {role === 'user' && <p className="r19-demo__bubble is-mine">{text}</p>}
-      {role === 'bot' && text && <MessageMarkdown text={text} streamingSeq58={placeholder !== ''} />}
+      {role === 'bot' && text && (
+        <MessageMarkdown text={text} streamingSeq58={placeholder !== ''} />
+      )}
       {role === 'bot' && !text && placeholder && <p className="r19-demo__phase">{placeholder}</p>}
       {card && (
         <div className="r19-demo__card">

@@ -62,7 +62,12 @@ export function PublicShowcasePage({ slug: initialSlug }: { slug: string | null 
       <PublicTopBar theme={theme} onList={() => navigate(null)} hasBack={slug !== null} />
       <main>
         {slug && (
-          <ListingPage slug={slug} known={opened} onTitle={showTitle} onList={() => navigate(null)} />
+          <ListingPage
+            slug={slug}
+            known={opened}
+            onTitle={showTitle}
+            onList={() => navigate(null)}
+          />
         )}
         {isListMounted && (
           <div hidden={slug !== null}>

@@ -16,7 +16,12 @@ interface ShowcaseEmptyStateProps {
  * Explains how to publish a bot if the showcase is empty, or offers to create one if a search
  * finds nothing.
  */
-export function ShowcaseEmptyState({ query, error, onReset, onCreateBot }: ShowcaseEmptyStateProps) {
+export function ShowcaseEmptyState({
+  query,
+  error,
+  onReset,
+  onCreateBot,
+}: ShowcaseEmptyStateProps) {
   const { t } = useI18n();
   const isSignedIn = useOptionalWorkspace() !== null;
   if (!query) {

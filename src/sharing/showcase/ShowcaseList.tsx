@@ -5,11 +5,11 @@ import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { PrivateBotsGate } from '../privateBots/PrivateBotsGate';
 import { ListingCard } from './ListingCard';
-import { ShowcaseEmptyState } from './ShowcaseEmptyState';
 import { rankListings } from './rankListings';
+import { ShowcaseEmptyState } from './ShowcaseEmptyState';
 import { TaskChips, TaskSearch } from './TaskSearch';
-import { useOptionalWorkspace } from './useOptionalWorkspace';
 import { useListings } from './useListings';
+import { useOptionalWorkspace } from './useOptionalWorkspace';
 import './ShowcaseList.css';
 
 interface ShowcaseListProps {

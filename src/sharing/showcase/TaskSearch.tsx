@@ -51,7 +51,13 @@ export function TaskSearch({ text, onTextChange, onSearch }: TaskSearchProps) {
 }
 
 /** Example tasks to search for, and a button for access codes. */
-export function TaskChips({ query, onLook: onSearch }: { query: string; onLook: (task: string) => void }) {
+export function TaskChips({
+  query,
+  onLook: onSearch,
+}: {
+  query: string;
+  onLook: (task: string) => void;
+}) {
   const { t } = useI18n();
   const isSignedIn = useOptionalWorkspace() !== null;
   const [hasCodeEntry, setHasCodeEntry] = useState(false);

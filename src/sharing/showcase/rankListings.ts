@@ -1,6 +1,6 @@
 import type { CatalogListing } from '../../engine/records/listing';
-import { SEARCH_STOP_WORDS, showcaseIntents } from './showcaseIntents';
 import { CONCIERGE_SLUG } from './listing';
+import { SEARCH_STOP_WORDS, showcaseIntents } from './showcaseIntents';
 
 export interface RankedListings {
   /** Whether the query contains words to search for. */

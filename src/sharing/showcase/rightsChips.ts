@@ -25,7 +25,8 @@ function getLineTone(line: string, disclosure: string): RightsChip['tone'] {
 
 function splitLine(line: string): string[] {
   const text = line.trim();
-  const parts = text.length > MAX_LINE_LENGTH ? text.split(' · ').map((part) => part.trim()) : [text];
+  const parts =
+    text.length > MAX_LINE_LENGTH ? text.split(' · ').map((part) => part.trim()) : [text];
   return parts.filter(Boolean);
 }
 

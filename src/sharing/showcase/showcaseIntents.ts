@@ -17,7 +17,9 @@ export const showcaseIntents: ShowcaseIntent[] = [
   },
   {
     id: 'flight',
-    stems: splitWords('flight flights рейс перелёт перелет авиа билет ticket tickets airline airport'),
+    stems: splitWords(
+      'flight flights рейс перелёт перелет авиа билет ticket tickets airline airport',
+    ),
     weights: bookingWeights,
   },
   {
@@ -29,7 +31,9 @@ export const showcaseIntents: ShowcaseIntent[] = [
   },
   {
     id: 'restaurant_concierge',
-    stems: splitWords('restaurant restaurants ресторан ужин dinner table столик concierge консьерж'),
+    stems: splitWords(
+      'restaurant restaurants ресторан ужин dinner table столик concierge консьерж',
+    ),
     weights: { tolvaagent: 12, 'tolva-concierge': 9, 'travel-architect': 4 },
   },
   {

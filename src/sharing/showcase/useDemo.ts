@@ -6,7 +6,13 @@ import { localizeExamples } from '../catalogTexts';
 import { useCooldown } from '../useCooldown';
 import { saveDemoClaim } from './demoClaims';
 import { demoLimitInfo } from './demoLimits';
-import { applyDemoEvent, addQuestion, finishDemoTurn, createDemoState, isUnanswered } from './demoState';
+import {
+  addQuestion,
+  applyDemoEvent,
+  createDemoState,
+  finishDemoTurn,
+  isUnanswered,
+} from './demoState';
 import { newDemoRequestId, streamDemoTurn } from './demoStream';
 import type { Listing } from './listing';
 
@@ -37,10 +43,15 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
         saveDemoClaim(id, { demo_session_id: opened.id, claim_token: claimToken, slug });
         const maxMessages = mostTurns ?? demoMessages;
         setSession(opened);
-        setState({ ...createDemoState(maxMessages), left: Math.max(0, maxMessages - usedTurns), messages });
+        setState({
+          ...createDemoState(maxMessages),
+          left: Math.max(0, maxMessages - usedTurns),
+          messages,
+        });
       },
       (failure) => {
-        if (isCurrent) setState({ ...createDemoState(demoMessages), error: demoLimitInfo(failure) });
+        if (isCurrent)
+          setState({ ...createDemoState(demoMessages), error: demoLimitInfo(failure) });
       },
     );
     return () => {

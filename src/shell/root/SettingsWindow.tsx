@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useUnsavedInputGuard } from '../../settings/frame/useUnsavedInputGuard';
+import { useUnsavedInputGuard } from '../../settings/layout/useUnsavedInputGuard';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';

@@ -16,10 +16,10 @@ export const openTelegramBridgeSettings = async () =>
   (await import('../../account/computer/openTelegramBridgeSettings')).openTelegramBridgeSettings();
 
 export const findBest = async (botId: string) =>
-  (await import('../../computers/core/computerBinding')).findBest(botId);
+  (await import('../../computers/shared/computerBinding')).findBest(botId);
 
 export const mirrorSurfaceToBinding = async (surface: string, botId: string) =>
-  (await import('../../computers/core/computerBinding')).mirrorSurfaceToBinding(surface, botId);
+  (await import('../../computers/shared/computerBinding')).mirrorSurfaceToBinding(surface, botId);
 
 export const showMessage = async (engine: EngineState, place: MessageLocation) =>
   (await import('../../chat/tools/bookmarks/openBookmark')).openMessage(engine, place);

@@ -48,7 +48,10 @@ function CodeDialog({ onClose }: { onClose: () => void }) {
   const isDone = state === 'done';
   const hasFailed = !isDone && state !== 'idle' && state !== 'busy';
   return (
-    <AppModal title={getText(isDone ? 'Telegram привязан' : 'Привязать Telegram')} onClose={onClose}>
+    <AppModal
+      title={getText(isDone ? 'Telegram привязан' : 'Привязать Telegram')}
+      onClose={onClose}
+    >
       <form onSubmit={submit}>
         {isDone ? (
           <p role="status">{getText(linkTexts.done)}</p>

@@ -6,8 +6,8 @@ import {
   MessageCircle,
   MonitorSmartphone,
 } from 'lucide-react';
-import { useTmaText } from '../useTmaText';
 import type { TabId } from '../startRoute';
+import { useTmaText } from '../useTmaText';
 
 /** The tabs in their displayed order. */
 export const tabs: Record<TabId, { label: string; icon: LucideIcon }> = {

@@ -1,22 +1,22 @@
 import { ArrowLeft } from 'lucide-react';
 import { type ReactElement, useEffect, useState } from 'react';
-import { openComputersView } from '../../computers/core/openComputersView';
+import { openComputersView } from '../../computers/shared/openComputersView';
 import { CANVAS_OPEN_EVENT } from '../../content/canvas/openCanvas';
 import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { readAppState } from '../appState';
-import type { TmaBridge } from '../TmaBridge';
-import { useTmaText } from '../useTmaText';
 import {
   addRecentCanvas,
   findCanvas,
-  saveRecentCanvases,
   readRecentCanvases,
+  saveRecentCanvases,
 } from '../recentCanvas';
 import type { StartRoute, TabId } from '../startRoute';
+import type { TmaBridge } from '../TmaBridge';
 import { CanvasTab } from '../tabs/CanvasTab';
 import { MoreTab } from '../tabs/MoreTab';
 import { ScreensTab } from '../tabs/ScreensTab';
 import { TasksTab } from '../tabs/TasksTab';
+import { useTmaText } from '../useTmaText';
 import { BotChips } from './BotChips';
 import { showCanvas } from './showCanvas';
 import { TabBar, tabs } from './TabBar';
@@ -145,9 +145,16 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
       </div>
       {hasPanel && (
         <main className="tma73-panel" data-tma73-panel={tab}>
-          {tab === 'tasks' && <TasksTab bridge={bridge} state={state} {...selection} {...actions} />}
+          {tab === 'tasks' && (
+            <TasksTab bridge={bridge} state={state} {...selection} {...actions} />
+          )}
           {tab === 'screens' && (
-            <ScreensTab bridge={bridge} botId={state?.botId} {...selection} openInApp={openFromTab} />
+            <ScreensTab
+              bridge={bridge}
+              botId={state?.botId}
+              {...selection}
+              openInApp={openFromTab}
+            />
           )}
           {tab === 'canvas' && (
             <CanvasTab

@@ -23,7 +23,9 @@ export function LinkCodeBox({ code, expiresAt, isExpired }: LinkCodeBoxProps) {
       </strong>
       {expiresAt !== undefined && (
         <span data-tma73-link-exp="">
-          {isExpired ? getText(expiredText) : `${getText('Код действует до')} ${formatClock(expiresAt)}`}
+          {isExpired
+            ? getText(expiredText)
+            : `${getText('Код действует до')} ${formatClock(expiresAt)}`}
         </span>
       )}
       <small>

@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import { publicOrigin } from '../../engine/client/addresses';
 import { useNow } from '../../shell/kit/useNow';
-import type { TmaBridge } from '../TmaBridge';
 import { clearLaunch, stripTelegramHash } from '../launch';
-import { useTmaText } from '../useTmaText';
+import type { TmaBridge } from '../TmaBridge';
 import { useMainButton } from '../useMainButton';
+import { useTmaText } from '../useTmaText';
 import { LinkCodeBox } from './LinkCodeBox';
 import type { SignInFailure } from './signIn';
 

@@ -2,7 +2,7 @@ import { jsonInit } from '../../engine/callApi';
 import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord, isNumber, type RawRecord } from '../../engine/records/coerce';
 import { setBearerToken } from './bearerToken';
-import { parseLinkUrl, isLinkCode, createLinkUrl } from './linkUrl';
+import { createLinkUrl, isLinkCode, parseLinkUrl } from './linkUrl';
 
 interface LinkRequired {
   kind: 'link_required';
@@ -54,7 +54,8 @@ const rejectedOutcomes = ['expired', 'invalid', 'rejected', 'unauthenticated'];
 
 export function classifySignIn(status: number, body: RawRecord): SignInResult {
   const outcome = readOutcome(body);
-  if (/^link[_-]required$/.test(outcome) || body.link_required === true) return parseLinkRequired(body);
+  if (/^link[_-]required$/.test(outcome) || body.link_required === true)
+    return parseLinkRequired(body);
   if (status >= 200 && status < 300) {
     if (rejectedOutcomes.includes(outcome) || body.error) return { kind: 'rejected' };
     setBearerToken(body.sessionToken);

@@ -1,9 +1,9 @@
 import { Bookmark } from 'lucide-react';
 import { bookmarkSnippet, bookmarks, formatSource } from '../../chat/tools/bookmarks/bookmarks';
 import { useStore } from '../../shell/kit/useStore';
-import { useTmaText } from '../useTmaText';
 import { findCanvas, type RecentCanvas } from '../recentCanvas';
 import { showCanvas } from '../shell/showCanvas';
+import { useTmaText } from '../useTmaText';
 import { Row, Section } from './Row';
 
 interface CanvasTabProps {

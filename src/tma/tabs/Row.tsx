@@ -14,7 +14,15 @@ interface RowProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'title'
   [mark: `data-${string}`]: string;
 }
 
-export function Row({ icon: Icon, title, small, end, hasChevron, isSelected, ...button }: RowProps) {
+export function Row({
+  icon: Icon,
+  title,
+  small,
+  end,
+  hasChevron,
+  isSelected,
+  ...button
+}: RowProps) {
   const className = ['tma73-row', isSelected && 'is-selected', button.className];
   return (
     <button

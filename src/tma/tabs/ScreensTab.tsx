@@ -1,12 +1,12 @@
 import { Monitor, Plus } from 'lucide-react';
 import { useCallback } from 'react';
-import { listComputers } from '../../computers/core/computersApi';
-import { openComputersView } from '../../computers/core/openComputersView';
-import { type ComputerRecord, computerRowTitle } from '../../computers/core/computerRecord';
-import { computerStatusBadge } from '../../computers/core/computerStatus';
+import { type ComputerRecord, computerRowTitle } from '../../computers/shared/computerRecord';
+import { computerStatusBadge } from '../../computers/shared/computerStatus';
+import { listComputers } from '../../computers/shared/computersApi';
+import { openComputersView } from '../../computers/shared/openComputersView';
 import type { TmaBridge } from '../TmaBridge';
-import { useTmaText } from '../useTmaText';
 import { useMainButton } from '../useMainButton';
+import { useTmaText } from '../useTmaText';
 import { Row, Section } from './Row';
 import { useAsyncData } from './useAsyncData';
 

@@ -5,8 +5,8 @@ import { getRoutines, runRoutine } from '../../engine/endpoints/routines';
 import { emitPageEvent } from '../../engine/pageEvents';
 import type { AppState } from '../appState';
 import type { TmaBridge } from '../TmaBridge';
-import { useTmaText } from '../useTmaText';
 import { useMainButton } from '../useMainButton';
+import { useTmaText } from '../useTmaText';
 import { Row, Section } from './Row';
 import { useAsyncData } from './useAsyncData';
 

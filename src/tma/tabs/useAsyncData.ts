@@ -17,7 +17,8 @@ export function useAsyncData<Value>(load: () => Promise<Value>): AsyncData<Value
     load().then(
       (value) => request === latestRequest.current && setState({ value, hasFailed: false }),
       // Keeps the data of the last successful load.
-      () => request === latestRequest.current && setState((before) => ({ ...before, hasFailed: true })),
+      () =>
+        request === latestRequest.current && setState((before) => ({ ...before, hasFailed: true })),
     );
   }, [load]);
   useEffect(() => {

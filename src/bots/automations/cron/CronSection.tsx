@@ -43,7 +43,9 @@ export function CronSection({ botId }: { botId: string | undefined }) {
   const close = () => {
     // The button for a new routine is rendered again only after the form has closed.
     flushSync(() => setEditedRoutine(null));
-    const opener = openedRoutine ? `[data-auto590-cron-edit="${openedRoutine.id}"]` : '[data-auto590-cron-new]';
+    const opener = openedRoutine
+      ? `[data-auto590-cron-edit="${openedRoutine.id}"]`
+      : '[data-auto590-cron-new]';
     section.current?.querySelector<HTMLElement>(opener)?.focus();
   };
   return (
@@ -80,7 +82,12 @@ export function CronSection({ botId }: { botId: string | undefined }) {
         </ul>
       )}
       {editedRoutine && (
-        <CronRoutineForm key={openedRoutine?.id ?? 'new'} routine={routine} botId={botId} onClose={close} />
+        <CronRoutineForm
+          key={openedRoutine?.id ?? 'new'}
+          routine={routine}
+          botId={botId}
+          onClose={close}
+        />
       )}
     </section>
   );

@@ -10,7 +10,13 @@ import { pendingChatText } from '../../../shell/stores/pendingChatText';
  * Opens the chat of the routine's bot with a prepared request to delete the routine. The bot
  * deletes it after the user's approval.
  */
-export function DeleteRoutineRequest({ routine, onClose }: { routine: Routine; onClose: () => void }) {
+export function DeleteRoutineRequest({
+  routine,
+  onClose,
+}: {
+  routine: Routine;
+  onClose: () => void;
+}) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const bot = useStore(engine, ({ bots }) => bots.find(({ id }) => id === routine.botId));

@@ -93,11 +93,13 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const changeSchedule = (values: Partial<RoutineForm>) =>
     change({ ...values, isScheduleTouched: true });
 
-  const readOnlySchedule = routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
+  const readOnlySchedule =
+    routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
   const describeNextRun = () => {
     if (!form.enabled) return t('На паузе');
     // A one-time schedule in the past never runs.
-    const isPast = !readOnlySchedule && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
+    const isPast =
+      !readOnlySchedule && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
     return isPast ? t('не запланирован') : t('Автоматически');
   };
 

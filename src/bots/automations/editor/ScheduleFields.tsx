@@ -2,7 +2,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 import { ChoiceGroup } from '../../avatar/studio/ChoiceGroup';
 import { weekdays } from '../schedule';
-import { toggleWeekday, type RoutineForm, SCHEDULE_KINDS, type ScheduleKind } from './routineForm';
+import { type RoutineForm, SCHEDULE_KINDS, type ScheduleKind, toggleWeekday } from './routineForm';
 
 const kindLabels: Record<ScheduleKind, string> = {
   daily: 'Ежедневно',

@@ -3,8 +3,8 @@ import type { Routine } from '../../../engine/records/types';
 import {
   createRoutineForm,
   isReadOnlySchedule,
-  toggleWeekday,
   type RoutineForm,
+  toggleWeekday,
   validateRoutineForm,
 } from './routineForm';
 

@@ -1,6 +1,6 @@
 import type { RoutineFields } from '../../../engine/endpoints/routines';
 import type { Routine } from '../../../engine/records/types';
-import { defaultCron, type RoutineSchedule, getWeekdays } from '../schedule';
+import { defaultCron, getWeekdays, type RoutineSchedule } from '../schedule';
 
 export const SCHEDULE_KINDS = ['daily', 'weekly', 'interval', 'cron', 'once'] as const;
 export type ScheduleKind = (typeof SCHEDULE_KINDS)[number];

@@ -7,7 +7,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { lastRunOf, recentRunsOf, routineRunTime, getRunStatus } from '../runs';
+import { getRunStatus, lastRunOf, recentRunsOf, routineRunTime } from '../runs';
 import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from '../schedule';
 import { RunHistory } from './RunHistory';
 import './RoutineRow.css';

@@ -6,7 +6,7 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { getRunNote, routineRunTime, getRunStatus } from '../runs';
+import { getRunNote, getRunStatus, routineRunTime } from '../runs';
 import { formatDayTime } from '../schedule';
 
 const MAX_NOTE_LENGTH = 220;

@@ -87,8 +87,11 @@ export type LionId = BrandLion['id'];
 export const photoStyles = ['editorial', 'original', 'vibrant', 'duotone'] as const;
 export type PhotoStyle = (typeof photoStyles)[number];
 
-const findById = <T extends { id: string }>(list: readonly [T, ...T[]], id: string, defaultId: T['id']) =>
-  list.find((item) => item.id === id) ?? list.find((item) => item.id === defaultId) ?? list[0];
+const findById = <T extends { id: string }>(
+  list: readonly [T, ...T[]],
+  id: string,
+  defaultId: T['id'],
+) => list.find((item) => item.id === id) ?? list.find((item) => item.id === defaultId) ?? list[0];
 
 export const mascotFace = (id: string): FaceId => mascotFaces.find((face) => face === id) ?? 'cat';
 export const mascotColor = (id: string): MascotColor =>

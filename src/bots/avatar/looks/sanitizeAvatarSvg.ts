@@ -29,7 +29,8 @@ const isSafeValue = (value: string) =>
 
 function copyAllowedParts(from: Element, to: Element): void {
   for (const { name, value } of from.attributes) {
-    if (allowedAttributes.has(name.toLowerCase()) && isSafeValue(value)) to.setAttribute(name, value);
+    if (allowedAttributes.has(name.toLowerCase()) && isSafeValue(value))
+      to.setAttribute(name, value);
   }
   const allowsText = /^(title|desc)$/i.test(from.nodeName);
   for (const node of from.childNodes) {

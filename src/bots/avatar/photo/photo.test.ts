@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { applyPhotoStyle } from './applyPhotoStyle';
 import { checkAvatarFile, cropAvatarSquare, getCropSquare } from './crop';
 import { buildMascotPrompt } from './prompts';
-import { applyPhotoStyle } from './applyPhotoStyle';
 
 it('keeps the middle of a wide photo and the upper part of an upright one', () => {
   expect(getCropSquare(1200, 1600)).toEqual({ side: 1200, x: 0, y: 160 });

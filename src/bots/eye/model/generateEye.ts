@@ -1,5 +1,5 @@
-import { generateTraits } from './generateTraits';
 import { eyeFamilies, familyForSeed, isBrandSeed, isEyeFamilyId } from './eyeFamilies';
+import { generateTraits } from './generateTraits';
 import { outerRadius, polarToPoint, roundPoint, roundTo, spiralPoint } from './geometry';
 import { hashSeed, seededRandom } from './random';
 import { buildRing, getVisibleRings } from './rings';

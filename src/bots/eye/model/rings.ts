@@ -4,7 +4,11 @@ import type { EyeDetail, EyeRingSpec, EyeSpec } from './types';
 
 type EyeWithoutRings = Omit<EyeSpec, 'rings' | 'sig'>;
 
-export function getVisibleRings(detail: EyeDetail, ringCount: number, smallRings: number): number[] {
+export function getVisibleRings(
+  detail: EyeDetail,
+  ringCount: number,
+  smallRings: number,
+): number[] {
   if (detail === 'small') {
     const step = (ringCount - 1) / (smallRings - 1);
     return Array.from({ length: smallRings }, (_, index) => Math.round(index * step));

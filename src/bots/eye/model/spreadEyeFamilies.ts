@@ -19,7 +19,9 @@ export function spreadEyeFamilies(seeds: string[], neighbourOffset = 3): EyeFami
       familyAt(eyeFamilyOrder.indexOf(ownFamily) + (turn + 1) * step),
     );
     // Gold is reserved for the product and for seeds whose own family is gold.
-    const unusedFamily = candidates.find((family) => family !== 'gold' && !usedFamilies.includes(family));
+    const unusedFamily = candidates.find(
+      (family) => family !== 'gold' && !usedFamilies.includes(family),
+    );
     chosen.push(usedFamilies.includes(ownFamily) ? (unusedFamily ?? ownFamily) : ownFamily);
   }
   return chosen;

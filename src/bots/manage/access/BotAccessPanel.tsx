@@ -14,7 +14,9 @@ import { VaultAccess } from './VaultAccess';
 import './BotAccessPanel.css';
 
 /** The permissions of a bot: full access, approved actions and vault items. */
-export const BotAccessPanel = ({ bot }: { bot: Bot }) => <AccessPanel key={bot.id} botId={bot.id} />;
+export const BotAccessPanel = ({ bot }: { bot: Bot }) => (
+  <AccessPanel key={bot.id} botId={bot.id} />
+);
 
 function AccessPanel({ botId }: { botId: string }) {
   const access = useBotAccess(botId);

@@ -8,13 +8,13 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { BotAccess } from './useBotAccess';
 import { useIsLent } from './useIsLent';
 import {
+  getVaultMode,
   listVaultItems,
   type VaultItem,
   vaultBotsWith,
   vaultBotsWithout,
   vaultItemCoversBot,
   vaultItemKey,
-  getVaultMode,
 } from './vaultItems';
 
 interface VaultAccessProps {

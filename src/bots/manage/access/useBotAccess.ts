@@ -64,7 +64,11 @@ export function useBotAccess(botId: string) {
       setError(null);
       await refresh();
     };
-    return runAction(name, () => withTimeout(ADMIN_SWITCH_TIMEOUT_MS, work(), throwTimeout), success);
+    return runAction(
+      name,
+      () => withTimeout(ADMIN_SWITCH_TIMEOUT_MS, work(), throwTimeout),
+      success,
+    );
   };
 
   const enable = (grant?: StepUpGrant) =>

@@ -98,7 +98,9 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
         ))}
       </ul>
       {error && <FormError>{error}</FormError>}
-      {botToDelete && <DeleteBotForeverDialog bot={botToDelete} onClose={() => setBotToDelete(null)} />}
+      {botToDelete && (
+        <DeleteBotForeverDialog bot={botToDelete} onClose={() => setBotToDelete(null)} />
+      )}
     </>
   );
 }

@@ -22,7 +22,8 @@ export function archiveErrorText(
 ): string {
   if (error instanceof EngineError && error.status === 400) {
     const reason = error.message.toLowerCase();
-    if (bot.isDefault || reason.includes("can't be deleted or archived")) return translate(mainBotText);
+    if (bot.isDefault || reason.includes("can't be deleted or archived"))
+      return translate(mainBotText);
     if (bot.chiefOfStaff || reason.includes('chief of staff')) return translate(chiefOfStaffText);
   }
   return engineErrorText(error);
@@ -46,7 +47,8 @@ const deleteErrorTexts = new Map([
 
 export function deleteForeverErrorText(error: unknown): string {
   if (!(error instanceof EngineError)) return engineErrorText(error);
-  const text = deleteErrorTexts.get(error.code ?? '') ?? (error.status === 404 ? botNotFoundText : null);
+  const text =
+    deleteErrorTexts.get(error.code ?? '') ?? (error.status === 404 ? botNotFoundText : null);
   return text ? translate(text) : engineErrorText(error);
 }
 

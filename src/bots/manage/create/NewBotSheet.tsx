@@ -22,9 +22,9 @@ import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
-import { pickRandomColor, pickRandomFace } from './randomLook';
 import { PresetSelect } from './PresetSelect';
 import { takePendingCreateIntent } from './pendingCreateIntent';
+import { pickRandomColor, pickRandomFace } from './randomLook';
 import { type NewBotFields, useNewBot } from './useNewBot';
 import './NewBotSheet.css';
 
@@ -114,7 +114,9 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         id="r18-create-form"
         className="r18-create"
         {...autofillOffForm}
-        onSubmit={(event) => bot.create(event, { family, variant: getFaceIndex(look.face) }, openNewBot)}
+        onSubmit={(event) =>
+          bot.create(event, { family, variant: getFaceIndex(look.face) }, openNewBot)
+        }
       >
         <div className="r18-create__preview" style={{ '--r18-tint': hex } as CSSProperties}>
           <MascotAvatar
@@ -160,7 +162,12 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             onChange={(event) => bot.change({ role: event.target.value })}
           />
         </div>
-        <AvatarStudio key={shuffleCount} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
+        <AvatarStudio
+          key={shuffleCount}
+          {...studio}
+          botName={bot.name.trim()}
+          onLeaveForChat={onClose}
+        />
         <details
           className="r18-more"
           onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}

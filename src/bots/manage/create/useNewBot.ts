@@ -44,7 +44,8 @@ export function useNewBot(onClose: () => void, initialFields: Partial<NewBotFiel
 
   return {
     ...fields,
-    change: (changedFields: Partial<NewBotFields>) => setFields((current) => ({ ...current, ...changedFields })),
+    change: (changedFields: Partial<NewBotFields>) =>
+      setFields((current) => ({ ...current, ...changedFields })),
     isBusy,
     isNamed,
     error,

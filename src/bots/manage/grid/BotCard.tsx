@@ -46,7 +46,9 @@ function BotThreads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
         mark={<MessageSquare aria-hidden="true" />}
         title={<strong>{t('Основной чат')}</strong>}
         note={
-          messageCount > 0 ? t('Загружено сообщений: {value0}', { value0: messageCount }) : t('Открыть диалог')
+          messageCount > 0
+            ? t('Загружено сообщений: {value0}', { value0: messageCount })
+            : t('Открыть диалог')
         }
       />
       {others.length > 0 && <h3>{t('Диалоги и задачи')}</h3>}

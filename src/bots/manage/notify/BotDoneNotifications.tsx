@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { notifyFinished } from './notifyFinished';
-import { createFinishedBotFinder } from './createFinishedBotFinder';
 import { closeNotificationOnceRead } from './closeNotificationOnceRead';
+import { createFinishedBotFinder } from './createFinishedBotFinder';
+import { notifyFinished } from './notifyFinished';
 
 /** Shows a system notification when a bot finishes while the page is in the background. */
 export function BotDoneNotifications(): null {
@@ -16,7 +16,8 @@ export function BotDoneNotifications(): null {
       const closeNotification = notifyFinished(finished, (botId, threadId) =>
         openThread(engine, botId, threadId),
       );
-      if (closeNotification) closeNotificationOnceRead(workspaceStore, finished.threadId, closeNotification);
+      if (closeNotification)
+        closeNotificationOnceRead(workspaceStore, finished.threadId, closeNotification);
     }
   }, [bots, engine, workspaceStore, findFinished]);
   return null;

@@ -5,9 +5,9 @@ import { createStore } from '../../../engine/store';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import type { WorkspaceValues } from '../../../shell/stores/types';
 import { isBotNotifyOn, setBotNotify } from './botNotify';
-import { notifyFinished } from './notifyFinished';
-import { createFinishedBotFinder } from './createFinishedBotFinder';
 import { closeNotificationOnceRead } from './closeNotificationOnceRead';
+import { createFinishedBotFinder } from './createFinishedBotFinder';
+import { notifyFinished } from './notifyFinished';
 
 beforeEach(() => localStorage.clear());
 

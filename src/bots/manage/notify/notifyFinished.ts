@@ -30,7 +30,9 @@ export function notifyFinished(
   } catch {
     // Mobile browsers allow notifications only from the service worker.
     const worker = navigator.serviceWorker?.ready;
-    worker?.then((registration) => registration.showNotification(bot.name, options)).catch(() => {});
+    worker
+      ?.then((registration) => registration.showNotification(bot.name, options))
+      .catch(() => {});
     return () => {
       worker
         ?.then((registration) => registration.getNotifications({ tag: options.tag }))

@@ -7,11 +7,11 @@ import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { AbilityRows } from './AbilityRows';
+import { ApprovalRows } from './ApprovalRows';
 import { BotHero } from './BotHero';
 import { BotLookEditor } from './BotLookEditor';
-import { SharingAndArchiveRows } from './SharingAndArchiveRows';
 import { ModelRows } from './ModelRows';
-import { ApprovalRows } from './ApprovalRows';
+import { SharingAndArchiveRows } from './SharingAndArchiveRows';
 import './BotSettingsSheet.css';
 
 interface BotSettingsSheetProps {

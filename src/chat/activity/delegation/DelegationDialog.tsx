@@ -9,7 +9,7 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';
 import { useNow } from '../../../shell/kit/useNow';
 import { activityLabel } from '../toolText';
-import { formatDuration } from '../turns/durations';
+import { formatDuration } from '../turnActivity/durations';
 import type { DelegationPillsProps } from './DelegationPills';
 import { ExchangeIcon, ExchangePair, TeammateAvatar } from './ExchangeParts';
 import type { DelegationExchange } from './exchanges';

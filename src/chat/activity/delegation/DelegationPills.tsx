@@ -37,7 +37,10 @@ const toOwnWorkExchange = (bot: Bot): DelegationExchange => ({
 export function DelegationPills({ exchanges, teammates, ...botData }: DelegationPillsProps) {
   const { t } = useI18n();
   const [openId, setOpenId] = useState<string | null>(null);
-  const pills = (exchanges.length > 0 ? exchanges : teammates.map(toOwnWorkExchange)).slice(0, maxPills);
+  const pills = (exchanges.length > 0 ? exchanges : teammates.map(toOwnWorkExchange)).slice(
+    0,
+    maxPills,
+  );
   const open = pills.find(({ id }) => id === openId);
   if (pills.length === 0) return null;
   return (

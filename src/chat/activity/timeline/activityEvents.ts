@@ -1,6 +1,6 @@
 import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { redactActivityText, sanitizeToolName, stepSubject, messageStepSubject } from '../toolText';
+import { messageStepSubject, redactActivityText, sanitizeToolName, stepSubject } from '../toolText';
 
 /** A tool call of a bot, or a permission request. */
 export interface ActivityEvent {

@@ -1,9 +1,9 @@
 export { formatClock } from '../../../i18n/formatTime';
 export {
   type ActivityEvent,
+  addCardTitles as nameDecisions,
   decisionsToActivityEvents,
   earlierStepsToActivityEvents,
-  addCardTitles as nameDecisions,
   stepEventStatus,
   toolStepsToActivityEvents,
 } from './activityEvents';

@@ -1,6 +1,6 @@
 import { shortenText } from '../../../engine/records/coerce';
 import { currentLanguage, type Language } from '../../../i18n/translate';
-import { TOOL_LABELS, TOOL_VERB_LABELS, type BilingualLabel } from './toolNames';
+import { type BilingualLabel, TOOL_LABELS, TOOL_VERB_LABELS } from './toolNames';
 
 const maxLength = 60;
 const verbPrefix = /^(file|read|edit|write|run|call|tool|using|use)(?:\s*[:·-])?\s+(\S.*)$/i;

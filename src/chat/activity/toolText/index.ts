@@ -2,5 +2,5 @@ export { activityLabel } from './activityLabel';
 export { humanizeStepTitle, toolNameFromTitle } from './humanizeStepTitle';
 export { maskActivitySecrets, redactActivityText } from './maskActivitySecrets';
 export { sanitizeToolName } from './sanitizeToolName';
-export { stepSubject, messageStepSubject } from './stepSubject';
+export { messageStepSubject, stepSubject } from './stepSubject';
 export { workingStepLabel } from './workingStepLabel';

@@ -33,7 +33,8 @@ export function findTurnEntries<EntryType extends JournalEntry>(
   const { digest } = message;
   if (!digest) return [];
   const end = digest.at ?? message.at;
-  const getTimeDistance = ({ at }: JournalEntry) => Math.max(end - digest.durationMs - at, at - end, 0);
+  const getTimeDistance = ({ at }: JournalEntry) =>
+    Math.max(end - digest.durationMs - at, at - end, 0);
   return (digest.memory ?? []).flatMap(({ path }) => {
     const entries = journal.filter(
       (entry) =>

@@ -3,7 +3,7 @@ import { Button, type ButtonVariant } from '../../../shell/kit/Button';
 import { CardButton, CardError } from '../CardFrame';
 import { useNodeAction, useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
-import { getActionRef, firstText, hasObjectProp } from './widgetProps';
+import { firstText, getActionRef, hasObjectProp } from './widgetProps';
 
 const variants: readonly unknown[] = ['danger', 'secondary', 'ghost'];
 
@@ -13,7 +13,8 @@ export function WidgetButton({ node, children }: WidgetPartProps) {
   const { error, pressed, press } = useNodeAction(node);
   const { variant, disabled, submit } = node.props;
   const isSubmitButton = submit === true;
-  const hasAction = isSubmitButton || getActionRef(node) !== '' || hasObjectProp(node, 'onClickAction');
+  const hasAction =
+    isSubmitButton || getActionRef(node) !== '' || hasObjectProp(node, 'onClickAction');
 
   return (
     <>

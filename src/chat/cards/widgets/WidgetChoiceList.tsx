@@ -5,10 +5,10 @@ import { CardButton, CardError } from '../CardFrame';
 import { useNodeAction, useWidgetForm } from './WidgetForm';
 import type { WidgetPartProps } from './WidgetNodeView';
 import {
-  getActionRef,
   type ChoiceOption,
   fieldName,
   firstText,
+  getActionRef,
   scalarText,
   widgetChoiceOptions,
   widgetTextProp,

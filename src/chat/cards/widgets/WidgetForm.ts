@@ -27,7 +27,8 @@ export function useWidgetForm(): WidgetForm {
 export function useNodeAction(node: WidgetNode) {
   const { activate, lastActivation } = useWidgetForm();
   const id = useId();
-  const { running, error } = lastActivation.id === id ? lastActivation : { running: null, error: null };
+  const { running, error } =
+    lastActivation.id === id ? lastActivation : { running: null, error: null };
   const press = (control: Control = 'self') => activate(id, node, control);
   return { error, pressed: running, press };
 }

@@ -55,10 +55,13 @@ export function readTable(node: WidgetNode): WidgetTableData {
   const data = (rowList.length > 0 ? rowList : widgetListProp(node, 'data')).slice(0, MAX_ROWS);
   const declaredColumns = widgetListProp(node, 'columns').slice(0, MAX_COLUMNS).map(readColumn);
   const ownKeys = Array.isArray(data[0]) ? [] : Object.keys(asRecord(data[0]));
-  const columns = declaredColumns.length > 0 ? declaredColumns.filter(({ key }) => key) : ownKeys.map(readColumn);
+  const columns =
+    declaredColumns.length > 0 ? declaredColumns.filter(({ key }) => key) : ownKeys.map(readColumn);
   const visibleColumns = columns.slice(0, MAX_COLUMNS);
   const rows = data.map((row) =>
-    visibleColumns.map(({ key }, at) => scalarText(Array.isArray(row) ? row[at] : asRecord(row)[key])),
+    visibleColumns.map(({ key }, at) =>
+      scalarText(Array.isArray(row) ? row[at] : asRecord(row)[key]),
+    ),
   );
   return { columns: visibleColumns, rows };
 }

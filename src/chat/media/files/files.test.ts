@@ -5,7 +5,7 @@ import type { BlobDownload } from '../../../engine/client/requestCore';
 import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { createFilePreview } from './createFilePreview';
-import { fetchMessageFileCached, fetchFileForOpening } from './messageFileCache';
+import { fetchFileForOpening, fetchMessageFileCached } from './messageFileCache';
 
 const bytes = (type = '', size = 1) => new Blob([new Uint8Array(size)], { type });
 const answer = { blob: bytes(), filename: 'plan.txt' };

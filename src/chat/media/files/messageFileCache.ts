@@ -26,7 +26,9 @@ export function fetchMessageFileCached(
 ): Promise<BlobDownload> {
   const key = getCacheKey(context, path);
   const { client, threadId, messageId } = context;
-  return downloads.get(key) ?? cacheDownload(key, downloadMessageFile(client, threadId, messageId, path));
+  return (
+    downloads.get(key) ?? cacheDownload(key, downloadMessageFile(client, threadId, messageId, path))
+  );
 }
 
 /**
@@ -42,6 +44,9 @@ export async function fetchFileForOpening(
   } catch (error) {
     if (!(error instanceof EngineError) || error.code !== 'outside_workspace') throw error;
     const { client, threadId, messageId } = context;
-    return cacheDownload(getCacheKey(context, path), downloadMessageFile(client, threadId, messageId, path, true));
+    return cacheDownload(
+      getCacheKey(context, path),
+      downloadMessageFile(client, threadId, messageId, path, true),
+    );
   }
 }

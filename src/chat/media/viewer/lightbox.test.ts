@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { lightboxImageOf, getLightboxContent, parseLightboxContent } from './lightbox';
+import { getLightboxContent, lightboxImageOf, parseLightboxContent } from './lightbox';
 
 const picture = '<img src="/api/attachments/a.png" alt="A">';
 
@@ -29,7 +29,9 @@ it('opens a picture together with the others of its message', () => {
       .map((name) => `<img src="/api/${name}" alt="${name}">`)
       .join('<button><img src="/api/icon"></button>')}</div></article>`;
   findImage(message(['a', 'b', 'c']) + message(['d']));
-  const { shots, index } = getLightboxContent(document.querySelector('[alt=b]') as HTMLImageElement);
+  const { shots, index } = getLightboxContent(
+    document.querySelector('[alt=b]') as HTMLImageElement,
+  );
   expect(shots.map(({ alt }) => alt)).toEqual(['a', 'b', 'c']);
   expect(index).toBe(1);
 });

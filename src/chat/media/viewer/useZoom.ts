@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { initialZoomView, type Point, type ZoomView } from '../../../shell/kit/zoomView';
-import { fitView, applyGesture, wheelZoom } from './zoom';
+import { applyGesture, fitView, wheelZoom } from './zoom';
 
 const KEY_STEP = 60;
 const arrowOffsets: Record<string, Point> = {
@@ -84,7 +84,8 @@ export function useZoom(
     const point = getPoint(event);
     currentPoints.set(event.pointerId, point);
     if (Math.hypot(point.x - first.x, point.y - first.y) > 4) hasMoved.current = true;
-    if (isDragged) updateView(applyGesture(start, [...startPoints.values()], [...currentPoints.values()]));
+    if (isDragged)
+      updateView(applyGesture(start, [...startPoints.values()], [...currentPoints.values()]));
   }
 
   function handlePointerUp(event: PointerEvent) {

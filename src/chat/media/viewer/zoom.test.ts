@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { fitView, applyGesture, stepZoom, wheelZoom } from './zoom';
+import { applyGesture, fitView, stepZoom, wheelZoom } from './zoom';
 
 const sizes = { frame: { width: 800, height: 600 }, picture: { width: 300, height: 600 } };
 

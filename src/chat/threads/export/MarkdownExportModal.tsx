@@ -8,7 +8,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useThreadName } from '../menu/useThreadName';
-import { MAX_DAYS, PERIODS, type Period, periodLabel, presetLabel, parseDays } from './period';
+import { MAX_DAYS, PERIODS, type Period, parseDays, periodLabel, presetLabel } from './period';
 import { type ExportAction, useExport } from './useExport';
 import '../../../shell/kit/Field.css';
 import './MarkdownExportModal.css';

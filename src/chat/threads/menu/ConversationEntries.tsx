@@ -94,7 +94,12 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       onClose={() => onView(null)}
     >
       {overflowTools.map(({ label: text, icon, press }) => (
-        <MenuEntry key={text} icon={<OverflowToolIcon icon={icon} />} label={text} onClick={press} />
+        <MenuEntry
+          key={text}
+          icon={<OverflowToolIcon icon={icon} />}
+          label={text}
+          onClick={press}
+        />
       ))}
       {overflowTools.length > 0 && <MenuSeparator />}
       {bot?.shared && (

@@ -1,4 +1,4 @@
-import { type OverflowTool, getOverflowTools } from '../../screen/getOverflowTools';
+import { getOverflowTools, type OverflowTool } from '../../screen/getOverflowTools';
 
 /** Header tools that have their own entry in the conversation menu or in the phone's menu. */
 const alwaysOffered = '.inbox-r17e, [data-chat-find590-open]';

@@ -18,7 +18,8 @@ const isStatusCode = (activity: string) => /^[a-z]+([._-][a-z]+)*$/.test(activit
 
 function describeThread({ waiting, busy, activity, automation }: Thread): string {
   if (waiting) return translate('Ждёт вашего ответа');
-  if (busy) return activity && !isStatusCode(activity) ? activityLabel(activity) : translate('В работе');
+  if (busy)
+    return activity && !isStatusCode(activity) ? activityLabel(activity) : translate('В работе');
   return automation ? translate('Автоматизация') : translate('Диалог');
 }
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Thread } from '../../../engine/records/types';
 import { makeThread } from '../../../shell/engineState/testEngine';
-import { mergeThreads, groupThreads } from './threadSections';
+import { groupThreads, mergeThreads } from './threadSections';
 
 const hour = 3_600_000;
 const now = 100 * hour;

@@ -6,7 +6,7 @@ import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { createThreadPages } from './createThreadPages';
-import { mergeThreads, groupThreads } from './threadSections';
+import { groupThreads, mergeThreads } from './threadSections';
 
 /** Returns the bot's threads without the main thread, filtered by the search. */
 function filterThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {

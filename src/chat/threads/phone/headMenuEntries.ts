@@ -39,9 +39,15 @@ const tableOfContentsSelector = [
  * Returns the menu entries in two groups. The first group clicks the chat's own buttons, which
  * are hidden on phones. The second one opens other screens.
  */
-export function listHeadMenuEntries(callbacks: HeadMenuCallbacks): [HeadMenuEntry[], HeadMenuEntry[]] {
-  const entry = (key: string, label: string, icon: LucideIcon, act?: () => void): HeadMenuEntry[] =>
-    act ? [{ key, label, icon, act }] : [];
+export function listHeadMenuEntries(
+  callbacks: HeadMenuCallbacks,
+): [HeadMenuEntry[], HeadMenuEntry[]] {
+  const entry = (
+    key: string,
+    label: string,
+    icon: LucideIcon,
+    act?: () => void,
+  ): HeadMenuEntry[] => (act ? [{ key, label, icon, act }] : []);
   const clickButton = (selector: string) =>
     document.querySelector(selector) ? () => void clickSelector(selector) : undefined;
   const find = () => {

@@ -13,9 +13,9 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import {
   type Bookmark,
   bookmarkSnippet,
+  formatSource,
   readBookmarks,
   searchBookmarks,
-  formatSource,
   writeBookmarks,
 } from './bookmarks';
 import { openBookmark } from './openBookmark';
@@ -101,7 +101,11 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
               aside={<time>{formatDate(bookmark.at)}</time>}
               note={bookmarkSnippet(bookmark.text)}
             >
-              <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => openEntry(bookmark)}>
+              <Button
+                size="sm"
+                data-bookmark-open-seq69={bookmark.id}
+                onClick={() => openEntry(bookmark)}
+              >
                 {t('Перейти')}
               </Button>
               <Button

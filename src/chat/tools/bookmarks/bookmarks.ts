@@ -85,7 +85,10 @@ export function toggleBookmark(list: Bookmark[], bookmark: Bookmark): Bookmark[]
 }
 
 /** Names the author and the room. */
-export const formatSource = ({ botName, roomName }: Pick<Bookmark, 'botName' | 'roomName'>): string =>
+export const formatSource = ({
+  botName,
+  roomName,
+}: Pick<Bookmark, 'botName' | 'roomName'>): string =>
   [botName, roomName].filter(Boolean).join(' · ');
 
 /** Returns the bookmarks that contain all words of the query, in any order. */

@@ -7,7 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { getContextWindow, estimateTokens } from './contextUsage';
+import { estimateTokens, getContextWindow } from './contextUsage';
 import { type ContextActions, getCompactingKey, getNewChatKey } from './createContextActions';
 import { HandoffPanel } from './HandoffPanel';
 import type { SummaryHandoff } from './useSummaryHandoff';

@@ -6,7 +6,8 @@ type ContextState = Pick<
   'instances' | 'selectedBot' | 'selectedTask' | 'selectedMessages' | 'selectedStream'
 >;
 
-const sumLengths = (texts: { text: string }[]) => texts.reduce((sum, { text }) => sum + text.length, 0);
+const sumLengths = (texts: { text: string }[]) =>
+  texts.reduce((sum, { text }) => sum + text.length, 0);
 
 /** Caches the length of a message list. While an answer is being written, only its draft grows. */
 const lengthCache = new WeakMap<Message[], number>();
@@ -17,10 +18,15 @@ function countCharacters({ selectedMessages, selectedStream }: ContextState): nu
   return messagesLength + sumLengths(selectedStream);
 }
 
-export const estimateTokens = (state: ContextState): number => Math.ceil(countCharacters(state) / 4);
+export const estimateTokens = (state: ContextState): number =>
+  Math.ceil(countCharacters(state) / 4);
 
 /** Returns the size of the model's context window in tokens, or null if unknown. */
-export function getContextWindow({ instances, selectedBot, selectedTask }: ContextState): number | null {
+export function getContextWindow({
+  instances,
+  selectedBot,
+  selectedTask,
+}: ContextState): number | null {
   const own = selectedTask?.modelSelection;
   const selection = own?.instanceId ? own : selectedBot?.modelSelection;
   const instance = instances.find(({ instanceId }) => instanceId === selection?.instanceId);

@@ -19,7 +19,9 @@ export function findSummaryReply(
     (message) => message.role === 'user' && message.text.trim() === text.trim(),
   );
   const after =
-    requestIndex >= 0 ? messages.slice(requestIndex + 1) : messages.filter(({ at }) => (at || 0) >= sentAt);
+    requestIndex >= 0
+      ? messages.slice(requestIndex + 1)
+      : messages.filter(({ at }) => (at || 0) >= sentAt);
   const reply = after.find(
     (message) =>
       isFromBot(message) && textKinds.includes(message.kind ?? '') && message.text.trim() !== '',

@@ -1,4 +1,4 @@
-import { replaceLinksWithLabels, removeImages } from '../../../content/markdown/text/linkLabels';
+import { removeImages, replaceLinksWithLabels } from '../../../content/markdown/text/linkLabels';
 import type { Message } from '../../../engine/records/types';
 import { defaultGreetingText } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
@@ -32,4 +32,7 @@ function countIn(text: string, query: string): number {
 
 /** The result may be too high. It is corrected when the message is rendered. */
 export const countMatches = (texts: string[][], query: string): number =>
-  texts.reduce((sum, variants) => sum + Math.max(...variants.map((text) => countIn(text, query))), 0);
+  texts.reduce(
+    (sum, variants) => sum + Math.max(...variants.map((text) => countIn(text, query))),
+    0,
+  );

@@ -2,7 +2,7 @@ import type { Message } from '../../../engine/records/types';
 import { createStore, type Store } from '../../../engine/store';
 import { countMatches, getSearchableTexts } from './countMatches';
 import { cycleIndex } from './cycleIndex';
-import { normalizeQuery, findTextRanges, MAX_MATCHES } from './findTextRanges';
+import { findTextRanges, MAX_MATCHES, normalizeQuery } from './findTextRanges';
 import { highlightMatches } from './highlightMatches';
 
 /** A match. Its range is missing if its message is not rendered. */
@@ -56,7 +56,8 @@ export function createThreadFind(reveal: (messageId: string) => void): ThreadFin
       const words = texts.get(message) ?? getSearchableTexts(message);
       texts.set(message, words);
       const length = knownCounts.get(message.id) ?? countMatches(words, query);
-      for (let occurrence = 0; occurrence < length; occurrence += 1) found.push({ messageId: message.id, occurrence: occurrence });
+      for (let occurrence = 0; occurrence < length; occurrence += 1)
+        found.push({ messageId: message.id, occurrence: occurrence });
     }
     return found;
   }
@@ -86,7 +87,8 @@ export function createThreadFind(reveal: (messageId: string) => void): ThreadFin
     if (matches.length === 0) return -1;
     if (!previous) return index >= 0 && index < matches.length ? index : 0;
     const same = matches.findIndex(
-      ({ messageId, occurrence }) => messageId === previous.messageId && occurrence === previous.occurrence,
+      ({ messageId, occurrence }) =>
+        messageId === previous.messageId && occurrence === previous.occurrence,
     );
     if (same >= 0) return same;
     const positions = new Map(messages.map(({ id }, at) => [id, at]));
@@ -99,7 +101,8 @@ export function createThreadFind(reveal: (messageId: string) => void): ThreadFin
 
   function selectMatch(index: number): void {
     const hit = matches[index];
-    const isOther = hit?.messageId !== current?.messageId || hit?.occurrence !== current?.occurrence;
+    const isOther =
+      hit?.messageId !== current?.messageId || hit?.occurrence !== current?.occurrence;
     const wasHidden = current !== undefined && current.range === undefined;
     current = hit;
     state.set({ index, count: matches.length });

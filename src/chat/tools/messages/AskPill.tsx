@@ -6,8 +6,8 @@ import { writeRichClipboardSeq59 } from '../../../content/markdown/copy/writeRic
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { CopyLabel } from '../../../shell/kit/CopyLabel';
-import { type SelectedText, readSelectedText } from './ask/selectedText';
 import { placePill } from './ask/placePill';
+import { readSelectedText, type SelectedText } from './ask/selectedText';
 import './ask/askPill.css';
 
 /**

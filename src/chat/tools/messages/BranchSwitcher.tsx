@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import './branchSwitcher.css';
+import './BranchSwitcher.css';
 
 export interface BranchSwitcherProps {
   versions: Message[];

@@ -6,8 +6,8 @@ import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { useChat } from '../../ChatParts';
-import { removeEditDraft, saveEditDraft, readEditDraft } from './edit/editDraft';
-import { restoreFileMarkers, removeFileMarkers } from './edit/fileMarkers';
+import { readEditDraft, removeEditDraft, saveEditDraft } from './edit/editDraft';
+import { removeFileMarkers, restoreFileMarkers } from './edit/fileMarkers';
 import './edit/editForm.css';
 
 export interface EditResendFormProps {
@@ -47,7 +47,9 @@ function focusEditButton(messageId: string): void {
 export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResendFormProps) {
   const { t } = useI18n();
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(() => readEditDraft(message.id) ?? removeFileMarkers(message.text));
+  const [text, setText] = useState(
+    () => readEditDraft(message.id) ?? removeFileMarkers(message.text),
+  );
   const [isSending, setIsSending] = useState(false);
   const cannotSend = isSending || busy || text.trim() === '';
   useCloseOnThreadChange(onCancel);

@@ -20,7 +20,7 @@ import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { getDisplayText } from '../../message/displayText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 import { clickSelector } from './menu/clickSelector';
-import { type MessageOverflowTools, findMessageOverflowTools } from './menu/messageOverflowTools';
+import { findMessageOverflowTools, type MessageOverflowTools } from './menu/messageOverflowTools';
 import { RawMarkdown } from './menu/RawMarkdown';
 import { replyToMessage } from './replies/replyToMessage';
 
@@ -81,7 +81,9 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
         aria-haspopup="menu"
         aria-expanded={overflowTools !== null}
         onMouseDown={preventFocusLoss}
-        onClick={() => setOverflowTools(overflowTools ? null : isPhone ? findMessageOverflowTools(id) : {})}
+        onClick={() =>
+          setOverflowTools(overflowTools ? null : isPhone ? findMessageOverflowTools(id) : {})
+        }
       >
         {copied ? <Check aria-hidden="true" /> : <Ellipsis aria-hidden="true" />}
       </button>

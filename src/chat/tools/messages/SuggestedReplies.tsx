@@ -6,11 +6,11 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useChat } from '../../ChatParts';
 import { getModelSelection } from '../../readiness/readModels';
 import {
-  loadSuggestion,
   findMessageToAnswer,
   getSuggestedReplies,
-  suggestionCache,
   getSuggestionKey,
+  loadSuggestion,
+  suggestionCache,
 } from './replies/suggestions';
 import '../../activity/activity.css';
 import './replies/suggestions.css';

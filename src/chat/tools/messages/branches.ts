@@ -22,8 +22,7 @@ const isBotText = (message: Message) =>
  */
 export function isAnswerMessage(message: Message): boolean {
   const { automation, digest, handoff, card, comm, roomRequest, helperIntro, text } = message;
-  const isAutomatic =
-    automation || digest || handoff || card || comm || roomRequest || helperIntro;
+  const isAutomatic = automation || digest || handoff || card || comm || roomRequest || helperIntro;
   return (
     isBotText(message) && !isAutomatic && !/^\s*\[(?:digest|report|cron|routine)\]/i.test(text)
   );

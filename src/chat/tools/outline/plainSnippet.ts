@@ -1,4 +1,4 @@
-import { replaceLinksWithLabels, removeImages } from '../../../content/markdown/text/linkLabels';
+import { removeImages, replaceLinksWithLabels } from '../../../content/markdown/text/linkLabels';
 import { joinTableCells } from '../../../engine/plainText';
 import { fileMarkerPattern } from '../../../i18n/messageText';
 

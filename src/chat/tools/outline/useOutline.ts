@@ -8,7 +8,10 @@ import { isOutlineUseful, type OutlineItem, outlineItems, outlineMode } from './
  * list.
  */
 export function useOutline(messages: Message[], place: 'rail' | 'button'): OutlineItem[] {
-  const isActivePlace = useSyncExternalStore(watchResize, () => outlineMode(window.innerWidth) === place);
+  const isActivePlace = useSyncExternalStore(
+    watchResize,
+    () => outlineMode(window.innerWidth) === place,
+  );
   return useMemo(() => {
     const items = isActivePlace ? outlineItems(messages) : [];
     return isOutlineUseful(items) ? items : [];

@@ -57,7 +57,8 @@ export class ElevenLabsClient extends VoiceAgentClient {
 
   protected onPlaybackIdle(): void {
     clearTimeout(this.silenceTimer);
-    if (this.isAnswering) this.silenceTimer = setTimeout(() => this.finishSpeaking(), SILENCE_DELAY_MS);
+    if (this.isAnswering)
+      this.silenceTimer = setTimeout(() => this.finishSpeaking(), SILENCE_DELAY_MS);
     else this.finishSpeaking();
   }
 
@@ -86,7 +87,9 @@ export class ElevenLabsClient extends VoiceAgentClient {
         this.playEvent(event);
         break;
       case 'user_transcript':
-        this.emitTranscript(asSentText(asRecord(message.user_transcription_event).user_transcript).trim());
+        this.emitTranscript(
+          asSentText(asRecord(message.user_transcription_event).user_transcript).trim(),
+        );
         break;
       case 'agent_response':
         this.answerId = `a${this.phraseCount}`;

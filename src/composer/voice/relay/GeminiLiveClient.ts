@@ -65,7 +65,8 @@ export class GeminiLiveClient extends VoiceAgentClient {
   protected connect(): void {
     const { ws_url: url, token, model } = this.options.sessionToken;
     const address = `${asSentText(url)}?access_token=${encodeURIComponent(asSentText(token))}`;
-    const sessionResumption = this.resumptionHandle === null ? {} : { handle: this.resumptionHandle };
+    const sessionResumption =
+      this.resumptionHandle === null ? {} : { handle: this.resumptionHandle };
     this.openConnection(address, { setup: { model, sessionResumption } });
   }
 
@@ -98,7 +99,8 @@ export class GeminiLiveClient extends VoiceAgentClient {
 
   protected onConnectionLost(code: number): void {
     this.stuckPhraseNotice.stop();
-    const canResume = this.isSetUp && this.resumptionHandle !== null && this.resumptions < MAX_RESUMPTIONS;
+    const canResume =
+      this.isSetUp && this.resumptionHandle !== null && this.resumptions < MAX_RESUMPTIONS;
     this.isSetUp = false;
     // The interrupted answer does not continue after the connection is resumed.
     this.endTurn();

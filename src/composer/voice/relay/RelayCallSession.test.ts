@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { RelayTransport } from '../../../engine/endpoints/live';
-import type { VoiceAgentOptions } from './voiceAgent';
 import { RelayCallSession } from './RelayCallSession';
+import type { VoiceAgentOptions } from './voiceAgent';
 
 beforeEach(() => {
   vi.useFakeTimers();

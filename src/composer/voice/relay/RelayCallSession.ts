@@ -2,9 +2,9 @@ import { AGENT_TAG } from '../../../engine/agentTag';
 import type { RelayStep, RelayTransport } from '../../../engine/endpoints/live';
 import { asRecord, asSentText, cutText } from '../../../engine/records/coerce';
 import type { CallSound, RelayCallHooks } from '../callTypes';
-import type { VoiceAgentOptions, VoiceAgentSession } from './voiceAgent';
 import { Delegations } from './Delegations';
-import { RelayEventQueue, delay } from './RelayEventQueue';
+import { delay, RelayEventQueue } from './RelayEventQueue';
+import type { VoiceAgentOptions, VoiceAgentSession } from './voiceAgent';
 
 export type StartAgent = (options: VoiceAgentOptions) => Promise<VoiceAgentSession>;
 
@@ -162,14 +162,23 @@ export class RelayCallSession implements CallSound {
     this.agent?.sendUserMessage(`${AGENT_TAG} ${text}`, { audio: isSpoken });
   }
 
-  private handleTranscript({ segmentId, text, final }: { segmentId: string; text: string; final: boolean }) {
+  private handleTranscript({
+    segmentId,
+    text,
+    final,
+  }: {
+    segmentId: string;
+    text: string;
+    final: boolean;
+  }) {
     const startMs = this.phraseStarts.get(segmentId) ?? this.now();
     this.phraseStarts.set(segmentId, startMs);
     this.hooks.onUserText(text);
     const transcript = cutText(text.trim(), MAX_TRANSCRIPT_LENGTH);
     const isTranscriptionOnly = this.transport.verbatim === true;
     if (!final) {
-      if (!isTranscriptionOnly && transcript) this.holdTimer ??= setTimeout(this.releaseSpeech, MAX_HOLD_MS);
+      if (!isTranscriptionOnly && transcript)
+        this.holdTimer ??= setTimeout(this.releaseSpeech, MAX_HOLD_MS);
       return;
     }
     this.releaseSpeech();

@@ -2,14 +2,14 @@ import { EngineError } from '../../../engine/errors';
 import { asRecord, isRecord, type RawRecord } from '../../../engine/records/coerce';
 import { translate } from '../../../i18n/translate';
 import { toBase64 } from '../../speech/audioFile';
+import type { PcmAudioIo } from './PcmAudioIo';
+import { base64ToBytes } from './pcm';
 import {
   browserDeps,
   type VoiceAgentDeps,
   type VoiceAgentOptions,
   type VoiceAgentSession,
 } from './voiceAgent';
-import type { PcmAudioIo } from './PcmAudioIo';
-import { base64ToBytes } from './pcm';
 
 /** The connection fails if the agent has not answered the setup message within this time. */
 const CONNECT_TIMEOUT_MS = 20_000;

@@ -1,7 +1,7 @@
 import type { RequestCore } from '../../../engine/client/requestCore';
 import { getConfig } from '../../../engine/endpoints/config';
-import { speakableText } from '../turns/speakableText';
-import { speakText } from '../turns/speakText';
+import { speakableText } from '../turnsCall/speakableText';
+import { speakText } from '../turnsCall/speakText';
 
 /** Reads the bot's answers aloud, one after another. Used if the voice agent only transcribes. */
 export function createAnswerReader(api: RequestCore, onSpeaking: (isSpeaking: boolean) => void) {

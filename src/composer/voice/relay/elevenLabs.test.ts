@@ -117,7 +117,10 @@ it('answers each tool call, also one that fails or that it does not know', async
     ['t3', 'toString'],
   ];
   for (const [tool_call_id, tool_name] of calls) {
-    agent.socket.receive({ type: 'client_tool_call', client_tool_call: { tool_call_id, tool_name } });
+    agent.socket.receive({
+      type: 'client_tool_call',
+      client_tool_call: { tool_call_id, tool_name },
+    });
     await vi.advanceTimersByTimeAsync(0);
   }
   const result = (tool_call_id: string, text: string, is_error: boolean) => ({

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
 import { GeminiLiveClient } from './GeminiLiveClient';
-import { type SimulatedAgent, createSimulatedAgent } from './testing/simulatedAgent';
+import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
+import { createSimulatedAgent, type SimulatedAgent } from './testing/simulatedAgent';
 
 const token = { ws_url: 'wss://agent.example/live', token: 'auth/1 2', model: 'models/m' };
 const sound = {
@@ -191,7 +191,11 @@ it('gives up after twelve new lines', async () => {
 });
 
 it.each([
-  ['closes at once', async (agent: SimulatedAgent) => agent.socket.loseConnection(1008), 'gemini_1008'],
+  [
+    'closes at once',
+    async (agent: SimulatedAgent) => agent.socket.loseConnection(1008),
+    'gemini_1008',
+  ],
   ['never answers', async () => void (await vi.advanceTimersByTimeAsync(20_000)), 'gemini_1006'],
 ])('says so when the agent %s', async (_case, happen, code) => {
   const agent = createSimulatedAgent(token);

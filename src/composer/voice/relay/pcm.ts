@@ -50,7 +50,8 @@ export class MicResampler {
     this.position -= block.length;
     this.last = block.at(-1) ?? this.last;
     const chunks: Bytes[] = [];
-    while (this.pending.length >= CHUNK_SAMPLES) chunks.push(floatToPcm16(this.pending.splice(0, CHUNK_SAMPLES)));
+    while (this.pending.length >= CHUNK_SAMPLES)
+      chunks.push(floatToPcm16(this.pending.splice(0, CHUNK_SAMPLES)));
     return chunks;
   }
 

@@ -1,16 +1,19 @@
 import { liveRelay656 } from '../../../engine/endpoints/live';
 import { createFishUnavailableError } from '../callErrors';
 import type { StartRelayCall } from '../callTypes';
-import type { VoiceAgentOptions } from './voiceAgent';
-import { ElevenLabsClient } from './ElevenLabsClient';
-import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
-import { GeminiLiveClient } from './GeminiLiveClient';
-import { RelayCallSession, type StartAgent } from './RelayCallSession';
 import { createAnswerReader } from './createAnswerReader';
+import { ElevenLabsClient } from './ElevenLabsClient';
+import { GeminiLiveClient } from './GeminiLiveClient';
+import { GeminiTranscriptionClient } from './GeminiTranscriptionClient';
+import { RelayCallSession, type StartAgent } from './RelayCallSession';
+import type { VoiceAgentOptions } from './voiceAgent';
 
 const agents: Record<string, StartAgent | undefined> = {
   gemini: (options: VoiceAgentOptions) =>
-    (options.earsOnly ? new GeminiTranscriptionClient(options) : new GeminiLiveClient(options)).start(),
+    (options.earsOnly
+      ? new GeminiTranscriptionClient(options)
+      : new GeminiLiveClient(options)
+    ).start(),
   elevenlabs: (options) => new ElevenLabsClient(options).start(),
 };
 

@@ -13,7 +13,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { callMode } from '../callMode';
 import type { CallStore } from '../callStore';
-import { CallModeSwitch } from '../turns/CallModeSwitch';
+import { CallModeSwitch } from '../turnsCall/CallModeSwitch';
 import { LiveVoiceFields } from './LiveVoiceFields';
 import { fillLiveVoiceForm, type LiveVoiceForm } from './liveVoiceForm';
 import { formatSaveError, saveLiveVoice } from './saveLiveVoice';

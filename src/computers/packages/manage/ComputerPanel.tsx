@@ -2,13 +2,13 @@ import { FolderOpen, History } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import type { ComputerRecord } from '../../core/computerRecord';
+import type { ComputerRecord } from '../../shared/computerRecord';
 import { NetworkExit } from './NetworkExit';
 import { RestartButton } from './RestartButton';
 import { RollbackModal } from './RollbackModal';
 import { SharedFolder } from './SharedFolder';
 import { useNetworkExit } from './useNetworkExit';
-import '../../core/computers.css';
+import '../../shared/computers.css';
 import './manage.css';
 
 interface ComputerPanelProps {

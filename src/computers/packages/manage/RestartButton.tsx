@@ -7,7 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
-import { type ComputerRecord, computerRowTitle } from '../../core/computerRecord';
+import { type ComputerRecord, computerRowTitle } from '../../shared/computerRecord';
 import { restartSafely } from '../packagesApi';
 
 export const screenInUseText = () =>

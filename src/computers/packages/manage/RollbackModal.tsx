@@ -9,10 +9,10 @@ import { RadioGroup } from '../../../shell/kit/RadioGroup';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import { listSnapshots, newRequestKey, restoreSnapshot } from '../packagesApi';
 import type { PackageSnapshot } from '../packageRecords';
-import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
+import { listSnapshots, newRequestKey, restoreSnapshot } from '../packagesApi';
 import { screenInUseText } from './RestartButton';
+import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
 
 const MAX_SNAPSHOTS = 7;
 

@@ -7,8 +7,8 @@ import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useInheritFocus } from '../../../shell/kit/useInheritFocus';
-import type { SharedFolderEntry } from '../sharedFolderEntries';
 import { folderFileUrl } from '../packagesApi';
+import type { SharedFolderEntry } from '../sharedFolderEntries';
 import { formatEntrySize } from './formatEntrySize';
 import { useSharedFolder } from './useSharedFolder';
 
@@ -21,7 +21,11 @@ function FolderPath({ path, onOpen }: FolderPathProps) {
   const { t } = useI18n();
   const parts = path ? path.split('/') : [];
   const link = (name: string, target: string) => (
-    <button type="button" aria-current={target === path || undefined} onClick={() => onOpen(target)}>
+    <button
+      type="button"
+      aria-current={target === path || undefined}
+      onClick={() => onOpen(target)}
+    >
       {name}
     </button>
   );

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { parseComputerList } from '../../core/computerRecord';
+import { parseComputerList } from '../../shared/computerRecord';
 import { ComputerPanel } from './ComputerPanel';
 import { RollbackModal } from './RollbackModal';
 import { SharedFolder } from './SharedFolder';

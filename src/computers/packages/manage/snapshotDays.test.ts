@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PackageSnapshot } from '../packageRecords';
-import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
 import { formatEntrySize } from './formatEntrySize';
+import { formatSnapshotDay, pickDefaultSnapshot, toMidSentence } from './snapshotDays';
 
 const now = new Date(2026, 4, 20, 14).getTime();
 const at = (daysAgo: number, hour: number) => new Date(2026, 4, 20 - daysAgo, hour).getTime();

@@ -23,7 +23,10 @@ export function toMidSentence(label: string): string {
  * Preselects yesterday's snapshot. If there is none, the newest one that is at least 12 hours old
  * is the best guess for a state before the problem.
  */
-export function pickDefaultSnapshot(snapshots: PackageSnapshot[], now = Date.now()): PackageSnapshot | undefined {
+export function pickDefaultSnapshot(
+  snapshots: PackageSnapshot[],
+  now = Date.now(),
+): PackageSnapshot | undefined {
   const today = new Date(now).setHours(0, 0, 0, 0);
   const yesterday = new Date(now).setHours(-24, 0, 0, 0);
   return (

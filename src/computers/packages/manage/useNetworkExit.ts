@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { EngineError } from '../../../engine/errors';
 import { translate } from '../../../i18n/translate';
 import { useAction } from '../../../shell/kit/useAction';
-import type { ComputerRecord } from '../../core/computerRecord';
-import { type NetworkResult, readPackageStatus, switchNetworkExit } from '../packagesApi';
+import type { ComputerRecord } from '../../shared/computerRecord';
 import { type ComputerTier, homeIpAvailable, type NetworkMode } from '../packageRecords';
+import { type NetworkResult, readPackageStatus, switchNetworkExit } from '../packagesApi';
 
 const switchFailedText = () => translate('Не удалось переключить сеть. Попробуй ещё раз.');
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { translate } from '../../../i18n/translate';
-import type { SharedFolderEntry } from '../sharedFolderEntries';
 import { listFolder, uploadToFolder } from '../packagesApi';
+import type { SharedFolderEntry } from '../sharedFolderEntries';
 
 const MAX_UPLOADS = 10;
 

@@ -7,7 +7,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import type { Action } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { type MailboxFields, buildMailAccountPayload } from './mailboxFields';
+import { buildMailAccountPayload, type MailboxFields } from './mailboxFields';
 
 interface MailAccountFormProps {
   /**

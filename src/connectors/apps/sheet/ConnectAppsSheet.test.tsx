@@ -13,7 +13,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
-import { NEW_SERVER, consumeRequestedServer } from '../../mcp/openServer';
+import { consumeRequestedServer, NEW_SERVER } from '../../mcp/openServer';
 import { takeCatalogFocus } from '../../setup/catalogFocus';
 import { ConnectAppsSheet } from './ConnectAppsSheet';
 

@@ -83,7 +83,8 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
       await workspaceStore.addEmailAccount(payload);
       setNotice(t('Почта {value0} подключена.', { value0: payload.address }));
     });
-  const handleAction = (row: AppSheetItem) => (row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row));
+  const handleAction = (row: AppSheetItem) =>
+    row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row);
 
   const visibleRows = findAppRows(rows, tab, search);
   const connected = rows.filter(({ status }) => status === 'connected').length;

@@ -100,7 +100,11 @@ export function useAppConnect(onClassic: () => void) {
         const task = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
         void connect(id, task, getStartError);
       } else if (spec && isOneClick(row)) {
-        void connect(id, () => completeSignIn(connectOneClick(spec, workspace), name), connectFailureText);
+        void connect(
+          id,
+          () => completeSignIn(connectOneClick(spec, workspace), name),
+          connectFailureText,
+        );
       } else openInCatalog(spec?.id);
     },
 

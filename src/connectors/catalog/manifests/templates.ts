@@ -72,12 +72,17 @@ export const wise = createManifest(
       profileId: idInput,
       types: textInput('query', 64),
     }),
-    createGetEndpoint('list_activities', '/v1/profiles/{profileId}/activities', [15_000, 256 * KB], {
-      profileId: idInput,
-      since: textInput('query', 40),
-      until: textInput('query', 40),
-      size: integerInput('query', 1, 100),
-    }),
+    createGetEndpoint(
+      'list_activities',
+      '/v1/profiles/{profileId}/activities',
+      [15_000, 256 * KB],
+      {
+        profileId: idInput,
+        since: textInput('query', 40),
+        until: textInput('query', 40),
+        size: integerInput('query', 1, 100),
+      },
+    ),
     createGetEndpoint(
       'get_exchange_rates',
       '/v1/rates',
@@ -142,7 +147,9 @@ export const n8n = createManifest(
       active: booleanInput,
       limit: integerInput('query', 1, 100),
     }),
-    createGetEndpoint('get_workflow', '/workflows/{id}', [12_000, 256 * KB], { id: textInput('path', 64) }),
+    createGetEndpoint('get_workflow', '/workflows/{id}', [12_000, 256 * KB], {
+      id: textInput('path', 64),
+    }),
     createGetEndpoint('list_executions', '/executions', [12_000, 256 * KB], {
       workflowId: textInput('query', 64),
       status: textInput('query', 32),
@@ -165,7 +172,9 @@ export const zendesk = createManifest(
       page: integerInput('query', 1, 100),
       per_page: integerInput('query', 1, 50),
     }),
-    createGetEndpoint('get_ticket', '/tickets/{ticket_id}.json', [10_000, 128 * KB], { ticket_id: idInput }),
+    createGetEndpoint('get_ticket', '/tickets/{ticket_id}.json', [10_000, 128 * KB], {
+      ticket_id: idInput,
+    }),
     createGetEndpoint(
       'search_support',
       '/search.json',
@@ -173,8 +182,13 @@ export const zendesk = createManifest(
       { query: textInput('query', 256), per_page: integerInput('query', 1, 50) },
       ['query'],
     ),
-    createGetEndpoint('get_ticket_comments', '/tickets/{ticket_id}/comments.json', [12_000, 256 * KB], {
-      ticket_id: idInput,
-    }),
+    createGetEndpoint(
+      'get_ticket_comments',
+      '/tickets/{ticket_id}/comments.json',
+      [12_000, 256 * KB],
+      {
+        ticket_id: idInput,
+      },
+    ),
   ],
 );

@@ -9,7 +9,12 @@ interface AdvancedSectionProps {
 }
 
 /** A collapsible section for rarely used settings. */
-export function AdvancedSection({ isFolded, label, dataAttributes, children }: AdvancedSectionProps) {
+export function AdvancedSection({
+  isFolded,
+  label,
+  dataAttributes,
+  children,
+}: AdvancedSectionProps) {
   if (!isFolded) return children;
   return (
     <details className="wave1-advanced" {...dataAttributes}>

@@ -17,7 +17,11 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
   const isLocal = spec.authMode === 'local_stdio';
   if (!spec.permissionsOnProviderScreen && !isMint && !(isLocal && isCloud)) return null;
 
-  const renderFlag = (dataAttributes: Record<`data-${string}`, string>, text: ReactNode, title?: string) => (
+  const renderFlag = (
+    dataAttributes: Record<`data-${string}`, string>,
+    text: ReactNode,
+    title?: string,
+  ) => (
     <span className="wave1-flag" title={title} {...dataAttributes}>
       <Pill tone="muted">{text}</Pill>
     </span>

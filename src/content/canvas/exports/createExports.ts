@@ -7,7 +7,7 @@ import type { ExportKind, PanelContext, PanelView } from '../panel/panelContext'
 import { downloadArtifact } from './downloadArtifact';
 import { downloadDataUrl, exportFileName } from './downloadDataUrl';
 import { printAsPdf } from './printAsPdf';
-import { saveOffline, buildStaticPage } from './saveOffline';
+import { buildStaticPage, saveOffline } from './saveOffline';
 import { svgToPng } from './svgToPng';
 
 const savePng = ({ artifact }: PanelContext, dataUrl: string) =>
@@ -66,13 +66,18 @@ export function createExports(
       isPngPending = kind === 'png' && !isSvg && !app;
       view.set({ exporting: kind });
       if (isPngPending) {
-        view.set(({ screenshotFrame }) => ({ screenshotFrame: screenshotFrame + 1, mode: 'connecting' }));
+        view.set(({ screenshotFrame }) => ({
+          screenshotFrame: screenshotFrame + 1,
+          mode: 'connecting',
+        }));
         context.showPreview();
         return;
       }
       if (kind === 'html') {
         const { artifact, title } = context;
-        await notifyIfFailed(saveOffline(context, exportFileName(artifactFileName(artifact), 'html'), title));
+        await notifyIfFailed(
+          saveOffline(context, exportFileName(artifactFileName(artifact), 'html'), title),
+        );
       } else if (kind === 'pdf') await notifyIfFailed(printArtifact(context, app));
       else if (app && !isSvg) await exportAppAsPng(context, app);
       else await notifyIfFailed(exportSvgAsPng(context));

@@ -1,4 +1,4 @@
-import { findTagEnd, insertAt, createTitleElement, removeContentPolicy } from '../htmlDocument';
+import { createTitleElement, findTagEnd, insertAt, removeContentPolicy } from '../htmlDocument';
 
 export const PRINT_CONTENT_POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src 'self' data: blob:; font-src data: blob:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none';";

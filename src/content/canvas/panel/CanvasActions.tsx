@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { ExportMenu } from './ExportMenu';
-import { type PanelAction, getPanelActions } from './panelActions';
+import { getPanelActions, type PanelAction } from './panelActions';
 import type { PanelProps } from './panelProps';
 
 function PickButton({ session }: PanelProps) {

@@ -7,7 +7,13 @@ import { buildStaticPage } from '../exports/saveOffline';
 import type { PanelProps } from './panelProps';
 
 /** The notices between the header and the artifact, and the dialog for sharing. */
-export function CanvasNotices({ panelProps, notice }: { panelProps: PanelProps; notice: string | null }) {
+export function CanvasNotices({
+  panelProps,
+  notice,
+}: {
+  panelProps: PanelProps;
+  notice: string | null;
+}) {
   const { t } = useI18n();
   const { state, context, session, isDiffShown } = panelProps;
   const isPicking = useStore(session.view, (view) => view.isPicking);

@@ -16,7 +16,10 @@ export function CanvasPreview({ context, session }: PanelProps) {
   const isPicking = useStore(session.view, (view) => view.isPicking);
   const { artifact, title, diagramSvg, hasDiagramFailed, stateKey } = context;
   const { id, kind, code, version } = artifact;
-  const page = useMemo(() => buildCanvasSrcdoc(kind, code, diagramSvg ?? ''), [kind, code, diagramSvg]);
+  const page = useMemo(
+    () => buildCanvasSrcdoc(kind, code, diagramSvg ?? ''),
+    [kind, code, diagramSvg],
+  );
   const isLive = useMemo(() => kind === 'html' && hasLiveScript(code), [kind, code]);
 
   if (kind === 'mermaid' && !diagramSvg) {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { loadMermaidRenderer } from '../../rich/mermaid/loadMermaidRenderer';
+import { loadMermaidRenderer } from '../../formulasAndDiagrams/mermaid/loadMermaidRenderer';
 
 /** The rendered diagrams of this page, by source. */
 const svgCache = new Map<string, string>();

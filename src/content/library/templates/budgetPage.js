@@ -1,13 +1,13 @@
 import {
   bridge,
-  setContent,
+  escapeText,
   find,
   formatMoney,
-  onItems,
   loadState,
-  escapeText,
-  sendChoice,
+  onItems,
   saveState,
+  sendChoice,
+  setContent,
 } from './page.js';
 
 const colours = ['#c9a96e', '#86a892', '#c98b73', '#7f9fb5', '#a98aa8', '#a3a06a', '#b9786f'];

@@ -1,16 +1,16 @@
 import {
   button,
-  setContent,
+  escapeText,
   find,
   formatMoney,
-  onItems,
-  onButtonClick,
-  options,
   loadState,
-  escapeText,
-  sendChoice,
-  tag,
+  onButtonClick,
+  onItems,
+  options,
   saveState,
+  sendChoice,
+  setContent,
+  tag,
 } from './page.js';
 
 let flights = sample;
@@ -27,7 +27,8 @@ const isShown = ({ dep, stops, cls }) =>
 const isChosen = ({ carrier, dep }) =>
   carrier === chosen.carrier && (!chosen.dep || dep === chosen.dep);
 
-const formatStops = ({ stops }) => texts.stops[Math.min(Number(stops) || 0, texts.stops.length - 1)];
+const formatStops = ({ stops }) =>
+  texts.stops[Math.min(Number(stops) || 0, texts.stops.length - 1)];
 
 function render() {
   find('#dep').value = filters.dep;

@@ -1,16 +1,16 @@
 import {
   button,
-  setContent,
-  formatNumber,
+  escapeText,
   find,
   formatMoney,
-  onItems,
-  onButtonClick,
+  formatNumber,
   loadState,
-  escapeText,
-  sendChoice,
-  tag,
+  onButtonClick,
+  onItems,
   saveState,
+  sendChoice,
+  setContent,
+  tag,
 } from './page.js';
 import { coastScene } from './scene.js';
 

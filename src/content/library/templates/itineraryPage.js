@@ -1,4 +1,4 @@
-import { setContent, find, onItems, loadState, escapeText, saveState } from './page.js';
+import { escapeText, find, loadState, onItems, saveState, setContent } from './page.js';
 
 let days = sample;
 let checklist = {};

@@ -1,15 +1,15 @@
 import {
   button,
-  setContent,
-  find,
-  onItems,
-  onButtonClick,
-  options,
-  loadState,
   escapeText,
-  sendChoice,
-  tag,
+  find,
+  loadState,
+  onButtonClick,
+  onItems,
+  options,
   saveState,
+  sendChoice,
+  setContent,
+  tag,
 } from './page.js';
 import { tableScene } from './scene.js';
 

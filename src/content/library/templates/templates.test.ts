@@ -9,7 +9,11 @@ type Listener = (data: unknown) => void;
  * Runs a template page like the canvas does, with a simulated bridge that stores state and
  * records actions.
  */
-async function runTemplate(template: ToolTemplate, state: Record<string, unknown> = {}, hasHost = true) {
+async function runTemplate(
+  template: ToolTemplate,
+  state: Record<string, unknown> = {},
+  hasHost = true,
+) {
   const frame = document.createElement('iframe');
   document.body.append(frame);
   const page = frame.contentWindow as Window & typeof globalThis & { eval: typeof eval };
@@ -40,7 +44,8 @@ async function runTemplate(template: ToolTemplate, state: Record<string, unknown
   return { find, state, sendAction, hydrate: (data: unknown) => hydrate(data) };
 }
 
-const findTemplate = (id: string) => toolTemplates.find((one) => one.id === `vtc-${id}`) as ToolTemplate;
+const findTemplate = (id: string) =>
+  toolTemplates.find((one) => one.id === `vtc-${id}`) as ToolTemplate;
 
 const realItems: Record<string, object> = {
   hotels: { name: '<b>Fjord', price: 100, rating: 9, beach: 5, area: 'Oslo' },

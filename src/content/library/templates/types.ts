@@ -13,7 +13,8 @@ interface TemplateInfo {
 }
 
 /** The parts from which the page of a template is built. */
-export interface TemplateSource<Texts extends { intro: string } = { intro: string }> extends TemplateInfo {
+export interface TemplateSource<Texts extends { intro: string } = { intro: string }>
+  extends TemplateInfo {
   /** The id of a sandbox library that the page needs in addition to the icons. */
   library?: string;
   texts: Record<Language, Texts>;

@@ -1,13 +1,13 @@
 import {
   button,
-  setContent,
-  find,
-  onItems,
-  onButtonClick,
-  loadState,
   escapeText,
-  sendChoice,
+  find,
+  loadState,
+  onButtonClick,
+  onItems,
   saveState,
+  sendChoice,
+  setContent,
 } from './page.js';
 import { coastScene } from './scene.js';
 

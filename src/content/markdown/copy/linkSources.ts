@@ -1,7 +1,7 @@
-import { punctuationAfterUrl } from '../links/urlEnds';
 import { hostMonogram, linkHost } from '../links/hosts';
 import { safeLinkUrl } from '../links/safeLinkUrl';
-import { urlInParentheses, relayParenLinksSeq59, removeCode } from '../text/outsideCode';
+import { punctuationAfterUrl } from '../links/urlEnds';
+import { relayParenLinksSeq59, removeCode, urlInParentheses } from '../text/outsideCode';
 
 /** A web page that an answer links to. */
 export interface LinkSource {

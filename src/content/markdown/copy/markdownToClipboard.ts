@@ -1,13 +1,13 @@
-import { restoreFormulas, extractFormulas } from '../../rich/extractFormulas';
+import { extractFormulas, restoreFormulas } from '../../formulasAndDiagrams/extractFormulas';
 import { fileMarker } from '../links/fileLinks';
-import { isTooComplex } from '../parse/parserLimits';
 import { parseMarkdown } from '../parse/parseMarkdown';
+import { isTooComplex } from '../parse/parserLimits';
 import { relayParenLinksSeq59 } from '../text/outsideCode';
 import { footnoteMarker, resolveReferences } from '../text/references';
 import { splitStreamingBlocks } from '../text/splitStreamingBlocks';
 import { escapeHtml } from './escapeHtml';
-import type { ClipboardContent } from './writeRichClipboard';
 import { treeToHtml, treeToText } from './serializeTree';
+import type { ClipboardContent } from './writeRichClipboard';
 
 /** Converts a message to HTML for word processors and to plain text for all other programs. */
 export function markdownToClipboardSeq59(markdown: string): ClipboardContent {

@@ -43,7 +43,9 @@ export async function writeRichClipboardLazy(
   fallback: string,
 ): Promise<boolean> {
   const content = createContent().catch(() => null);
-  const requiredContent = content.then((ready) => ready ?? Promise.reject(new Error('Nothing to copy.')));
+  const requiredContent = content.then(
+    (ready) => ready ?? Promise.reject(new Error('Nothing to copy.')),
+  );
   requiredContent.catch(() => undefined);
   if (await writeClipboardItem(requiredContent)) return true;
   return writePlain((await content)?.plain || fallback);

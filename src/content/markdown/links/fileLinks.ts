@@ -30,15 +30,18 @@ export function fileUrlPath(address: string): string | undefined {
 /** Replaces the links to local files with markers and returns the links. */
 export function splitFileLinks(text: string): { text: string; links: FoundFileLink[] } {
   const links: FoundFileLink[] = [];
-  const textWithMarkers = text.replace(fileLinkPattern, (found, label?: string, target?: string) => {
-    const bare = found.replace(/^<|>$/g, '');
-    const tail = target || found.startsWith('<') ? '' : (/[.,;:!?]+$/.exec(bare)?.[0] ?? '');
-    const path = fileUrlPath(target ?? bare.slice(0, bare.length - tail.length));
-    if (!path) return found;
-    const source = found.slice(0, found.length - tail.length);
-    links.push({ name: label?.trim() || getFileName(path) || path, path, source });
-    return `\ue055${links.length - 1}\ue056${tail}`;
-  });
+  const textWithMarkers = text.replace(
+    fileLinkPattern,
+    (found, label?: string, target?: string) => {
+      const bare = found.replace(/^<|>$/g, '');
+      const tail = target || found.startsWith('<') ? '' : (/[.,;:!?]+$/.exec(bare)?.[0] ?? '');
+      const path = fileUrlPath(target ?? bare.slice(0, bare.length - tail.length));
+      if (!path) return found;
+      const source = found.slice(0, found.length - tail.length);
+      links.push({ name: label?.trim() || getFileName(path) || path, path, source });
+      return `\ue055${links.length - 1}\ue056${tail}`;
+    },
+  );
   return { text: textWithMarkers, links };
 }
 

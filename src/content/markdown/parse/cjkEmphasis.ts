@@ -2,7 +2,8 @@ import type { gfmTable } from 'micromark-extension-gfm-table';
 import { useEffect, useReducer } from 'react';
 import { loadOnce } from '../../../engine/loading/loadOnce';
 
-const cjkCharacter = '[\\p{sc=Han}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Hang}\\u3000-\\u303f\\uff00-\\uffef]';
+const cjkCharacter =
+  '[\\p{sc=Han}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Hang}\\u3000-\\u303f\\uff00-\\uffef]';
 const cjkBesideMarker = new RegExp(`${cjkCharacter}[*_]|[*_]${cjkCharacter}`, 'u');
 
 /** Loaded on demand, because few texts need it. */

@@ -1,9 +1,9 @@
 import type { Code, Nodes, PhrasingContent, Root } from 'mdast';
-import { type FoundFormula, extractFormulas } from '../../rich/extractFormulas';
+import { extractFormulas, type FoundFormula } from '../../formulasAndDiagrams/extractFormulas';
 import { createClosingFencePattern, openingFence } from '../text/fences';
 import { parseLargeTable } from './parseLargeTable';
-import { isTooComplex } from './parserLimits';
 import { parseMarkdown } from './parseMarkdown';
+import { isTooComplex } from './parserLimits';
 import { remarkTolvaSeq59 } from './tolvaNodes';
 
 /** Parses a block that is a single code fence, which does not need the Markdown parser. */

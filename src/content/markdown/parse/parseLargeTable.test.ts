@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { parseMarkdown } from './parseMarkdown';
 import { parseBlock } from './parseBlock';
+import { parseMarkdown } from './parseMarkdown';
 
 const rows = (count: number, line: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at)).join('\n');

@@ -10,7 +10,7 @@ import { gfmTable } from 'micromark-extension-gfm-table';
 import { gfmTaskListItem } from 'micromark-extension-gfm-task-list-item';
 import { markUrlEnds, removeUrlEndMarkers } from '../links/urlEnds';
 import { cjkEmphasisIfLoaded } from './cjkEmphasis';
-import { hasTooManyUrls, limitMarkers, disableUrlLinks, disableMailLinks } from './parserLimits';
+import { disableMailLinks, disableUrlLinks, hasTooManyUrls, limitMarkers } from './parserLimits';
 
 // A single tilde does not strike text through, because it is common in ranges such as "2~3 days,
 // 4~5 hours".
@@ -37,7 +37,9 @@ export function findDefinitions(node: Nodes): Definition[] {
 
 function normalizeNode(node: Nodes, urls: Map<string, string>): Nodes {
   if ('children' in node) {
-    node.children = node.children.map((child) => normalizeNode(child, urls)) as typeof node.children;
+    node.children = node.children.map((child) =>
+      normalizeNode(child, urls),
+    ) as typeof node.children;
   }
   if ('value' in node) node.value = removeUrlEndMarkers(node.value);
   if ('url' in node) node.url = removeUrlEndMarkers(node.url);

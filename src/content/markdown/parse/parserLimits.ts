@@ -26,7 +26,9 @@ function createMarkerLimit(limit: number, marker: number): Construct {
     name: 'plainBeyondLimit',
     // A run of backticks counts as a single marker.
     previous(before) {
-      return marker !== 96 || before !== marker || this.events.at(-1)?.[1].type === 'characterEscape';
+      return (
+        marker !== 96 || before !== marker || this.events.at(-1)?.[1].type === 'characterEscape'
+      );
     },
     tokenize(effects, ok, nok) {
       // The parser creates a new list of events for each paragraph.

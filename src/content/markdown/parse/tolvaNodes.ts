@@ -1,5 +1,5 @@
 import type { Break, Html, Nodes, Paragraph, PhrasingContent, Root, RootContent } from 'mdast';
-import { type FoundFormula, restoreFormulas } from '../../rich/extractFormulas';
+import { type FoundFormula, restoreFormulas } from '../../formulasAndDiagrams/extractFormulas';
 
 /** A link to a local file. The index refers to the file links of the block. */
 export interface TolvaFile {

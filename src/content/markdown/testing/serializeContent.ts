@@ -15,7 +15,10 @@ function serializeNode(node: Node): string {
   const inner = () => [...node.childNodes].map(serializeNode).join('');
   const { tagName } = node;
   if (tagName === 'IMG') {
-    return serializeLink(node.getAttribute('src'), `🖼 ${node.getAttribute('alt')}`).replace(/^🖼 /, '');
+    return serializeLink(node.getAttribute('src'), `🖼 ${node.getAttribute('alt')}`).replace(
+      /^🖼 /,
+      '',
+    );
   }
   if (tagName === 'A') return serializeLink(node.getAttribute('href'), inner());
   if (tagName === 'INPUT') return node.hasAttribute('checked') ? '[x] ' : '[ ] ';

@@ -4,7 +4,8 @@ interface OpenMarker {
 }
 
 const isSpace = (character: string | undefined) => !character || /\s/.test(character);
-const isWordCharacter = (character: string | undefined) => !!character && /[\p{L}\p{N}]/u.test(character);
+const isWordCharacter = (character: string | undefined) =>
+  !!character && /[\p{L}\p{N}]/u.test(character);
 
 /**
  * Returns the index of the parenthesis that closes a link's URL, or -1 if the URL is incomplete.
@@ -97,7 +98,8 @@ export function completeInline(text: string): string {
         count = closeMarkers(open, character, count);
       }
       if (!after) end = text.slice(0, text.length - count);
-      else if (count && !isSpace(after) && !isWordCharacter(before)) open.push({ marker: character, count });
+      else if (count && !isSpace(after) && !isWordCharacter(before))
+        open.push({ marker: character, count });
       if (open.length > maxOpenMarkers) return text;
       at = runEnd - 1;
     }

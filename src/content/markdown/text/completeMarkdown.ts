@@ -1,5 +1,5 @@
-import { restoreFormulas, extractFormulas } from '../../rich/extractFormulas';
-import { splitOpenFormula } from '../../rich/splitOpenFormula';
+import { extractFormulas, restoreFormulas } from '../../formulasAndDiagrams/extractFormulas';
+import { splitOpenFormula } from '../../formulasAndDiagrams/splitOpenFormula';
 import { completeInline } from './completeInline';
 import { openingFence } from './fences';
 

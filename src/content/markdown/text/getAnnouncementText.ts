@@ -9,5 +9,7 @@ export function getAnnouncementText(text: string): string {
     .replace(/[*_`#>|~]+/g, '')
     .replace(/\s+/g, ' ')
     .trim();
-  return plainText.length > maxAnnouncementLength ? `${plainText.slice(0, maxAnnouncementLength)}…` : plainText;
+  return plainText.length > maxAnnouncementLength
+    ? `${plainText.slice(0, maxAnnouncementLength)}…`
+    : plainText;
 }

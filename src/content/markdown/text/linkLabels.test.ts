@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { replaceLinksWithLabels, removeImages } from './linkLabels';
+import { removeImages, replaceLinksWithLabels } from './linkLabels';
 
 test.each([
   ['see [a](http://a.b) and ![b](c)', 'see a and b', 'see [a](http://a.b) and  '],

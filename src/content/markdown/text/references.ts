@@ -1,5 +1,5 @@
-import { isTooComplex } from '../parse/parserLimits';
 import { findDefinitions, parseMarkdown } from '../parse/parseMarkdown';
+import { isTooComplex } from '../parse/parserLimits';
 import { openingFence } from './fences';
 import { outsideCodeSeq59 } from './outsideCode';
 
@@ -47,7 +47,9 @@ function parseDefinitions(block: string): Definitions {
 
 function collectDefinitions(blocks: string[]): Map<string, string> {
   const found = blocks
-    .filter((block) => block.includes(']:') && mayContainDefinition.test(block) && !isTooComplex(block))
+    .filter(
+      (block) => block.includes(']:') && mayContainDefinition.test(block) && !isTooComplex(block),
+    )
     .flatMap(parseDefinitions);
   // If a label is defined twice, the first definition applies.
   return new Map(found.toReversed());
@@ -109,7 +111,9 @@ export function resolveReferences(
       footnotes.size > 0 && text.includes('[^')
         ? outsideCodeSeq59(text, (words) =>
             words.replace(footnoteReference, (found, label: string) =>
-              footnotes.has(normalizeLabel(label)) ? `\ue057${getNumber(normalizeLabel(label))}\ue058` : found,
+              footnotes.has(normalizeLabel(label))
+                ? `\ue057${getNumber(normalizeLabel(label))}\ue058`
+                : found,
             ),
           )
         : text;

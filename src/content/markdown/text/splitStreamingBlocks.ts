@@ -1,4 +1,4 @@
-import { linePrefix } from '../../rich/extractFormulas';
+import { linePrefix } from '../../formulasAndDiagrams/extractFormulas';
 import { createClosingFencePattern, openingFence } from './fences';
 
 const listMarker = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?! )|(?=[ \t]|$))/;

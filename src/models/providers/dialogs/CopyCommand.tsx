@@ -15,7 +15,13 @@ interface CopyCommandProps {
 }
 
 /** A terminal command with a button that copies it. */
-export function CopyCommand({ command, label, onError, commandAttributes, buttonAttributes }: CopyCommandProps) {
+export function CopyCommand({
+  command,
+  label,
+  onError,
+  commandAttributes,
+  buttonAttributes,
+}: CopyCommandProps) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy(COPIED_MS);
   const copyCommand = async () => {

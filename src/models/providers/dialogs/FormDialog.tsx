@@ -3,8 +3,8 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { ProviderModal } from './ProviderModal';
 import type { Action } from './connectionMethod';
+import { ProviderModal } from './ProviderModal';
 
 interface FormDialogProps {
   eyebrow: string;

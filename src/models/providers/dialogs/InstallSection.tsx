@@ -4,8 +4,8 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { CopyCommand } from './CopyCommand';
-import { useInstall } from './useInstall';
 import type { ConnectionMethodProps } from './connectionMethod';
+import { useInstall } from './useInstall';
 
 /** Returns the command for this operating system, or else the first one. */
 function getInstallCommand({ command = {} }: ProviderInstall): string | undefined {

@@ -14,8 +14,8 @@ import {
   keySectionOfInstance,
   providerKeyPayload,
 } from '../keySections';
-import { KeyField } from './KeyField';
 import type { ConnectionMethodProps } from './connectionMethod';
+import { KeyField } from './KeyField';
 
 /** Connects a provider with an API key, and a custom server also with its address. */
 export function KeyForm({ instance, action, apply, onClose }: ConnectionMethodProps) {

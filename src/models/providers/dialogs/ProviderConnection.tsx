@@ -16,13 +16,13 @@ import { useProviderSignIn } from '../signIn/useProviderSignIn';
 import { useTerminalSignIn } from '../signIn/useTerminalSignIn';
 import { isCloudSurface } from '../surface';
 import { CliForm } from './CliForm';
+import type { Action } from './connectionMethod';
 import { DesktopNotice } from './DesktopNotice';
 import { Disclosure } from './Disclosure';
 import { DisconnectButton } from './DisconnectButton';
 import { aboutText, canSignIn, getDialogParts } from './dialogParts';
 import { InstallSection } from './InstallSection';
 import { KeyForm } from './KeyForm';
-import type { Action } from './connectionMethod';
 
 interface ProviderConnectionProps {
   instance: ProviderInstance;
@@ -102,7 +102,9 @@ export function ProviderConnection({ instance, action, onClose }: ProviderConnec
             {startText}
           </Button>
         )}
-        {parts.isLeavable && <DisconnectButton instance={instance} action={action} onDone={onClose} />}
+        {parts.isLeavable && (
+          <DisconnectButton instance={instance} action={action} onDone={onClose} />
+        )}
       </footer>
     </>
   );

@@ -1,8 +1,8 @@
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useAction } from '../../../shell/kit/useAction';
-import { ProviderModal } from './ProviderModal';
 import { ProviderConnection } from './ProviderConnection';
+import { ProviderModal } from './ProviderModal';
 
 interface ProviderDialogProps {
   instance: ProviderInstance;

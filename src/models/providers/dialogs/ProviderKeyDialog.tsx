@@ -37,7 +37,13 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
       return engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
     }
     try {
-      await applyConnectedProvider(engine, instance.instanceId, label, !isInstanceReady(instance), bots);
+      await applyConnectedProvider(
+        engine,
+        instance.instanceId,
+        label,
+        !isInstanceReady(instance),
+        bots,
+      );
     } catch (failure) {
       const values = { value0: label, value1: engineErrorText(failure) };
       engine.setNotice(t('{value0}: ключ сохранён. {value1}', values));

@@ -14,7 +14,8 @@ export function getDialogParts(instance: ProviderInstance, isCloud: boolean) {
   return {
     keyForm: isDisconnected && takesKey,
     /** The saved address or key can be changed. */
-    isChangeable: !readOnly && !isDisconnected && (hasAddress || keySectionOfInstance(instance) !== null),
+    isChangeable:
+      !readOnly && !isDisconnected && (hasAddress || keySectionOfInstance(instance) !== null),
     isLeavable: !readOnly && (!isDisconnected || (hasAddress && !missing)),
     install: isDisconnected ? install : undefined,
     desktopNotice: hasProgram && isCloud,

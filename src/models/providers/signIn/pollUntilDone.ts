@@ -10,7 +10,12 @@ interface PollOptions<Seen> {
  * Polls with one request at a time. Returns a function that stops it, after which a late response
  * is ignored.
  */
-export function pollUntilDone<Seen>({ initialDelayMs, load, onResult, onFailure }: PollOptions<Seen>): () => void {
+export function pollUntilDone<Seen>({
+  initialDelayMs,
+  load,
+  onResult,
+  onFailure,
+}: PollOptions<Seen>): () => void {
   let isStopped = false;
   let timer = window.setTimeout(poll, initialDelayMs);
 

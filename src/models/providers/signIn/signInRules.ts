@@ -40,8 +40,12 @@ const hasSameLines = (one: string[] = [], other: string[] = []) =>
  * Merges the polled status into a sign-in with a pasted code. Only the submitted code can
  * complete it, so a polled success is ignored. Returns the same object if nothing has changed.
  */
-export function mergePolledFlow(stored: ProviderAuthFlow, polled: ProviderAuthFlow): ProviderAuthFlow {
-  if (!isAuthFlowActive(stored) || (polled.flowId && polled.flowId !== stored.flowId)) return stored;
+export function mergePolledFlow(
+  stored: ProviderAuthFlow,
+  polled: ProviderAuthFlow,
+): ProviderAuthFlow {
+  if (!isAuthFlowActive(stored) || (polled.flowId && polled.flowId !== stored.flowId))
+    return stored;
   const hasEnded = ['failed', 'cancelled', 'expired'].includes(polled.phase);
   const next: ProviderAuthFlow = {
     ...stored,

@@ -21,8 +21,8 @@ import {
   isPasteCodeFlow,
   isUnconfirmedCompletionError,
   looksLikeEmailCode,
-  signInStartErrorText,
   mergePolledFlow,
+  signInStartErrorText,
 } from './signInRules';
 
 /** The engine may need this long to exchange a code with the provider. */
@@ -32,7 +32,11 @@ const FIRST_RETRY_DELAY_MS = 5000;
 const RETRY_DELAY_MS = 10_000;
 
 /** Signs in on the provider's own page and polls the engine until the sign-in is complete. */
-export function useProviderSignIn({ instance, action, apply }: Omit<ConnectionMethodProps, 'onClose'>) {
+export function useProviderSignIn({
+  instance,
+  action,
+  apply,
+}: Omit<ConnectionMethodProps, 'onClose'>) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { api } = engine;

@@ -9,12 +9,12 @@ import { BrowserZoomToolbar } from '../../zoom/BrowserZoomToolbar';
 import { useZoomPan } from '../../zoom/useZoomPan';
 import { BlankPageForm } from '../BlankPageForm';
 import { isBlankBrowserPage } from '../blankPage';
+import { canInput, hasFrame, isWaiting } from '../browserState';
 import { KeyboardExitHint } from '../KeyboardExitHint';
 import { LivePicture } from '../LivePicture';
 import { PhaseNote } from '../PhaseNote';
 import { type TouchMode, wheelSteps } from '../pageGestures';
 import { getPageCenter } from '../pageInput';
-import { canInput, hasFrame, isWaiting } from '../browserState';
 import type { BrowserStream } from '../useBrowserStream';
 import { usePageInput } from '../usePageInput';
 import { useStageSize } from '../useStageSize';
@@ -92,7 +92,9 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
                 label={t(label)}
                 disabled={!isControlling}
                 onPointerDown={preventFocusLoss}
-                onClick={() => driver?.input(wheelSteps(getPageCenter(state.get().viewport), steps))}
+                onClick={() =>
+                  driver?.input(wheelSteps(getPageCenter(state.get().viewport), steps))
+                }
               >
                 {sign}
               </IconButton>

@@ -72,7 +72,8 @@ export function simulateBrowser() {
       address,
       isOpen: true,
       send: (bytes) => pipe.enqueue(typeof bytes === 'string' ? encoder.encode(bytes) : bytes),
-      sendEvent: (event, data = {}) => line.send(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`),
+      sendEvent: (event, data = {}) =>
+        line.send(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`),
       end() {
         if (line.isOpen) pipe.close();
         line.isOpen = false;

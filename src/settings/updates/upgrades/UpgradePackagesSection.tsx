@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { onCloudHost } from '../../../engine/client/addresses';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { loadUpgradeCatalog, defaultCatalog } from './catalogue';
+import { defaultCatalog, loadUpgradeCatalog } from './catalogue';
 import { UpgradeCard } from './UpgradeCard';
-import '../../frame/settings.css';
+import '../../layout/settings.css';
 import './upgrades.css';
 
 const cloudText =

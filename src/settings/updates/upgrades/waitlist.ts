@@ -13,7 +13,8 @@ type UpgradeSource = (typeof SOURCES)[number];
 /** The place from which the user opened the packages. */
 export const storedUpgradeSource = (): UpgradeSource =>
   tabStorage.read(SOURCE_KEY) === 'offline_banner' ? 'offline_banner' : 'settings_plan';
-export const saveOfflineBannerSource = (): boolean => tabStorage.write(SOURCE_KEY, 'offline_banner');
+export const saveOfflineBannerSource = (): boolean =>
+  tabStorage.write(SOURCE_KEY, 'offline_banner');
 export const clearUpgradeSource = (): void => tabStorage.remove(SOURCE_KEY);
 
 export interface WaitlistResult {

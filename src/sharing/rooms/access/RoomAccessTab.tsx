@@ -7,9 +7,9 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Switch } from '../../../shell/kit/Switch';
 import { showToast } from '../../../shell/kit/ToastHost';
-import { toggleRoomPause } from '../budget/toggleRoomPause';
 import { formatRight } from '../budget/RoomBudgetRibbon';
 import { RoomCosts } from '../budget/RoomCosts';
+import { toggleRoomPause } from '../budget/toggleRoomPause';
 import { CapSlider } from '../dialogs/CapSlider';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
 import { formatRoomUsd, roomBudgetText, unknownPriceText } from '../roomRules';
@@ -19,7 +19,12 @@ import { RoomInvites } from './RoomInvites';
 import { RoomMembers } from './RoomMembers';
 import './RoomAccessTab.css';
 
-const defaultRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_files', 'r20a.right_money'];
+const defaultRights = [
+  'r20a.right_read',
+  'r20a.right_reply',
+  'r20a.right_files',
+  'r20a.right_money',
+];
 
 function RoomCap({ room }: { room: Room }) {
   const { t } = useI18n();

@@ -43,7 +43,12 @@ export function BudgetPausedCard({ room, onOwnModel, onLimit }: BudgetPausedCard
             {t('r20a.cap')}
           </Button>
         ) : (
-          <Button size="sm" disabled={isBusy || isRequested} data-r20a-topup="" onClick={requestTopUp}>
+          <Button
+            size="sm"
+            disabled={isBusy || isRequested}
+            data-r20a-topup=""
+            onClick={requestTopUp}
+          >
             {t(isRequested ? 'r20a.bp_requested' : 'r20a.bp_topup')}
           </Button>
         )}

@@ -21,8 +21,8 @@ import {
 } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
-import { toggleRoomPause } from './toggleRoomPause';
 import { RoomCosts } from './RoomCosts';
+import { toggleRoomPause } from './toggleRoomPause';
 import './RoomBudgetRibbon.css';
 
 const tones: Record<BudgetState, PillTone> = {

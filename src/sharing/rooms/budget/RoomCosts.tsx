@@ -1,6 +1,6 @@
 import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { formatRoomUsd, findHost } from '../roomRules';
+import { findHost, formatRoomUsd } from '../roomRules';
 
 /**
  * Explains who pays for the room, how much was used, and what happens when the limit is reached.

@@ -26,7 +26,9 @@ export function AddresseeHint({ room, draft, onAsk }: AddresseeHintProps) {
   const answeringBots = findAnsweringBots(room, draft);
   if (!answeringBots) return null;
   if (answeringBots.length > 0) {
-    return <p role="status">{t('Вы спрашиваете: {value0}.', { value0: answeringBots.join(', ') })}</p>;
+    return (
+      <p role="status">{t('Вы спрашиваете: {value0}.', { value0: answeringBots.join(', ') })}</p>
+    );
   }
   const [bot, ...others] = room.bots;
   const onlyBot = others.length === 0 ? bot?.handle : undefined;

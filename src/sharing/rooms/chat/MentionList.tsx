@@ -4,7 +4,11 @@ import { RoomBotFace, RoomFace } from '../RoomFace';
 import type { MentionSuggestion } from './findMentions';
 import './MentionList.css';
 
-const groupTitles = { bot: 'r20a.mention_bots', person: 'r20a.mention_people', concierge: 'Vantrel' };
+const groupTitles = {
+  bot: 'r20a.mention_bots',
+  person: 'r20a.mention_people',
+  concierge: 'Vantrel',
+};
 
 interface MentionListProps {
   id: string;

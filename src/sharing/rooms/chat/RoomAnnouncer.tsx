@@ -13,7 +13,9 @@ export function RoomAnnouncer({ room: { messages, people } }: { room: Room }) {
   const [announcement, setAnnouncement] = useState('');
   const myId = findMe(people)?.id;
   useEffect(() => {
-    const newMessages = findNewMessages(known.current, messages).filter(({ authorId }) => authorId !== myId);
+    const newMessages = findNewMessages(known.current, messages).filter(
+      ({ authorId }) => authorId !== myId,
+    );
     known.current = messages;
     if (newMessages.length === 0) return;
     const formatMessage = ({ authorName, text, files }: RoomMessage) =>

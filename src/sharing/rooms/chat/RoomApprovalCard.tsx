@@ -2,7 +2,7 @@ import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { formatRoomUsd, findMe } from '../roomRules';
+import { findMe, formatRoomUsd } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import './RoomApprovalCard.css';

@@ -19,10 +19,10 @@ import { useRoomAction } from '../useRoomAction';
 import { CatchUp } from './CatchUp';
 import { loadEarlierMessages } from './loadEarlierMessages';
 import { retryTurn, toggleMemory } from './messageActions';
+import { RoomAnnouncer } from './RoomAnnouncer';
 import { RoomComposer } from './RoomComposer';
 import { RoomLearnings } from './RoomLearnings';
 import { RoomMessageItem } from './RoomMessageItem';
-import { RoomAnnouncer } from './RoomAnnouncer';
 import { useScrollToMessage } from './useScrollToMessage';
 import './RoomChatTab.css';
 
@@ -158,7 +158,9 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
         </div>
       </div>
       <div className="r20a-chat__foot">
-        {isSpent && <BudgetPausedCard room={room} onOwnModel={continueWithOwnModel} onLimit={onLimit} />}
+        {isSpent && (
+          <BudgetPausedCard room={room} onOwnModel={continueWithOwnModel} onLimit={onLimit} />
+        )}
         <RoomComposer room={room} blocked={isSpent} />
       </div>
     </div>

@@ -8,14 +8,14 @@ import { FilePicker } from '../../../shell/kit/FilePicker';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
+import { AddresseeHint } from './AddresseeHint';
 import { DraftFileList } from './DraftFileList';
 import { findMentions, type MentionSuggestion } from './findMentions';
 import { focusRoomComposer } from './focusRoomComposer';
 import { MentionList } from './MentionList';
-import { useDraft, writeDraft } from './roomDrafts';
 import { addRoomDraftFiles, useRoomDraftFiles } from './roomDraftFiles';
+import { useDraft, writeDraft } from './roomDrafts';
 import { sendRoomMessage } from './sendRoomMessage';
-import { AddresseeHint } from './AddresseeHint';
 import './RoomComposer.css';
 
 interface RoomComposerProps {
@@ -90,7 +90,9 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
         send();
       }}
     >
-      {items.length > 0 && <MentionList id={listId} items={items} active={active} onSelect={selectMention} />}
+      {items.length > 0 && (
+        <MentionList id={listId} items={items} active={active} onSelect={selectMention} />
+      )}
       {blocked ? (
         <p role="status">
           {t('Отправить можно будет, когда поднимут лимит или вы продолжите на своей модели.')}

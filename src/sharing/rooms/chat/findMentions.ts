@@ -1,6 +1,6 @@
 import type { Room } from '../../../engine/records/roomTypes';
 import { translate } from '../../../i18n/translate';
-import { getBotMention, mentionSuggestions, getPersonMention } from '../mentions';
+import { getBotMention, getPersonMention, mentionSuggestions } from '../mentions';
 import { matchesConcierge } from '../roomCandidates';
 import { findMe, roomBotNote } from '../roomRules';
 

@@ -6,7 +6,7 @@ import { emitPageEvent } from '../../../engine/pageEvents';
 import * as toasts from '../../../shell/kit/ToastHost';
 import { makeRoom } from '../testing/makeRoom';
 import { describeUploadError } from './describeUploadError';
-import { addRoomDraftFiles, removeRoomDraftFiles, readRoomDraftFiles } from './roomDraftFiles';
+import { addRoomDraftFiles, readRoomDraftFiles, removeRoomDraftFiles } from './roomDraftFiles';
 
 const signOut = () => emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
 
@@ -17,7 +17,11 @@ afterEach(() => {
 
 it.each([
   ['waits for its message', () => {}, ['plan.pdf']],
-  ['was taken away again', () => removeRoomDraftFiles('r1', [readRoomDraftFiles('r1')[0]?.uploadId ?? '']), []],
+  [
+    'was taken away again',
+    () => removeRoomDraftFiles('r1', [readRoomDraftFiles('r1')[0]?.uploadId ?? '']),
+    [],
+  ],
   ['belongs to somebody who has signed out', signOut, []],
 ])('a failed file that %s', async (_, happen, told) => {
   const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
@@ -43,7 +47,8 @@ it('brings what the room has already back after a reload, until it is sent', asy
     const upload = vi.spyOn(RoomsApi, 'upload').mockResolvedValueOnce('files/1/plan.pdf');
     upload.mockReturnValue(new Promise(() => {}));
     const files = await import('./roomDraftFiles');
-    const list = () => files.readRoomDraftFiles('r1').map(({ name, uploaded }) => [name, uploaded?.path]);
+    const list = () =>
+      files.readRoomDraftFiles('r1').map(({ name, uploaded }) => [name, uploaded?.path]);
     return { ...files, list };
   };
   const first = await openPage();

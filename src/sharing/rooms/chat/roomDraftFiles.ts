@@ -70,5 +70,7 @@ export const addRoomDraftFiles = (roomId: string, files: File[]): void => {
 };
 
 onUserSignOut(() =>
-  draftFiles.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
+  draftFiles.set((all) =>
+    Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined])),
+  ),
 );

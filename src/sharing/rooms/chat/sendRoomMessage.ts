@@ -12,8 +12,8 @@ import { parseRoomMentions } from '../mentions';
 import { isTurnFinished, makePlaceholder, mergeMessages } from '../roomMessages';
 import { findMe } from '../roomRules';
 import { patchRoom } from '../roomsStore';
-import { confirmSent, readDraft, getSendId } from './roomDrafts';
-import { removeRoomDraftFiles, readRoomDraftFiles } from './roomDraftFiles';
+import { readRoomDraftFiles, removeRoomDraftFiles } from './roomDraftFiles';
+import { confirmSent, getSendId, readDraft } from './roomDrafts';
 
 type Turn = NonNullable<SentRoomMessage['turn']>;
 

@@ -25,7 +25,8 @@ export function useScrollToMessage(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a refresh may have left out what was loaded
   useEffect(() => {
     const room = findRoom(roomId);
-    if (room && targetMessageId !== null && !isLoaded) loadEarlierMessages(room, targetMessageId).catch(() => {});
+    if (room && targetMessageId !== null && !isLoaded)
+      loadEarlierMessages(room, targetMessageId).catch(() => {});
   }, [roomId, targetMessageId, isLoaded, firstId]);
 
   useEffect(() => {

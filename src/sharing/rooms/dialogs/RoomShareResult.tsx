@@ -1,8 +1,8 @@
 import { CircleCheck } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { useShareableLink } from '../../shareableLink';
 import { ShareActions } from '../../ShareActions';
+import { useShareableLink } from '../../shareableLink';
 import { openRoom } from '../roomsStore';
 import { RoomLink } from './RoomLink';
 import './dialogs.css';

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Segmented } from '../../../shell/kit/Segmented';
-import { previewSharedChat, getDefaultStart } from './previewSharedChat';
+import { getDefaultStart, previewSharedChat } from './previewSharedChat';
 import './SharePreview.css';
 
 interface SharePreviewProps {
@@ -20,7 +20,8 @@ interface SharePreviewProps {
 
 /** Previews a chat as the members of the room will see it, and selects its first shared message. */
 export function SharePreview(props: SharePreviewProps) {
-  const { messages, hasMore, botName, startId, onStartChange, hidesSecrets, onHidesSecretsChange } = props;
+  const { messages, hasMore, botName, startId, onStartChange, hidesSecrets, onHidesSecretsChange } =
+    props;
   const { t } = useI18n();
   const list = useRef<HTMLDivElement>(null);
   const preview = useMemo(

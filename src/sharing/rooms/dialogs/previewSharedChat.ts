@@ -42,7 +42,10 @@ export function previewSharedChat(
   const lines: PreviewLine[] = messages.slice(-MAX_MESSAGES).map((message) => ({
     id: message.id,
     message,
-    text: toPlainText(redacted.get(message.id)?.text ?? getMessageText(message)).slice(0, MAX_TEXT_LENGTH),
+    text: toPlainText(redacted.get(message.id)?.text ?? getMessageText(message)).slice(
+      0,
+      MAX_TEXT_LENGTH,
+    ),
     isIncluded: messages.indexOf(message) >= first,
   }));
   return {

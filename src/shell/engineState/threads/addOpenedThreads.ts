@@ -11,5 +11,7 @@ export async function addOpenedThreads(context: InnerContext, bots: Bot[]): Prom
       bots.some((bot) => bot.id === botId && !hasThread(bot, threadId)) &&
       !findThread(allBots, botId, threadId)?.archivedAt,
   );
-  return missing[0] ? (await loadDeferredEngineState()).addMissingThreads(context, bots, missing) : bots;
+  return missing[0]
+    ? (await loadDeferredEngineState()).addMissingThreads(context, bots, missing)
+    : bots;
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
-import { previewFile } from './previewFile';
 import { filterRows, groupRowsByAge } from './libraryRows';
+import { previewFile } from './previewFile';
 
 const item = (name: string, values: Partial<LibraryItem> = {}): LibraryItem => ({
   id: name,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
-import { readSelectedText } from './selectedText';
 import { placePill } from './placePill';
+import { readSelectedText } from './selectedText';
 import { selectionToSafeHtml } from './selectionToSafeHtml';
 
 afterEach(() => document.body.replaceChildren());

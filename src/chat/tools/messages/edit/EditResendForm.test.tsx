@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../../../testing/testChat';
 import { EditResendForm } from '../EditResendForm';
 
 beforeEach(() => sessionStorage.clear());

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { focusComposer } from '../../../../composer';
 import { getReplyTo } from '../../../../engine/replyTarget';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../../../testing/testChat';
 import { BranchSwitcher } from '../BranchSwitcher';
 import { MessageMoreMenu } from '../MessageMoreMenu';
 import { MessageTools } from '../MessageTools';

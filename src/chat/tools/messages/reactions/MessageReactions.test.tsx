@@ -2,7 +2,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { Reaction } from '../../../../engine/records/types';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../../../testing/testChat';
 import { MessageReactions } from '../MessageReactions';
 
 afterEach(cleanup);

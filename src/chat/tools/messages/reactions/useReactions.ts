@@ -11,7 +11,9 @@ const noReactions: Reaction[] = [];
 /** The reactions of a message. The user's own reaction appears before the engine has stored it. */
 export function useReactions(api: EngineClient, threadId: string, message: Message) {
   const stored = message.reactions ?? noReactions;
-  const [optimistic, setOptimistic] = useState<{ over: Reaction[]; reactions: Reaction[] } | null>(null);
+  const [optimistic, setOptimistic] = useState<{ over: Reaction[]; reactions: Reaction[] } | null>(
+    null,
+  );
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
   // The local reactions only count until the engine sends new ones.

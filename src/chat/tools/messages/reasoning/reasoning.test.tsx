@@ -3,7 +3,12 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { runtime, textDelta } from '../../../../shell/engineState/testEngine';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useChat } from '../../../ChatParts';
-import { makeChatParts, createEngineWithMessages, inChat, renderInChat } from '../../../testing/testChat';
+import {
+  createEngineWithMessages,
+  inChat,
+  makeChatParts,
+  renderInChat,
+} from '../../../testing/testChat';
 import { ReasoningBlock } from '../ReasoningBlock';
 import { StoppedTools } from '../StoppedTools';
 

@@ -4,7 +4,7 @@ import { setDraft } from '../../../../composer';
 import type { Message } from '../../../../engine/records/types';
 import { setReplyTo } from '../../../../engine/replyTarget';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
-import { makeChatParts, createEngineWithMessages, renderInChat } from '../../../testing/testChat';
+import { createEngineWithMessages, makeChatParts, renderInChat } from '../../../testing/testChat';
 import { ReplyBar } from '../ReplyBar';
 import { ReplyQuote } from '../ReplyQuote';
 import { SuggestedReplies } from '../SuggestedReplies';

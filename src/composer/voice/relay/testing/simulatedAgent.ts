@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import type { RawRecord } from '../../../../engine/records/coerce';
-import type { VoiceAgentDeps, VoiceAgentOptions } from '../voiceAgent';
 import type { PcmAudioIo } from '../PcmAudioIo';
+import type { VoiceAgentDeps, VoiceAgentOptions } from '../voiceAgent';
 
 /** The agent's side of a WebSocket connection. */
 export class SimulatedSocket {
@@ -67,7 +67,8 @@ export function createSimulatedAgent(token: RawRecord) {
       onConnect: recordEvent('connected'),
       onDisconnect: ({ reason }) => recordEvent('ended')(reason),
       onModeChange: recordEvent('mode'),
-      onUserTranscript: ({ segmentId, text, final }) => recordEvent('heard')(segmentId, text, final),
+      onUserTranscript: ({ segmentId, text, final }) =>
+        recordEvent('heard')(segmentId, text, final),
       onAgentResponseDelta: ({ segmentId, text }) => recordEvent('said')(segmentId, text),
       onNotice: recordEvent('notice'),
     },

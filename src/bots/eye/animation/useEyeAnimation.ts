@@ -1,0 +1,98 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { EyeSpec, EyeState } from '../model/types';
+import { easeSpin, eyeStateRates } from './easeSpin';
+import { createEyeAnimation, type EyeAnimation } from './eyeAnimation';
+import { followPointer } from './followPointer';
+import { observeVisibility } from './observeVisibility';
+import { startBlinking } from './startBlinking';
+import { useReducedMotion } from './useReducedMotion';
+
+export interface EyeAnimationOptions {
+  rootRef: RefObject<HTMLElement | null>;
+  canvasRef: RefObject<HTMLCanvasElement | null>;
+  eye: EyeSpec;
+  state: EyeState;
+  interactive: boolean;
+}
+
+/** Loads the canvas renderer when the eye is first visible. */
+function startCanvas(
+  canvas: HTMLCanvasElement,
+  host: HTMLElement,
+  eye: EyeSpec,
+  animation: EyeAnimation,
+  isStatic: boolean,
+): () => void {
+  let hasStarted = false;
+  let hasEnded = false;
+  let stop: (() => void) | undefined;
+  const start = () => {
+    if (hasStarted || animation.isPaused) return;
+    hasStarted = true;
+    import('../canvas/renderEyeCanvas').then(
+      ({ renderEyeCanvas }) => {
+        if (!hasEnded) stop = renderEyeCanvas(canvas, host, eye, animation, isStatic);
+      },
+      // The SVG eye stays if the renderer cannot be loaded.
+      () => {},
+    );
+  };
+  const unsubscribe = animation.onWake(start);
+  start();
+  return () => {
+    hasEnded = true;
+    unsubscribe();
+    stop?.();
+  };
+}
+
+export function useEyeAnimation({
+  rootRef,
+  canvasRef,
+  eye,
+  state,
+  interactive,
+}: EyeAnimationOptions): void {
+  const hasReducedMotion = useReducedMotion();
+  const [animation] = useState(() => createEyeAnimation(state));
+
+  useEffect(() => {
+    animation.state = state;
+    animation.wake();
+  }, [animation, state]);
+
+  useEffect(() => {
+    const element = rootRef.current;
+    if (!element) return;
+    return observeVisibility(element, (isVisible) => {
+      animation.isPaused = !isVisible;
+      element.dataset.paused = String(!isVisible);
+      if (isVisible) animation.wake();
+    });
+  }, [animation, rootRef]);
+
+  useEffect(() => {
+    if (rootRef.current && !hasReducedMotion) return startBlinking(rootRef.current, eye, animation);
+  }, [rootRef, eye, animation, hasReducedMotion]);
+
+  useEffect(() => {
+    if (rootRef.current && interactive && !hasReducedMotion)
+      return followPointer(rootRef.current, eye, animation);
+  }, [rootRef, eye, interactive, animation, hasReducedMotion]);
+
+  const hasRateChanged = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rings of another eye are other ones
+  useEffect(() => {
+    const rate = eyeStateRates[state];
+    // New rings already rotate at rate 1. Reading the animations of every eye in a long list
+    // would force a layout.
+    if (!rootRef.current || hasReducedMotion || (rate === 1 && !hasRateChanged.current)) return;
+    hasRateChanged.current = true;
+    return easeSpin(rootRef.current, rate);
+  }, [rootRef, eye, state, hasReducedMotion]);
+
+  useEffect(() => {
+    if (!rootRef.current || !canvasRef.current || eye.detail !== 'full') return;
+    return startCanvas(canvasRef.current, rootRef.current, eye, animation, hasReducedMotion);
+  }, [rootRef, canvasRef, eye, animation, hasReducedMotion]);
+}

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { chooseInitialTier, type FrameStats, updateFrameStats } from './qualityTiers';
+
+it.each([
+  [true, false, 4, 4],
+  [true, false, 8, 3],
+  [false, true, 8, 1],
+  [false, false, 4, 1],
+  [false, false, 8, 0],
+])('software %s, coarse %s, %i processors: tier %i', (software, coarse, processors, tier) => {
+  const device = { hasSoftwareGpu: software, hasCoarsePointer: coarse, processors };
+  expect(chooseInitialTier(device)).toBe(tier);
+});
+
+/** The first frame has no previous frame, so its duration is 0. */
+const run = (tier: number, frames: number, milliseconds: number) => {
+  let pace: FrameStats = { tier, frames: 0, average: 0 };
+  for (let frame = 0; frame < frames; frame += 1) {
+    pace = updateFrameStats(pace, frame === 0 ? 0 : milliseconds);
+  }
+  return pace;
+};
+
+it('steps down once frames have been slow for a while, and never beyond the last tier', () => {
+  expect(run(0, 12, 50).tier).toBe(0);
+  expect(run(0, 13, 50)).toMatchObject({ tier: 2, frames: 0 });
+  expect(run(0, 13, 50).average).toBeCloseTo(35.9, 1);
+  expect(run(0, 200, 25).tier).toBeGreaterThan(0);
+  expect(run(3, 13, 50).tier).toBe(4);
+  expect(run(4, 99, 50).tier).toBe(4);
+  expect(run(0, 999, 17).tier).toBe(0);
+});

@@ -1,0 +1,42 @@
+import type { Message } from '../../../engine/records/types';
+import type { EngineState, ToolStep } from '../../../shell/engineState/types';
+
+/** The state of a thread when a phrase was sent. Later messages of the bot count as its reply. */
+export interface ReplyBaseline {
+  knownIds: ReadonlySet<string>;
+  sentAt: number;
+}
+
+/** The engine's clock, which dates the messages, may be a little behind. */
+const CLOCK_SLACK_MS = 2000;
+
+export const createReplyBaseline = (engine: EngineState): ReplyBaseline => ({
+  knownIds: new Set(engine.get().selectedMessages.map(({ id }) => id)),
+  sentAt: Date.now(),
+});
+
+/**
+ * Replaces the local time with the engine's time of the stored message, so that a wrong clock on
+ * either side does not matter.
+ */
+export const adjustSentAt = (baseline: ReplyBaseline, sent: Message | undefined): ReplyBaseline =>
+  sent ? { ...baseline, sentAt: Math.min(baseline.sentAt, sent.at) } : baseline;
+
+/** Returns the new messages of the bot, including cards without a text. */
+export const findNewBotMessages = (
+  messages: Message[],
+  { knownIds, sentAt }: ReplyBaseline,
+): Message[] =>
+  messages.filter(
+    ({ id, role, kind, at }) =>
+      role === 'bot' && kind !== 'activity' && !knownIds.has(id) && at >= sentAt - CLOCK_SLACK_MS,
+  );
+
+export const findNewBotReply = (
+  messages: Message[],
+  baseline: ReplyBaseline,
+): Message | undefined =>
+  findNewBotMessages(messages, baseline).findLast(({ text }) => text.trim() !== '');
+
+export const latestRunningStepTitle = (steps: ToolStep[]): string | undefined =>
+  steps.findLast(({ status }) => status === 'running')?.title;

@@ -1,0 +1,22 @@
+import { EngineError } from '../../../engine/errors';
+import { canCaptureMic } from '../../speech/micCapture';
+import { getSttService } from '../../speech/sttService';
+import type { ListenOptions, TranscribePhrase } from './listenOptions';
+import { listenWithBrowser } from './listenWithBrowser';
+import { recordPhrase } from './recordPhrase';
+import { transcribePhrase } from './transcribePhrase';
+
+/** Records one phrase. Without a speech service, the browser recognises it. */
+export async function listenForPhrase(options: ListenOptions): Promise<TranscribePhrase | null> {
+  const { serviceName } = await getSttService();
+  options.signal.throwIfAborted();
+  if (serviceName === null) {
+    const text = await listenWithBrowser(options);
+    return text === null ? null : async () => text;
+  }
+  if (!canCaptureMic() || typeof AudioContext === 'undefined') {
+    throw new EngineError('No microphone', 0, 'live_webrtc_unavailable');
+  }
+  const recording = await recordPhrase(options, serviceName);
+  return recording && ((signal) => transcribePhrase(recording, signal));
+}

@@ -1,0 +1,288 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { onPageEvent } from '../../../engine/pageEvents';
+import { normalizeConfig } from '../../../engine/records/config';
+import type { Message } from '../../../engine/records/types';
+import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { resetSttService } from '../../speech/sttService';
+import { FakeRecogniser } from '../../speech/testing/FakeRecogniser';
+import { FakeSound } from '../../speech/testing/fakeSound';
+import { getCallStore } from '../callStore';
+import { createTurnsCall, type TurnsCall } from './createTurnsCall';
+import { createTurnsCallConnection } from './createTurnsCallConnection';
+
+const selection = { botId: 'a', threadId: 'a-main' };
+const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
+
+let sound: FakeSound;
+let engine: ReturnType<typeof fakeEngine>;
+let method: ReturnType<typeof fakeClient>['method'];
+let call: TurnsCall;
+let hear: () => Response | Promise<Response>;
+let service: string | null;
+let player: EventTarget & { pause(): void };
+
+beforeEach(() => {
+  sound = new FakeSound();
+  service = 'OpenAI';
+  hear = () => json({ text: 'Hello' });
+  resetSttService();
+  window.fetch = async (path) =>
+    String(path).endsWith('/status') ? json({ streamingChunks: true, service }) : hear();
+  vi.stubGlobal(
+    'Audio',
+    class extends EventTarget {
+      constructor() {
+        super();
+        player = this;
+      }
+      play = async () => {};
+      pause = () => void this.dispatchEvent(new Event('pause'));
+    },
+  );
+  URL.createObjectURL = () => 'blob:voice';
+  URL.revokeObjectURL = () => {};
+
+  const client = fakeClient();
+  method = client.method;
+  method('sendMessage').mockImplementation(async () => {
+    engine.set({ busy: true });
+    return { ok: true, threadId: 'a-main' };
+  });
+  method('ttsSpeak656').mockResolvedValue(new Blob(['voice']));
+  method('getThreadMetadata').mockResolvedValue(null);
+  method('getThread').mockResolvedValue({ messages: [] });
+  const bots = [makeBot('a')];
+  engine = fakeEngine({ bots, selection, busy: false, selectedMessages: [] });
+  const state = Object.assign(engine.state, { api: client.api, loadThread: vi.fn() });
+  getCallStore(state).setConfig(normalizeConfig({ tts: { ready: true } }));
+  const settingsStore = { get: () => ({ config: normalizeConfig({}) }) } as never;
+  call = createTurnsCall(createTurnsCallConnection({ engine: state, settingsStore }, selection));
+});
+afterEach(() => {
+  call.stop();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const waitForPhase = (phase: string) => vi.waitFor(() => expect(call.get().phase).toBe(phase));
+const sent = () => method('sendMessage').mock.calls as [string, string, string, string][];
+
+async function speakPhrase() {
+  await waitForPhase('listening');
+  sound.speak(1);
+  sound.speak(2, 0);
+}
+async function answer(message: Partial<Message>) {
+  await waitForPhase('working');
+  const { selectedMessages } = engine.get();
+  const reply = makeMessage(`m${selectedMessages.length}`, Date.now(), message);
+  engine.set({ busy: false, selectedMessages: [...selectedMessages, reply] });
+}
+
+it('sends each phrase after its pause, and reads the answer before it listens again', async () => {
+  call.start();
+  await speakPhrase();
+  await answer({ text: '**Good** morning' });
+  await waitForPhase('speaking');
+  expect(method('ttsSpeak656')).toHaveBeenCalledWith({ text: 'Good morning' });
+  expect(call.get()).toMatchObject({ heard: 'Hello', turns: 1, voice: 'tts' });
+  expect(sound.isMicReleased()).toBe(true);
+  await vi.waitFor(() => expect(player).toBeDefined());
+  player.dispatchEvent(new Event('ended'));
+
+  await speakPhrase();
+  await answer({ text: 'Again' });
+  await waitForPhase('speaking');
+  call.interrupt();
+  await waitForPhase('listening');
+  // The same text is a new message in each turn.
+  expect(sent().map(([, , text]) => text)).toEqual(['Hello', 'Hello']);
+  expect(new Set(sent().map(([, , , sendId]) => sendId)).size).toBe(2);
+  call.stop();
+  expect(sound.isMicReleased()).toBe(true);
+  expect(call.get().phase).toBe('idle');
+});
+
+it('sends nothing where nothing was said', async () => {
+  call.start();
+  await waitForPhase('listening');
+  call.sendNow();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(2));
+  hear = () => json({ text: ' ' });
+  await speakPhrase();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(3));
+  expect(sent()).toEqual([]);
+});
+
+it.each([
+  { answer: () => json({}, 503), text: "Couldn't recognise speech." },
+  { answer: () => json({}, 404), text: "Speech recognition isn't available on this server." },
+  { answer: () => json({}, 409), text: 'Connect a speech service.', needsService: true },
+  { answer: () => new Promise<Response>(() => {}), text: "didn't answer within 25 s." },
+])('keeps what was said: $text', async ({ answer: fail, text, needsService = false }) => {
+  const heard: unknown[] = [];
+  hear = fail;
+  call.start();
+  await waitForPhase('listening');
+  vi.useFakeTimers();
+  sound.speak(1);
+  sound.speak(2, 0);
+  await vi.advanceTimersByTimeAsync(25_000);
+  vi.useRealTimers();
+  await waitForPhase('error');
+  expect(call.get().problem).toEqual({
+    text: expect.stringContaining(text),
+    needsService,
+    isKept: true,
+  });
+  hear = () => {
+    heard.push('again');
+    return json({ text: 'Hello' });
+  };
+  call.retry();
+  await waitForPhase('working');
+  expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
+});
+
+it('listens through any silence, and says when the microphone has gone', async () => {
+  call.start();
+  await waitForPhase('listening');
+  sound.speak(600, 0);
+  expect([call.get().phase, sound.isMicReleased()]).toEqual(['listening', false]);
+  sound.unplug();
+  await waitForPhase('error');
+  expect(call.get().problem?.text).toContain('The microphone was disconnected.');
+  expect(sound.isMicReleased()).toBe(true);
+  call.retry();
+  await waitForPhase('listening');
+});
+
+it('asks for a refused microphone once more, and lets go of one that comes too late', async () => {
+  sound.requestPermission = () => Promise.reject(new DOMException('no', 'NotAllowedError'));
+  call.start();
+  await waitForPhase('error');
+  expect(call.get().problem?.text).toContain('The microphone is unavailable.');
+  let allow = () => {};
+  const asked = vi.fn(() => new Promise<void>((resolve) => (allow = resolve)));
+  sound.requestPermission = asked;
+  call.retry();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  call.stop();
+  allow();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(1));
+  await vi.waitFor(() => expect(sound.isMicReleased()).toBe(true));
+});
+
+it('sends a phrase once more under the same id, or leaves it in the text field', async () => {
+  const inserted: unknown[] = [];
+  const stopHearing = onPageEvent('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
+  method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
+  call.start();
+  await speakPhrase();
+  await waitForPhase('error');
+  call.retry();
+  await vi.waitFor(() => expect(sent()).toHaveLength(2));
+  await waitForPhase('error');
+  expect(sent()[0]).toEqual(sent()[1]);
+  call.stop();
+  expect(inserted).toEqual([{ text: 'Hello' }]);
+
+  const { promise, reject } = pending();
+  method('sendMessage').mockReturnValue(promise);
+  call.start();
+  await speakPhrase();
+  await waitForPhase('sending');
+  call.stop();
+  reject(new EngineError('Engine unreachable', 0));
+  await vi.waitFor(() => expect(inserted).toHaveLength(2));
+  stopHearing();
+});
+
+it('waits for an answer of which the page hears late, and never listens to it', async () => {
+  call.start();
+  await speakPhrase();
+  await waitForPhase('working');
+  vi.useFakeTimers();
+  const late = makeMessage('late', Date.now(), { text: 'Here it is' });
+  method('getThreadMetadata')
+    .mockRejectedValueOnce(new EngineError('', 0))
+    .mockResolvedValueOnce({ busy: true });
+  method('getThread')
+    .mockResolvedValueOnce({ messages: [] })
+    .mockResolvedValue({ messages: [late] });
+  engine.set({ busy: false });
+  for (const phase of ['working', 'working', 'speaking']) {
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(call.get().phase).toBe(phase);
+  }
+  vi.useRealTimers();
+  expect(sound.streams).toHaveLength(1);
+});
+
+it('listens again when the bot ends without a word, and when it needs too long', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const goOn = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  call.start();
+  await goOn(0);
+  for (const { change, after, isReplyLate } of [
+    { change: { busy: false }, after: 2000, isReplyLate: false },
+    { change: {}, after: 180_000, isReplyLate: true },
+  ]) {
+    sound.speak(1);
+    sound.speak(2, 0);
+    await goOn(100);
+    expect(call.get().phase).toBe('working');
+    engine.set(change);
+    await goOn(after);
+    expect(call.get()).toMatchObject({ phase: 'listening', isReplyLate });
+  }
+});
+
+it('is heard and answered by the browser where no service is connected', async () => {
+  service = null;
+  vi.stubGlobal('SpeechRecognition', FakeRecogniser);
+  const speak = vi.fn((utterance: { onend: () => void }) => utterance.onend());
+  vi.stubGlobal('speechSynthesis', { speak, cancel: vi.fn(), getVoices: () => [{}] });
+  vi.stubGlobal('SpeechSynthesisUtterance', function (this: object, text: string) {
+    Object.assign(this, { text });
+  });
+  method('ttsSpeak656').mockRejectedValue(new EngineError('no voice', 400));
+  call.start();
+  await waitForPhase('listening');
+  expect(call.get().serviceName).toBe('Your browser');
+  FakeRecogniser.last.recognise('Good evening');
+  expect(call.get().heard).toBe('Good evening');
+  call.sendNow();
+  await answer({ text: 'Добрый вечер' });
+  await vi.waitFor(() =>
+    expect(speak).toHaveBeenCalledWith(expect.objectContaining({ lang: 'ru-RU' })),
+  );
+  await waitForPhase('listening');
+  expect(sound.streams).toEqual([]);
+});
+
+it('says that a device has no voice, and goes on', async () => {
+  getCallStore(engine.state).setConfig(normalizeConfig({}));
+  const silent = { speak: vi.fn(), cancel: vi.fn(), getVoices: () => [] };
+  vi.stubGlobal('speechSynthesis', silent);
+  vi.stubGlobal('SpeechSynthesisUtterance', class {});
+  call.start();
+  await speakPhrase();
+  await answer({ text: 'Hi' });
+  await waitForPhase('speaking');
+  expect(call.get().voice).toBeNull();
+  await vi.waitFor(() => expect(call.get().phase).toBe('listening'));
+  expect(call.get().voice).toBe('none');
+});
+
+it('leaves the answer in the chat while the voice is off', async () => {
+  call.toggleVoice();
+  call.start();
+  await speakPhrase();
+  await answer({ text: 'Hi' });
+  await waitForPhase('listening');
+  expect(method('ttsSpeak656')).not.toHaveBeenCalled();
+});

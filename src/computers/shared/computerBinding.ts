@@ -1,0 +1,66 @@
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
+import type { BindingMode, ComputerList, ComputerRecord, ComputerType } from './computerRecord';
+import { summarizeComputers } from './computerStatus';
+import { bindComputer, listComputers } from './computersApi';
+
+const computerTypesOfMode: Record<BindingMode, ComputerType[]> = {
+  chat_only: [],
+  cloud_browser: ['cloud_browser'],
+  cloud_computer: ['cloud_computer', 'byo_vps'],
+  personal_bridge: ['personal_bridge'],
+  auto: [],
+};
+
+export const filterComputersByMode = (
+  mode: BindingMode,
+  computers: ComputerRecord[],
+): ComputerRecord[] => computers.filter(({ type }) => computerTypesOfMode[mode].includes(type));
+
+/**
+ * Returns the computer that a binding mode uses, or any other one, because the engine needs a
+ * computer id to store the mode.
+ */
+export const pickBindingTarget = (
+  mode: BindingMode,
+  computers: ComputerRecord[],
+): ComputerRecord | undefined =>
+  filterComputersByMode(mode, computers).find(({ status }) => status !== 'quarantined') ??
+  computers[0];
+
+const bindingModeOfSurface: Record<string, BindingMode | undefined> = {
+  chat: 'chat_only',
+  browser: 'cloud_browser',
+  cloud: 'cloud_computer',
+  local: 'personal_bridge',
+  auto: 'auto',
+};
+
+/** Keeps the access level, because a new place must not change what the bot may do. */
+const getAccessLevel = (binding: ComputerList['activeBinding']) => binding?.accessLevel ?? 'ask';
+
+/**
+ * Applies a place that was selected elsewhere to the bot's computer binding. Never rejects,
+ * because the selection itself is already saved.
+ */
+export async function mirrorSurfaceToBinding(surface: string, botId: string): Promise<void> {
+  const mode = bindingModeOfSurface[surface];
+  if (!mode) return;
+  try {
+    const { computers, activeBinding } = await listComputers(botId);
+    const boundComputer = filterComputersByMode(mode, computers).find(
+      ({ computerId }) => computerId === activeBinding?.computerId,
+    );
+    const target = boundComputer ?? pickBindingTarget(mode, computers);
+    if (!target) return;
+    await bindComputer(target.computerId, {
+      mode,
+      accessLevel: getAccessLevel(activeBinding),
+      botId,
+    });
+  } catch {
+    // The next selection updates the binding again.
+  }
+}
+
+export const findBest = async (botId: string): Promise<BestComputers> =>
+  summarizeComputers(await listComputers(botId));

@@ -1,0 +1,44 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { ComputerList } from './computerRecord';
+import { listComputers } from './computersApi';
+
+export interface ComputerListPoll {
+  /** Null until the first response. A failed request keeps the last list. */
+  data: ComputerList | null;
+  error: string | null;
+  refresh: () => void;
+}
+
+/** Polls the list of computers while the page is visible. */
+export function useComputerListPoll(
+  botId: string | undefined,
+  intervalMs: number,
+  list = listComputers,
+): ComputerListPoll {
+  const { t } = useI18n();
+  const [data, setData] = useState<ComputerList | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [refreshCount, setRefreshCount] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks gets a new list at once
+  useEffect(() => {
+    let isCurrent = true;
+    const load = async () => {
+      const response = await list(botId).catch(() => null);
+      if (!isCurrent) return;
+      if (response) setData(response);
+      setHasFailed(response === null);
+    };
+    void load();
+    const timer = setInterval(() => document.hidden || void load(), intervalMs);
+    return () => {
+      isCurrent = false;
+      clearInterval(timer);
+    };
+  }, [botId, intervalMs, list, refreshCount]);
+  return {
+    data,
+    error: hasFailed ? t('Не удалось обновить список компьютеров. Попробуй ещё раз.') : null,
+    refresh: useCallback(() => setRefreshCount((count) => count + 1), []),
+  };
+}

@@ -1,0 +1,141 @@
+import { useMemo, useRef, useState } from 'react';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { type CardSwitches, getCardSwitches, getCards } from '../hub/cardSwitches';
+import type { CreatedBot, ReviewAgent, ReviewDocument } from '../service/types';
+import { createMissingBots } from './createMissingBots';
+import type { KovaSelectionSnapshot } from './KovaLocalSelector';
+import { applyKovaImport, type KovaApplyResult, previewKovaImport } from './kovaClient';
+import { kovaFailureText } from './kovaFetch';
+
+/** A bot that has received its chats, memory and schedules. */
+export interface AppliedBot {
+  agent: ReviewAgent;
+  bot: CreatedBot;
+  result: KovaApplyResult;
+}
+
+type Step = 'select' | 'review' | 'done';
+
+const getCardToggles = ({ passport }: ReviewAgent, on: CardSwitches) =>
+  Object.fromEntries(passport.cards.flatMap(({ id }) => (id ? [[id, on[id] === true]] : [])));
+
+/** Holds the state of the import from Kova and runs its steps. */
+export function useKovaImport(onImported: () => void) {
+  const { settingsStore } = useWorkspace();
+  const { running, run, error, setError } = useAction(kovaFailureText);
+  const [step, setStep] = useState<Step>('select');
+  const [snapshot, setSnapshot] = useState<KovaSelectionSnapshot | null>(null);
+  const [document, setDocument] = useState<ReviewDocument | null>(null);
+  const [on, setOn] = useState<CardSwitches>({});
+  const [applied, setApplied] = useState<AppliedBot[]>([]);
+  /** Survives failed attempts, so that a retry creates no duplicate bots. */
+  const created = useRef(new Map<string, CreatedBot>());
+
+  /** The document with the current switches of its memory cards. */
+  const selected = useMemo(() => {
+    if (!document) return null;
+    const agents = document.agents.map((agent) => {
+      const cards = agent.passport.cards.map((card) => ({
+        ...card,
+        enabled: on[card.id] === true,
+      }));
+      return { ...agent, passport: { ...agent.passport, cards } };
+    });
+    return { ...document, agents };
+  }, [document, on]);
+
+  const isApplied = ({ source_agent_id }: ReviewAgent) =>
+    applied.some(({ agent }) => agent.source_agent_id === source_agent_id);
+  const remaining = selected?.agents.filter((agent) => !isApplied(agent)) ?? [];
+
+  const preview = (options: KovaSelectionSnapshot) =>
+    run('preview', async () => {
+      const opened = await previewKovaImport(options);
+      setSnapshot(options);
+      setDocument(opened);
+      setOn((before) => getCardSwitches(opened, before));
+      setApplied([]);
+      setStep('review');
+    });
+
+  return {
+    step,
+    snapshot,
+    document: selected,
+    on,
+    setOn,
+    applied,
+    remaining,
+    skippedCards: getCards(selected?.agents ?? []).filter(({ enabled }) => !enabled).length,
+    running,
+    error,
+    preview,
+
+    back() {
+      setError(null);
+      setStep('select');
+    },
+
+    setTeamMemory: (includeTeamMemory: boolean) =>
+      snapshot && preview({ ...snapshot, includeTeamMemory }),
+
+    /**
+     * Creates missing bots, then imports the data of each remaining bot, one at a time. Bots that
+     * failed before are tried again.
+     */
+    importBots: () =>
+      run('move', async () => {
+        if (!selected || !snapshot) return;
+        const known = new Map<string, CreatedBot>();
+        for (const { id, name, already_imported_bot_id: importedId } of snapshot.found.bots) {
+          if (importedId) known.set(id, { id: importedId, name });
+        }
+        for (const [id, bot] of created.current) known.set(id, bot);
+        const newBots = await createMissingBots(selected, known, settingsStore.importTeam);
+        for (const [id, bot] of newBots) {
+          created.current.set(id, bot);
+          known.set(id, bot);
+        }
+        if (newBots.size > 0) onImported();
+        const done = [...applied];
+        let failure: unknown = null;
+        for (const agent of remaining) {
+          const bot = known.get(agent.source_agent_id);
+          if (!bot) continue;
+          try {
+            const result = await applyKovaImport({
+              migrationId: selected.migration_id,
+              targetBotId: bot.id,
+              sourceAgentId: agent.source_agent_id,
+              toggles: getCardToggles(agent, on),
+            });
+            done.push({ agent, bot, result });
+            setApplied([...done]);
+          } catch (error) {
+            failure = error;
+          }
+        }
+        onImported();
+        if (done.length === 0) throw failure;
+        setStep('done');
+      }),
+
+    /** Returns to the selection with this teammate selected. */
+    selectTeammate(id: string) {
+      if (!snapshot) return;
+      const bots = snapshot.found.bots.map((bot) => {
+        const here = created.current.get(bot.id)?.id;
+        return here ? { ...bot, already_imported_bot_id: here } : bot;
+      });
+      const found = { ...snapshot.found, bots };
+      setSnapshot({ ...snapshot, found, mode: 'single_bot', single: id });
+      setDocument(null);
+      setApplied([]);
+      setError(null);
+      setStep('select');
+    },
+  };
+}
+
+export type KovaImport = ReturnType<typeof useKovaImport>;
