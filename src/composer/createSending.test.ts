@@ -51,7 +51,7 @@ function makeSending() {
     outbox: { ...outbox, ...calls },
     composer,
     readGate: () => gate,
-    pinFeed: vi.fn(),
+    scrollFeedToEnd: vi.fn(),
     saveDraft: (_threadId: string, text = draft()) => {
       device.draft = text ?? '';
     },
