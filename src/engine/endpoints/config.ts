@@ -1,6 +1,7 @@
 import { jsonInit } from '../callApi';
 import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
+import { apiKeyProviderEntries } from '../records/apiKeyProviders';
 import { asRecord } from '../records/coerce';
 import { normalizeConfig } from '../records/config';
 import type { EngineConfig, LiveSettings } from '../records/providerTypes';
@@ -8,26 +9,19 @@ import type { EngineConfig, LiveSettings } from '../records/providerTypes';
 export const getConfig = (client: RequestCore): Promise<EngineConfig> =>
   client.request('/api/config', {}, normalizeConfig);
 
-/** The group and the field of each credential in the engine's configuration. */
+type CredentialField = [credential: string, field: [section: string, key: string]];
+
+/** The section and the field of each credential in the engine's configuration. */
 const credentialFields = new Map([
-  ['xaiApiKey', ['xai', 'key']],
+  ...apiKeyProviderEntries.map(
+    ([section, { keyField = 'key' }]): CredentialField => [`${section}ApiKey`, [section, keyField]],
+  ),
   ['boxToken', ['box', 'token']],
-  ['opencodeGoApiKey', ['opencodeGo', 'apiKey']],
   ['ttsKey', ['tts', 'key']],
   ['geminiTtsKey', ['tts', 'geminiKey']],
   ['fishAudioKey', ['tts', 'fishKey']],
   ['openaiImageApiKey', ['imageGen', 'key']],
-  ['openaiApiKey', ['openai', 'key']],
-  ['openrouterApiKey', ['openrouter', 'key']],
-  ['mistralApiKey', ['mistral', 'key']],
-  ['minimaxApiKey', ['minimax', 'key']],
-  ['cerebrasApiKey', ['cerebras', 'key']],
-  ['groqApiKey', ['groq', 'key']],
-  ['greenferenceApiKey', ['greenference', 'key']],
-  ['modelgoApiKey', ['modelgo', 'key']],
-  ['metaApiKey', ['meta', 'key']],
-  ['deepseekApiKey', ['deepseek', 'key']],
-] as const satisfies [string, [string, string]][]);
+] as CredentialField[]);
 
 async function hasAnthropicKey(client: RequestCore): Promise<boolean> {
   try {
@@ -69,7 +63,7 @@ export async function saveCredential(
     await client.request('/api/config', jsonInit('PUT', { anthropic: { key: value, ...choice } }));
     return;
   }
-  const place = (credentialFields as Map<string, readonly [string, string]>).get(target);
+  const place = credentialFields.get(target);
   if (!place) {
     throw new EngineError('Unsupported credential target', 400, 'unsupported_credential');
   }

@@ -20,12 +20,3 @@ export const slugify = (text: string, maxLength = 60): string =>
     .replace(/^-+|-+$/g, '')
     .slice(0, maxLength)
     .replace(/-+$/, '');
-
-/** A fast hash for ids and colours. Not for security. */
-export function fnv1a32(text: string): number {
-  let hash = 2166136261;
-  for (let index = 0; index < text.length; index++) {
-    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
-  }
-  return hash >>> 0;
-}

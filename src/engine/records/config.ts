@@ -1,3 +1,4 @@
+import { apiKeyProviders, type ProviderKeyName } from './apiKeyProviders';
 import {
   asCleanText,
   asNumber,
@@ -17,26 +18,10 @@ import type {
   EngineConfig,
   HostInfo,
   LiveSettings,
-  ProviderKeyName,
   SavedKeyName,
   TtsSettings,
 } from './providerTypes';
 
-const providerKeys: readonly ProviderKeyName[] = [
-  'xai',
-  'mistral',
-  'minimax',
-  'cerebras',
-  'groq',
-  'greenference',
-  'modelgo',
-  'meta',
-  'deepseek',
-  'anthropic',
-  'openai',
-  'openrouter',
-  'opencodeGo',
-];
 const savedKeys: readonly SavedKeyName[] = [
   'openaiLiveKey',
   'azureOpenAIKey',
@@ -164,7 +149,7 @@ export function normalizeConfig(response: unknown): EngineConfig {
   const config: EngineConfig = {
     supportsVaultBinding:
       !raw.team && membership.authority === 'local' && membership.pairingCodes === true,
-    keys: readKeys(raw, providerKeys),
+    keys: readKeys(raw, Object.keys(apiKeyProviders) as ProviderKeyName[]),
     savedKeys: readKeys(asRecord(raw.savedKeys), savedKeys),
     live: readLive(asRecord(raw.live)),
     tts: readTts(asRecord(raw.tts)),

@@ -1,3 +1,4 @@
+import type { ProviderKeyName } from './apiKeyProviders';
 import type { ModelSelection } from './types';
 
 export interface ModelVariant {
@@ -97,21 +98,6 @@ export interface ProviderAuthFlow {
   reason?: string;
   output?: string[];
 }
-
-export type ProviderKeyName =
-  | 'xai'
-  | 'mistral'
-  | 'minimax'
-  | 'cerebras'
-  | 'groq'
-  | 'greenference'
-  | 'modelgo'
-  | 'meta'
-  | 'deepseek'
-  | 'anthropic'
-  | 'openai'
-  | 'openrouter'
-  | 'opencodeGo';
 
 export type SavedKeyName =
   | 'openaiLiveKey'

@@ -1,3 +1,4 @@
+import { hashText } from '../../engine/hashText';
 import {
   AGENT_COLOURS,
   type AgentPackage,
@@ -19,7 +20,7 @@ import {
   withoutFrontMatter,
 } from '../../engine/migration/fields';
 import { cronScheduleFromImport } from '../../engine/migration/importedSchedule';
-import { collapseText, cutText, fnv1a32, slugify } from '../../engine/migration/text';
+import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 
@@ -279,7 +280,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
       name: cutText(bot.name, 100),
       appearance: {
         color:
-          AGENT_COLOURS[fnv1a32(`${bot.name}\n${bot.instructions}`) % AGENT_COLOURS.length] ??
+          AGENT_COLOURS[hashText(`${bot.name}\n${bot.instructions}`) % AGENT_COLOURS.length] ??
           AGENT_COLOURS[0],
       },
       ...omitEmpty({
@@ -292,8 +293,8 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
       ...(Object.keys(memory).length > 0 && { seed: { memory } }),
     };
   });
-  const soulsHash = fnv1a32(JSON.stringify(agents.map(({ name, soul }) => [name, soul ?? null])));
-  const number = soulsHash.toString(16).padStart(8, '0').slice(0, 6);
+  const souls = hashText(JSON.stringify(agents.map(({ name, soul }) => [name, soul ?? null])));
+  const number = souls.toString(16).padStart(8, '0').slice(0, 6);
   return {
     document: makePackage({
       id: `${slugify(bots[0]?.name ?? '') || 'grok-bot'}-${number}`,

@@ -1,47 +1,27 @@
+import { apiKeyProviderEntries } from '../../engine/records/apiKeyProviders';
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 
 /** The sections of the engine's configuration that hold an API key, with their labels. */
-export const API_KEY_SECTIONS = [
-  ['anthropic', 'Anthropic API'],
-  ['openai', 'OpenAI API'],
-  ['openrouter', 'OpenRouter'],
-  ['xai', 'xAI'],
-  ['deepseek', 'DeepSeek'],
-  ['groq', 'Groq'],
-  ['mistral', 'Mistral'],
-  ['minimax', 'MiniMax'],
-  ['cerebras', 'Cerebras'],
-  ['greenference', 'Greenference'],
-  ['modelgo', 'ModelGo'],
-  ['meta', 'Meta'],
-  ['opencodeGo', 'OpenCode Go'],
-] as const;
+export const API_KEY_SECTIONS = apiKeyProviderEntries.map(
+  ([id, { label }]) => [id, label] as const,
+);
 
-/** The instances whose id differs from their section. */
-const sectionsByInstance: Record<string, string> = { claudeApi: 'anthropic', xaiApi: 'xai' };
-
-const testableSections = new Set([
-  'anthropic',
-  'openai',
-  'openrouter',
-  'openaiCompat',
-  'xai',
-  'mistral',
-  'cerebras',
-  'groq',
-  'greenference',
-  'modelgo',
-  'meta',
-]);
+const findProvider = (section: string) => apiKeyProviderEntries.find(([id]) => id === section)?.[1];
 
 /** Whether the engine can test a key before saving it. */
-export const isKeyTestable = (section: string): boolean => testableSections.has(section);
-
-export const keySectionOfInstance = ({ access, instanceId }: ProviderInstance): string | null =>
-  access === 'api' ? (sectionsByInstance[instanceId] ?? instanceId) : null;
+export const isKeyTestable = (section: string): boolean =>
+  section === 'openaiCompat' || findProvider(section)?.canTestKey === true;
 
 export const instanceIdOfKeySection = (section: string): string =>
-  Object.keys(sectionsByInstance).find((id) => sectionsByInstance[id] === section) ?? section;
+  findProvider(section)?.instanceId ?? section;
+
+export function keySectionOfInstance({ access, instanceId }: ProviderInstance): string | null {
+  if (access !== 'api') return null;
+  return (
+    apiKeyProviderEntries.find(([, provider]) => provider.instanceId === instanceId)?.[0] ??
+    instanceId
+  );
+}
 
 /** Whether the engine already has a key for this section. */
 export function hasSavedKey(config: EngineConfig | null, section: string | null): boolean {
