@@ -21,7 +21,7 @@ export default defineConfig({
     rollupOptions: {
       input: {
         'main.js': 'local-engine/main.ts',
-        'foreignReader.js': 'local-engine/foreignReader.ts',
+        'fileReaderProcess.js': 'local-engine/fileReaderProcess.ts',
         // Connected servers are stored with this file name in their start command, so it must
         // never change.
         'tolva-openapi-mcp-runner.mjs': 'local-engine/integrations/mint/runner.ts',

@@ -30,7 +30,7 @@ async function readRights(engine: TestEngine) {
   };
 }
 
-test('a bot gets all rights by a passkey, and back precisely those it had', async ({
+test('full access needs a passkey, and turning it off restores the exact earlier permissions', async ({
   page,
   engine,
 }) => {

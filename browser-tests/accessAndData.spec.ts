@@ -5,7 +5,7 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a person says where a bot works and what one thread of it may do', async ({
+test('saves where a bot works and the access level of a single thread', async ({
   page,
   engine,
 }) => {
@@ -31,7 +31,7 @@ test('a person says where a bot works and what one thread of it may do', async (
   await expect(panel.getByRole('radio', { name: 'Ask', exact: true })).toBeChecked();
 });
 
-test('figures of a conversation become data to read and to take along', async ({
+test('turns a table from the chat into data that can be browsed and exported', async ({
   page,
   engine,
 }) => {

@@ -57,7 +57,10 @@ async function expectAccessible(page: Page, part: string): Promise<void> {
   expect(await findViolations(analyze().withRules('color-contrast')), `${part}, light`).toEqual([]);
 }
 
-test('nothing serious stands in the way on any screen of a desktop', async ({ page, engine }) => {
+test('on a desktop: the main screens have no serious accessibility faults', async ({
+  page,
+  engine,
+}) => {
   test.slow();
   const { bots } = await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots');
   const card = { title: 'Book it?', options: ['Yes'], requestId: 'r', requestType: 'question' };
@@ -97,7 +100,10 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('nothing serious stands in the way on any screen', async ({ page, engine }) => {
+  test('the main screens of the phone layout have no serious accessibility faults', async ({
+    page,
+    engine,
+  }) => {
     await openWorkspace(page, engine);
     await expectAccessible(page, 'body');
     const press = (name: string) => page.getByRole('button', { name, exact: true }).tap();
@@ -119,7 +125,7 @@ test.describe('on a phone', () => {
 test.describe('signed out', () => {
   test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
 
-  test('nothing serious stands in the way to sign in', async ({ page, engine }) => {
+  test('the sign-in page has no serious accessibility faults', async ({ page, engine }) => {
     await open(page, engine);
     await page.getByLabel('Pairing code').fill('WRONG');
     await page.keyboard.press('Enter');
@@ -157,7 +163,10 @@ async function tabTo(page: Page, name: RegExp): Promise<void> {
   throw new Error(`The keyboard does not reach ${name}.`);
 }
 
-test('a bot is found, asked and set up by keyboard alone', async ({ page, engine }) => {
+test('opens a bot, sends a message and changes a setting by keyboard alone', async ({
+  page,
+  engine,
+}) => {
   await openWorkspace(page, engine);
   await tabTo(page, /^Mira/);
   await page.keyboard.press('Enter');

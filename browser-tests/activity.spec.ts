@@ -31,7 +31,7 @@ const recordQuestionJumps = (page: Page) =>
     Object.assign(window, { jumps });
   });
 
-test('reasoning, steps and words come in, and the finished answer takes their place', async ({
+test('shows reasoning, steps and text live, then replaces them with the finished answer', async ({
   page,
   engine,
 }) => {
@@ -85,7 +85,7 @@ test.describe('on a phone', () => {
   // The window is tall enough to show the line of steps when the answer is complete.
   test.use({ viewport: { width: 390, height: 720 } });
 
-  test('what is unfolded opens below the line that was pressed', async ({ page, engine }) => {
+  test('expanded steps open below their line, which does not move', async ({ page, engine }) => {
     await open(page, engine);
     await sendMessage(page, 'steps');
     const line = page.locator('[data-tool-activity-run]').getByRole('button');
@@ -117,7 +117,10 @@ test.describe('on a phone', () => {
   });
 });
 
-test('work handed to another bot can be followed, and its reply read', async ({ page, engine }) => {
+test('a task delegated to another bot shows its progress and its reply', async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   // This stops the task while Mira is working.
   await engine.control({ do: 'halt', at: 'session_search' });

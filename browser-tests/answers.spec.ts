@@ -78,7 +78,7 @@ const chartPage = `<!doctype html>
 <svg viewBox="0 0 600 300"><rect x="50" y="80" width="90" height="220" fill="#c2703d"/></svg>
 <button onclick="this.textContent = 'Sorted'">Sort</button>`;
 
-test('a page that a bot writes stands still in the chat, and runs when asked', async ({
+test('a page in an answer is a static preview, and runs after Run is pressed', async ({
   page,
   engine,
 }) => {
@@ -103,7 +103,10 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
   await expect(app.getByRole('button', { name: 'Sorted' })).toBeVisible();
 });
 
-test('a rich answer settles, and its table is sorted and taken along', async ({ page, engine }) => {
+test('a streamed answer keeps its elements, and its table can be sorted and exported', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await recordShrinking(page);
@@ -151,7 +154,7 @@ test('a rich answer settles, and its table is sorted and taken along', async ({ 
   await expect(canvas.locator('tbody td:first-child')).toHaveText(byRent.toReversed());
 });
 
-test('a wide table on a phone keeps its names in sight, and its buttons in place', async ({
+test('on a phone: a wide table keeps its first column and its buttons in place while it scrolls', async ({
   page,
   engine,
 }) => {
@@ -287,7 +290,7 @@ test.describe('a hostile answer', () => {
     },
   };
 
-  test('runs nothing and asks nobody', async ({ page, engine }) => {
+  test('runs no script and sends no request', async ({ page, engine }) => {
     const breaches = await recordBreaches(page, engine);
     for (const [name, attack] of Object.entries(attacks)) {
       const message = typeof attack === 'string' ? { text: attack } : attack;
@@ -297,7 +300,7 @@ test.describe('a hostile answer', () => {
     expect(new URL(page.url()).origin).toBe(engine.url);
   });
 
-  test('does not hold up the page', async ({ page, engine }) => {
+  test('does not block the page while it is rendered', async ({ page, engine }) => {
     const breaches = await recordBreaches(page, engine);
     for (const [name, text] of Object.entries(hostileTexts)) {
       await test.step(name, async () => {

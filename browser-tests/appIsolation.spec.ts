@@ -119,13 +119,13 @@ for (const [place, open] of Object.entries(entryPoints)) {
   });
 }
 
-test.describe('without a public name', () => {
+test.describe('on a LAN address without a domain name', () => {
   test.use({
     engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: LAN_ADDRESS },
     viewport: { width: 1440, height: 900 },
   });
 
-  test('a device opens a template, and shares it with the house', async ({
+  test('a paired device opens an app template and shares it in the home network', async ({
     page,
     browser,
     engine,

@@ -72,7 +72,7 @@ const link = (page: Page) => page.getByRole('link', { name: 'See what will be se
 const card = (page: Page) => page.locator('[data-c9-card]');
 const confirm = (page: Page) => page.getByRole('button', { name: 'Confirm action' });
 
-test('a change at a service is looked at, confirmed once, and told', async ({
+test('a change at a service is reviewed, sent once and reported in the chat', async ({
   page,
   engine,
   service,
@@ -104,7 +104,7 @@ test('a change at a service is looked at, confirmed once, and told', async ({
   expect(service.received.map((body) => JSON.parse(body).content)).toEqual(['Water the plants']);
 });
 
-test('two windows and a power cut send it once, and nobody claims to know the result', async ({
+test('a change confirmed in two windows is sent once, and is unconfirmed after a crash', async ({
   context,
   engine,
   service,
@@ -136,7 +136,7 @@ test('two windows and a power cut send it once, and nobody claims to know the re
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
 
-  test('the inbox leads to the decision, and a no sends nothing', async ({
+  test('opens a pending change from the inbox, and sends nothing after Deny', async ({
     page,
     engine,
     service,

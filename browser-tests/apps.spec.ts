@@ -28,7 +28,7 @@ async function openApps(page: Page, engine: TestEngine) {
   return page.getByRole('dialog', { name: 'Apps and MCP' });
 }
 
-test('a service is connected by its own sign-in, and the way back ends at the apps', async ({
+test('connects a service through its own sign-in and returns to the apps window', async ({
   page,
   engine,
 }) => {
@@ -56,7 +56,7 @@ test('a service is connected by its own sign-in, and the way back ends at the ap
   await service.stop();
 });
 
-test('a service gets its key from the Vault by name, and stays off without tools', async ({
+test('connects a service with a key from the vault, but keeps it off while it has no tools', async ({
   page,
   engine,
 }) => {
@@ -93,7 +93,10 @@ test('a service gets its key from the Vault by name, and stays off without tools
   await service.stop();
 });
 
-test('the window of apps works on a narrow screen and reads well', async ({ page, engine }) => {
+test('the apps window fits a narrow screen without serious accessibility faults', async ({
+  page,
+  engine,
+}) => {
   await page.setViewportSize({ width: 360, height: 640 });
   await page.addInitScript(() => localStorage.setItem('tolva-r18-ui', 'classic'));
   await page.goto(engine.url);

@@ -47,7 +47,7 @@ test.describe('on a phone', () => {
     await expect(rowOf(page, bot)).toHaveCount(0);
   }
 
-  test('a bot comes back from the archive as it was, and leaves for ever by its exact name', async ({
+  test('restores an archived bot unchanged, and deletes it forever only by its exact name', async ({
     page,
     engine,
   }) => {
@@ -92,7 +92,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a new conversation with the main bot begins with one press, and ends in a new bot', async ({
+test('a fresh chat with the main bot offers quick actions, and one of them creates a bot', async ({
   page,
   engine,
 }) => {

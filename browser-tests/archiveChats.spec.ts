@@ -34,7 +34,7 @@ async function archiveOpenChat(page: Page): Promise<Locator> {
   return offer;
 }
 
-test('a chat is named and put away by asking, and one tap in the main chat takes it back', async ({
+test('a bot renames and archives a chat on request, and Undo restores the chat', async ({
   page,
   engine,
 }) => {
@@ -59,10 +59,7 @@ test('a chat is named and put away by asking, and one tap in the main chat takes
   await expect.poll(titles).toEqual(['Main', 'Taxes']);
 });
 
-test('a chat that was put away is found by its words, and one press brings it back', async ({
-  page,
-  engine,
-}) => {
+test('search finds an archived chat by its text and reopens it', async ({ page, engine }) => {
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'New chat' }).first().tap();
   await expect(threadTitle(page)).toHaveText('New thread');
@@ -85,7 +82,7 @@ test('a chat that was put away is found by its words, and one press brings it ba
   await expect(page.locator('.message--user').first()).toContainText('A kumquat for the king');
 });
 
-test('the link of a chat that was put away says where it lies, and opens it again', async ({
+test('the link of an archived chat says that it is archived, and reopens it', async ({
   page,
   engine,
 }) => {
@@ -107,7 +104,7 @@ test('the link of a chat that was put away says where it lies, and opens it agai
   await expect(offer).toHaveCount(0);
 });
 
-test('who practises is led to a model, which then answers for all bots', async ({
+test('a model connected from the practice bot then answers for all bots', async ({
   page,
   engine,
 }) => {
@@ -130,7 +127,7 @@ test('who practises is led to a model, which then answers for all bots', async (
   }
 });
 
-test('who wants to connect a model later is left in peace for as long as the chat is open', async ({
+test('Later hides the offer to connect a model until the chat is opened again', async ({
   page,
   engine,
 }) => {

@@ -3,7 +3,10 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a routine is planned, runs while everybody looks on, and rests', async ({ page, engine }) => {
+test('creates a weekly routine, runs it, switches it off and deletes it', async ({
+  page,
+  engine,
+}) => {
   await engine.advanceToNoon();
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Automations' }).click();
@@ -49,7 +52,7 @@ test('a routine is planned, runs while everybody looks on, and rests', async ({ 
   await expect(page.getByText('No automations yet')).toBeVisible();
 });
 
-test('what is said in the chat becomes a routine that is on the screen at once', async ({
+test('a routine requested in the chat is listed at once, and runs without an open page', async ({
   page,
   context,
   engine,

@@ -3,7 +3,7 @@ import { extendAppTimeout } from './extendAppTimeout';
 
 test.use({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
 
-test('Back leaves one window after another, and then the app', async ({ page, engine }) => {
+test('Back closes nested windows one at a time, then leaves the app', async ({ page, engine }) => {
   await page.goto('about:blank');
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
@@ -42,7 +42,7 @@ test('Back leaves one window after another, and then the app', async ({ page, en
   await expect(page).toHaveURL('about:blank');
 });
 
-test('Back closes menus, the canvas and the search in the chat, and nothing else', async ({
+test('Back closes menus, the canvas and the chat search without leaving the chat', async ({
   page,
   engine,
 }) => {
@@ -75,10 +75,7 @@ test('Back closes menus, the canvas and the search in the chat, and nothing else
   await expect(page).toHaveURL('about:blank');
 });
 
-test('Back leads to the bot that was open before, also after a reload', async ({
-  page,
-  engine,
-}) => {
+test('Back returns to the previously open bot, also after a reload', async ({ page, engine }) => {
   await page.goto('about:blank');
   await page.goto(engine.url);
   const open = page.locator('.chat-bot-pill');
@@ -104,7 +101,7 @@ test('Back leads to the bot that was open before, also after a reload', async ({
   await expect(page).toHaveURL('about:blank');
 });
 
-test('Back leaves a picture before what stands under it', async ({ page, engine }) => {
+test('Back closes an enlarged picture before the panel below it', async ({ page, engine }) => {
   await page.goto('about:blank');
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
@@ -134,7 +131,7 @@ test('Back leaves a picture before what stands under it', async ({ page, engine 
   await expect(field).toBeVisible();
 });
 
-test('Back closes what lies on top after a first session, and leaves the chat as it is', async ({
+test('after windows were closed by their buttons, Back closes only the open menu', async ({
   page,
   engine,
 }) => {
@@ -175,10 +172,7 @@ test('Back closes what lies on top after a first session, and leaves the chat as
   await expect(open).toContainText('Tolva');
 });
 
-test('Back closes the large view of a page in which something was entered', async ({
-  page,
-  engine,
-}) => {
+test('Back closes the canvas after text was typed into its page', async ({ page, engine }) => {
   await extendAppTimeout(page);
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const html = '<input aria-label="Bill" oninput="total.textContent = value"><p id="total"></p>';

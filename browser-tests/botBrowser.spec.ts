@@ -11,7 +11,7 @@ const isRunning = (pid: number): boolean => {
   }
 };
 
-test('the bot opens a site in a browser of its own, which ends with the engine', async ({
+test('a bot opens a site in its own browser, which ends when the engine is killed', async ({
   page,
   engine,
 }) => {

@@ -23,7 +23,7 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
-test('what a bot is told can be changed, and its copy is told the same and looks the same', async ({
+test('saves the edited instructions of a bot, and a duplicate gets them and the same face', async ({
   page,
   engine,
 }) => {
@@ -67,7 +67,10 @@ test('what a bot is told can be changed, and its copy is told the same and looks
   );
 });
 
-test('a bot is renamed wherever its name stands big', async ({ page, engine }) => {
+test('a bot can be renamed in each view that shows its name as a heading', async ({
+  page,
+  engine,
+}) => {
   await openMira(page, engine);
   const rename = async (from: string, to: string) => {
     await page.getByRole('button', { name: `${from} Rename` }).click();
@@ -94,7 +97,7 @@ test('a bot is renamed wherever its name stands big', async ({ page, engine }) =
   await expect(page.getByRole('button', { name: 'Vera Rename' })).toBeVisible();
 });
 
-test('the library shows a page that a bot made at work, and saves it', async ({ page, engine }) => {
+test('the library previews and downloads a page that a bot created', async ({ page, engine }) => {
   await openMira(page, engine);
   const photo = { name: 'IMG_1.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture') };
   await page.locator('input[type=file]').first().setInputFiles(photo);
@@ -127,7 +130,7 @@ test('the library shows a page that a bot made at work, and saves it', async ({ 
   await expect(field).toBeFocused();
 });
 
-test('a bot tells that it is done while the user looks at something else', async ({
+test('sends a notification about a finished answer while the page is hidden', async ({
   page,
   engine,
 }) => {

@@ -11,7 +11,7 @@ async function createPhoto(page: Page) {
   return { name: 'me.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') };
 }
 
-test('a new bot with a photo opens in its chat, and has its face after a reload', async ({
+test('creates a bot with a photo, opens its chat and keeps the photo after a reload', async ({
   page,
   engine,
 }) => {
@@ -41,7 +41,10 @@ test('a new bot with a photo opens in its chat, and has its face after a reload'
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('a bot made from a starter speaks first, and answers', async ({ page, engine }) => {
+  test('a bot created from a starter preset sends the first message, and answers', async ({
+    page,
+    engine,
+  }) => {
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await page.getByRole('button', { name: 'New Bot', exact: true }).tap();

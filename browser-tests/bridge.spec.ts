@@ -4,7 +4,7 @@ import { SimulatedDesktopApp } from './simulatedDesktopApp';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('this computer is linked by its code, paused from the header and unlinked', async ({
+test('links this computer by a code, pauses it from the header and unlinks it', async ({
   page,
   engine,
 }) => {
@@ -50,7 +50,7 @@ test('this computer is linked by its code, paused from the header and unlinked',
 test.describe('signed out', () => {
   test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
 
-  test('whoever signs in to confirm a computer comes back to its code', async ({
+  test('returns to the pairing code of the computer after the sign-in', async ({
     page,
     request,
     engine,

@@ -12,7 +12,7 @@ async function openTabs(page: Page, engine: TestEngine, count: number): Promise<
   return pages;
 }
 
-test('each of six windows sends and is answered, also when the first one is gone', {
+test('six tabs each send a message and show every answer once, also after one tab is closed', {
   tag: '@long',
 }, async ({ page, engine }) => {
   test.slow();
@@ -37,7 +37,7 @@ test('each of six windows sends and is answered, also when the first one is gone
   for (const each of others) await expect(answers(each)).toHaveCount(said);
 });
 
-test('what is said in a room reaches each of five windows that show it', {
+test('five tabs that show the same room receive all its messages', {
   tag: '@long',
 }, async ({ page, engine }) => {
   await page.goto(engine.url);

@@ -27,7 +27,10 @@ async function openPage(page: Page, engine: TestEngine, html: string) {
 
 const chat = (page: Page) => page.locator('[id^="message-"]');
 
-test('a broken app is repaired, compared and rolled back', async ({ page, engine }) => {
+test('repairs a broken app, shows the code differences and prepares a rollback', async ({
+  page,
+  engine,
+}) => {
   const { canvas, app } = await openPage(
     page,
     engine,
@@ -56,7 +59,7 @@ test('a broken app is repaired, compared and rolled back', async ({ page, engine
   await expect(canvas.getByText('Current version', { exact: true })).toHaveCount(1);
 });
 
-test('a picked element goes with one message', async ({ page, engine }) => {
+test('a picked element is attached to the next message only', async ({ page, engine }) => {
   const { canvas, app } = await openPage(page, engine, '<h1>Trip</h1><p>Day <b>one</b></p>');
   await canvas.getByRole('button', { name: 'Pick an element to edit' }).click();
   await app.locator('b').click();
@@ -78,11 +81,7 @@ test('a picked element goes with one message', async ({ page, engine }) => {
   await expect(next).not.toContainText('Selected element');
 });
 
-test('an app is taken along as a file, a picture and a print', async ({
-  page,
-  context,
-  engine,
-}) => {
+test('exports an app as PNG, PDF and an offline HTML file', async ({ page, context, engine }) => {
   const { canvas } = await openPage(
     page,
     engine,
@@ -141,7 +140,10 @@ for (const [kind, code] of Object.entries(convertibleBlocks)) {
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('the canvas covers the chat and gives it back', async ({ page, engine }) => {
+  test('the canvas covers the chat, and closes when a block is edited', async ({
+    page,
+    engine,
+  }) => {
     const { canvas } = await openPage(page, engine, '<h1>Trip</h1>');
     await expect(page.getByRole('dialog', { name: 'Canvas' })).toBeVisible();
     await expect(canvas.getByRole('button', { name: 'Close canvas' })).toBeFocused();

@@ -38,7 +38,7 @@ async function listDecisions(engine: TestEngine): Promise<string[]> {
   return decisions.map(({ decision }) => decision).reverse();
 }
 
-test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, engine }) => {
+test('no tool runs without a recorded approval', { tag: '@phone' }, async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   const card = page.locator('[data-approval-r12]').last();
@@ -111,7 +111,7 @@ const findFirstClickTarget = (page: Page, selector: string) =>
     selector,
   );
 
-test('a card that comes under the finger takes no press that was on its way', async ({
+test('a card that appears under the pointer ignores a click that was already under way', async ({
   page,
   engine,
 }) => {
@@ -127,7 +127,7 @@ test('a card that comes under the finger takes no press that was on its way', as
 test.describe('on a small phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('a question is seen whole, and so is the form to deny it', async ({ page, engine }) => {
+  test('an approval card and its form to deny fit on the screen', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(field(page)).toBeEnabled();
     await sendMessage(page, 'ask');
@@ -143,7 +143,10 @@ test.describe('on a small phone', () => {
   });
 });
 
-test('a second window learns that it comes too late', async ({ context, engine }) => {
+test('a card answered too late says that it was already decided in another window', async ({
+  context,
+  engine,
+}) => {
   const page = await openChat(context, engine);
   await sendMessage(page, 'question');
   const card = (window: Page) => window.locator('[data-approval-r12-kind="question"]');
@@ -163,7 +166,7 @@ test('a second window learns that it comes too late', async ({ context, engine }
   await expect(card(second)).toContainText('Answer: On Sunday');
 });
 
-test('a secret is found nowhere but in the vault', async ({ context, engine }) => {
+test('a secret typed into a card is stored only in the vault', async ({ context, engine }) => {
   const value = 'sunflower-4711-meadow';
   const page = await openChat(context, engine);
   await sendMessage(page, 'secret');
@@ -221,7 +224,7 @@ test('a secret is found nowhere but in the vault', async ({ context, engine }) =
   expect(JSON.stringify(await engine.read(saved))).not.toContain(value);
 });
 
-test('a form is filled in with the keyboard alone', async ({ context, engine }) => {
+test('fills in and sends a form by keyboard alone', async ({ context, engine }) => {
   const page = await openChat(context, engine);
   await sendMessage(page, 'form');
   const widget = page.locator('.widget');
@@ -259,7 +262,7 @@ test('a form is filled in with the keyboard alone', async ({ context, engine }) 
   await expect(widget.getByRole('button', { name: 'Write the invitation' })).toBeDisabled();
 });
 
-test('what a bot did on its own is taken back', async ({ context, engine }) => {
+test('undoes an action of a bot, also after a failed attempt', async ({ context, engine }) => {
   const page = await openChat(context, engine);
   await sendMessage(page, 'undo');
   await page.getByRole('button', { name: 'Undo', exact: true }).click();
@@ -276,7 +279,7 @@ test('what a bot did on its own is taken back', async ({ context, engine }) => {
   await expect(page.locator('[data-undo590-state="undone"]')).toBeVisible();
 });
 
-test('a note of the memory returns to what it was before the turn', async ({ context, engine }) => {
+test('restores a memory note to its state before the turn', async ({ context, engine }) => {
   const { id: botId } = await readMainBot(engine);
   const memory = `/api/bots/${botId}/memory`;
   const page = await openChat(context, engine);
@@ -296,7 +299,7 @@ test('a note of the memory returns to what it was before the turn', async ({ con
   });
 });
 
-test('a card that has no request is answered as well', async ({ context, engine }) => {
+test('a card without a request can be answered', async ({ context, engine }) => {
   const { id: botId, threadId } = await readMainBot(engine);
   const card = { title: 'Shall I begin?', options: ['Begin', 'Deny'] };
   const page = await openChat(context, engine);
@@ -306,7 +309,7 @@ test('a card that has no request is answered as well', async ({ context, engine 
   await expect(shown).toContainText('Answer: Begin');
 });
 
-test('one yes for the chat lets everything happen that was asked for, each with its way back', async ({
+test('“Allow for session” also runs the other requested actions, each with its own Undo', async ({
   context,
   engine,
 }) => {

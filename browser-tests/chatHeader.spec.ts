@@ -2,7 +2,7 @@ import { TestModel } from '../local-engine/integrations/models/testModel';
 import { getStableBoxes } from './boundingBoxes';
 import { expect, test } from './engine';
 
-test('the name of a bot can be read beside its tools, in both languages and views', async ({
+test('shows the whole name of the bot in both languages and views at desktop widths', async ({
   page,
   engine,
 }) => {
@@ -50,7 +50,7 @@ test('the name of a bot can be read beside its tools, in both languages and view
   await model.stop();
 });
 
-test('the simple view keeps rare tools in the menu, the advanced one in sight', async ({
+test('rare tools are in the menu in the simple view, and in the header in the advanced view', async ({
   page,
   engine,
 }) => {
@@ -74,7 +74,7 @@ test('the simple view keeps rare tools in the menu, the advanced one in sight', 
   for (const name of rare) await expect(menu.getByRole('menuitem', { name })).toHaveCount(0);
 });
 
-test('a new chat is begun at the same place, however long the name of the bot is', async ({
+test('the button for a new chat keeps its position for short and long bot names', async ({
   page,
   engine,
 }) => {
@@ -91,10 +91,10 @@ test('a new chat is begun at the same place, however long the name of the bot is
   expect(places[0]).toEqual(places[1]);
 });
 
-test.describe('on a phone that lies on its side', () => {
+test.describe('on a phone in landscape', () => {
   test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
 
-  test('the chat has the whole width, unless the full version is wanted', async ({
+  test('the chat fills the width, and the sidebar appears only in the full version', async ({
     page,
     engine,
   }) => {

@@ -27,7 +27,10 @@ async function readSent(engine: TestEngine): Promise<Sent[]> {
   return messages.filter(({ role }) => role === 'user');
 }
 
-test('a task is taught, called and written by keyboard alone', async ({ context, engine }) => {
+test('teaches a skill and calls it together with a mention by keyboard alone', async ({
+  context,
+  engine,
+}) => {
   const page = await openChat(context, engine);
   const keys = page.keyboard;
   await field(page).focus();
@@ -69,7 +72,10 @@ test('a task is taught, called and written by keyboard alone', async ({ context,
     .toBe('/Weekly-report with @Otto please');
 });
 
-test('Enter belongs to the word that is being composed', async ({ context, engine }) => {
+test('Enter confirms a word of an input method instead of sending the message', async ({
+  context,
+  engine,
+}) => {
   const page = await openChat(context, engine);
   const before = await readSent(engine);
   const device = await context.newCDPSession(page);
@@ -103,7 +109,7 @@ test('Enter belongs to the word that is being composed', async ({ context, engin
   await expect.poll(async () => (await readSent(engine)).at(-1)?.text).toBe('你好 @米');
 });
 
-test('in a low window the suggestions end below the name of the chat', async ({ page, engine }) => {
+test('in a low window: the suggestions stay below the chat header', async ({ page, engine }) => {
   await page.setViewportSize({ width: 1280, height: 420 });
   await page.goto(engine.url);
   await page.locator('#tolva-composer').pressSequentially('/');
@@ -112,7 +118,10 @@ test('in a low window the suggestions end below the name of the chat', async ({ 
   expect(list.top).toBeGreaterThanOrEqual(heading.bottom);
 });
 
-test('where Ctrl+Enter sends, suggestions still come first', async ({ context, engine }) => {
+test('Ctrl+Enter accepts an open suggestion before it sends the message', async ({
+  context,
+  engine,
+}) => {
   await context.addInitScript(() => localStorage.setItem('tolva.general.send-mod-enter', 'true'));
   const page = await openChat(context, engine);
   const keys = page.keyboard;
@@ -195,7 +204,7 @@ test.describe('on a phone', () => {
   const markUp = (page: Page) => page.getByRole('button', { name: 'Mark up image' });
   const markup = (page: Page) => page.getByRole('dialog', { name: 'Image markup' });
 
-  test('a photo is marked with a finger and sent', async ({ context, engine }) => {
+  test('marks up a photo with a finger and sends it', async ({ context, engine }) => {
     const page = await openChat(context, engine);
     await page.getByLabel('Attach files').setInputFiles(await createPhoto(page));
     await expect(listChips(page)).toHaveText([/beach\.jpg\s*File uploaded/]);
@@ -221,7 +230,10 @@ test.describe('on a phone', () => {
     expect(picture.pixel).toEqual([255, 59, 48, 255]);
   });
 
-  test('a picture stays when its marked copy is refused', async ({ context, engine }) => {
+  test('keeps the original picture if the upload of its marked copy fails', async ({
+    context,
+    engine,
+  }) => {
     const page = await openChat(context, engine);
     const buffer = await page.screenshot();
     const picture = { name: 'beach.png', mimeType: 'image/png', buffer };

@@ -4,7 +4,7 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a server is added once its fingerprint has been compared', async ({ page, engine }) => {
+test('adds a server after its fingerprint was confirmed', async ({ page, engine }) => {
   const host = await SshHost.start();
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -42,7 +42,7 @@ test('a server is added once its fingerprint has been compared', async ({ page, 
   await host.remove();
 });
 
-test('a cloud computer is started, put to sleep and woken', async ({ page, engine }) => {
+test('starts a cloud computer, puts it to sleep and wakes it', async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await page.evaluate(() => {

@@ -31,7 +31,7 @@ async function sendMessage(page: Page, text: string): Promise<void> {
 
 const answer = (page: Page) => page.locator('.message--assistant').last();
 
-test('a bot reads at a service at once and asks before it changes something', async ({
+test('a bot reads from a service at once, but asks before it changes something there', async ({
   page,
   engine,
 }) => {

@@ -30,10 +30,7 @@ const readMessages = async (engine: TestEngine, threadId: string) =>
   (await engine.read<{ messages: Message[] }>(`/api/threads/${threadId}/messages?limit=100`))
     .messages;
 
-test('a nearly full chat goes on in a clean one with the summary of the bot', async ({
-  page,
-  engine,
-}) => {
+test('continues a nearly full chat in a new one with a summary', async ({ page, engine }) => {
   const models = await engine.read<Instances>('/api/instances');
   for (const { options } of models.instances.map((one) => one.models)) {
     for (const option of options) option.contextWindow = 500;
@@ -59,7 +56,7 @@ test('a nearly full chat goes on in a clean one with the summary of the bot', as
   expect(first?.text).toContain(`\n\n${summary?.text.trim()}\n\n`);
 });
 
-test('a bot without a model says why it cannot answer, and how it can', async ({
+test('without a model: says what is missing and keeps the typed message', async ({
   page,
   engine,
 }) => {
@@ -82,10 +79,7 @@ test('a bot without a model says why it cannot answer, and how it can', async ({
   await expect(page.locator('.message--user')).toHaveText(/Plan a picnic/);
 });
 
-test('a model that is gone is replaced, and another one can be chosen', async ({
-  page,
-  engine,
-}) => {
+test('replaces a retired model, and another one can be chosen', async ({ page, engine }) => {
   const { id } = await readBot(engine);
   const modelSelection = { instanceId: 'practice', model: 'retired' };
   await engine.send('PATCH', `/api/bots/${id}`, { modelSelection });
@@ -103,7 +97,7 @@ test('a model that is gone is replaced, and another one can be chosen', async ({
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('a new chat begins although the context meter has no room', async ({ page, engine }) => {
+  test('starts a new chat while the context meter is hidden', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('.context-trigger')).toBeHidden();
     await expect(page.locator('.context-trigger')).toBeAttached();
@@ -113,7 +107,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('what is typed in the first moment of the text field goes out with Enter', async ({
+test('Enter sends text typed at the moment when the text field appears', async ({
   page,
   engine,
 }) => {

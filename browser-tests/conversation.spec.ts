@@ -30,7 +30,10 @@ async function readThread(engine: TestEngine) {
 /** The texts of the messages, without the names of their files. */
 const messageTexts = (page: Page) => page.locator('.message-list > .message .message-text');
 
-test('what is written without an engine outlives the page', async ({ page, engine }) => {
+test('messages and files written offline survive a reload and are sent later', async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await sendMessage(page, 'thanks');
@@ -76,7 +79,10 @@ test('what is written without an engine outlives the page', async ({ page, engin
   expect((await file.toArray()).join('')).toBe('kept on the device');
 });
 
-test('the name of the bot is whole in a window of any width', async ({ page, engine }) => {
+test('shows the whole name of the bot in windows between 601 and 1100 pixels wide', async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   const names = page.locator('.chat-bot-pill h1, .r18-head-pill__name');
   await expect(page.getByRole('button', { name: /Access level/ })).toBeVisible();
@@ -88,10 +94,9 @@ test('the name of the bot is whole in a window of any width', async ({ page, eng
   }
 });
 
-test('a reply that waits is taken back with its picture and its link', { tag: '@phone' }, async ({
-  page,
-  engine,
-}) => {
+test('editing a queued reply restores its text, its picture and the quoted message', {
+  tag: '@phone',
+}, async ({ page, engine }) => {
   await open(page, engine);
   const question = page.locator('.message--assistant').first();
   await engine.control({ do: 'halt', at: 'Good things' });
@@ -114,7 +119,7 @@ test('a reply that waits is taken back with its picture and its link', { tag: '@
   await expect(markup.locator('canvas')).toBeVisible();
 });
 
-test('an answer is stopped, kept and continued', async ({ page, engine }) => {
+test('a stopped answer is kept and can be continued', async ({ page, engine }) => {
   await open(page, engine);
   await engine.control({ do: 'halt', at: 'Use the time' });
   await sendMessage(page, 'slow');
@@ -183,7 +188,7 @@ if (cups.length > 1) {
 > Tea is never **late**.
 `;
 
-test('a rich answer that was reloaded all the time reads like one opened later', async ({
+test('a rich answer is complete after repeated reloads while it streams', async ({
   page,
   engine,
 }) => {
@@ -215,7 +220,7 @@ test('a rich answer that was reloaded all the time reads like one opened later',
   expect((await readThread(engine)).at(-1)?.text).toBe(text.trimEnd());
 });
 
-test('a letter that the engine finds too long is still there after a reload', async ({
+test('a message that is too long stays in the text field after a reload', async ({
   page,
   engine,
 }) => {
@@ -228,7 +233,7 @@ test('a letter that the engine finds too long is still there after a reload', as
   await expect(field(page)).toHaveValue(letter);
 });
 
-test('a screen reader hears a finished answer once', async ({ page, engine }) => {
+test('a finished answer is announced once to a screen reader', async ({ page, engine }) => {
   await page.addInitScript(() => {
     const heard: string[] = [];
     const live =
@@ -270,7 +275,7 @@ test.describe('on a small phone', () => {
     engineEnv: { TOLVA_PACE: 'fast' },
   });
 
-  test('nothing scrolls sideways, and the keyboard leaves room to write', async ({
+  test('nothing scrolls sideways, and the text field fits above the keyboard', async ({
     page,
     engine,
   }) => {
@@ -309,7 +314,7 @@ test.describe('on a small phone', () => {
 test.describe('with an account', () => {
   test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
 
-  test('a message whose session ends on its way arrives after the next sign-in', async ({
+  test('a message sent while the session ends arrives once after the next sign-in', async ({
     page,
     request,
     engine,

@@ -59,7 +59,7 @@ async function scanQrCode(page: Page): Promise<string> {
   return execFileSync('zbarimg', ['--quiet', '--raw', picture]).toString().trim();
 }
 
-test('a phone on the tailnet scans the code, is asked about, and is put out', async ({
+test('pairs a phone over Tailscale by QR code, and disconnects it from the notice in the chat', async ({
   page,
   engine,
 }) => {
@@ -101,7 +101,7 @@ test('a phone on the tailnet scans the code, is asked about, and is put out', as
   await phones.close();
 });
 
-test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is off', async ({
+test('pairs a phone over Wi-Fi, signs it out, and is unreachable once Wi-Fi access is off', async ({
   page,
   browser,
   engine,

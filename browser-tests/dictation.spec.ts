@@ -51,7 +51,11 @@ test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('keeps what was said until a service is connected', async ({ page, engine, service }) => {
+  test('keeps the recording until a speech service is connected, then inserts its text', async ({
+    page,
+    engine,
+    service,
+  }) => {
     service.transcript = 'buy milk';
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start dictation to text' }).click();
@@ -68,7 +72,11 @@ test.describe('on a phone', () => {
   });
 });
 
-test('speaks into a half-written message, and corrects it', async ({ page, engine, service }) => {
+test('inserts dictated text into a draft, and stops when the text is edited by hand', async ({
+  page,
+  engine,
+  service,
+}) => {
   const key = { openai: { key: 'sk-speech-4711' } };
   await engine.send('PATCH', '/api/config', key);
   await page.goto(engine.url);

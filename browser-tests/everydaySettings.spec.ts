@@ -14,7 +14,7 @@ async function openPage(page: Page, tab: string, label: string) {
   return page.getByRole('tabpanel', { name: label, exact: true });
 }
 
-test('what is set shows at once and stays', async ({ page, engine }) => {
+test('changed settings apply at once and survive a reload', async ({ page, engine }) => {
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await expect(field).toBeEnabled();

@@ -49,7 +49,7 @@ const readSideColors = (page: Page, selector: string) =>
       });
     });
 
-test('a bot gets a photo and still has it after a reload, from the first paint on', async ({
+test('the photo of a bot shows from the first paint on after a reload', async ({
   page,
   engine,
 }) => {
@@ -92,7 +92,10 @@ test('a bot gets a photo and still has it after a reload, from the first paint o
   expect(await page.evaluate(seen)).toEqual(['photo']);
 });
 
-test('a hostile drawing becomes a harmless picture', async ({ page, engine }) => {
+test('removes scripts and foreign addresses from a pasted SVG drawing', async ({
+  page,
+  engine,
+}) => {
   const foreign: string[] = [];
   page.on('request', (request) => {
     const { protocol, host } = new URL(request.url());
@@ -120,7 +123,10 @@ test('a hostile drawing becomes a harmless picture', async ({ page, engine }) =>
   expect(foreign).toEqual([]);
 });
 
-test('a wish for a mascot waits in the chat, ready to be sent', async ({ page, engine }) => {
+test('puts the request for a mascot into the text field, ready to be sent', async ({
+  page,
+  engine,
+}) => {
   const editor = await openFaceEditor(page, engine.url);
   await editor.getByRole('radio', { name: 'Blue' }).click();
   await editor.getByRole('tab', { name: 'My Custom' }).click();

@@ -48,7 +48,7 @@ const streamBotMessage = (
   return engine.control({ do: 'say', botId: id, threadId, message, stream: true });
 };
 
-test('a first question is there at once, and its answer grows in place', async ({
+test('shows the first question at once, and streams its answer without replacing elements', async ({
   page,
   engine,
 }) => {
@@ -99,7 +99,7 @@ test('a first question is there at once, and its answer grows in place', async (
   expect(blocks).toBeGreaterThan(1);
 });
 
-test('an answer survives reloads at any moment, character for character', async ({
+test('an answer survives reloads while it streams, character for character', async ({
   page,
   engine,
 }) => {
@@ -128,10 +128,10 @@ test('an answer survives reloads at any moment, character for character', async 
   expect((await shown.allTextContents()).join('\n\n')).toBe(stored);
 });
 
-test.describe('at a quick pace', () => {
+test.describe('with fast answers', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-  test('what is sent before the page is whole goes out once, as it stood then', async ({
+  test('a message sent before all scripts have loaded is sent once, without text typed later', async ({
     page,
     engine,
   }) => {
@@ -153,7 +153,7 @@ test.describe('at a quick pace', () => {
     await expect(field(page)).toHaveValue('and more');
   });
 
-  test('a minute without the event stream loses nothing and doubles nothing', {
+  test('after a minute without the event stream no message is missing or duplicated', {
     tag: '@phone',
   }, async ({ page, engine }) => {
     const bot = await readMainBot(engine);
@@ -184,10 +184,9 @@ test.describe('at a quick pace', () => {
     expect(await long.allTextContents()).toEqual(paragraphs);
   });
 
-  test('a confirmed message outlives the engine, and the chat goes on', { tag: '@phone' }, async ({
-    page,
-    engine,
-  }) => {
+  test('a confirmed message survives a crash of the engine, and the chat continues', {
+    tag: '@phone',
+  }, async ({ page, engine }) => {
     const bot = await readMainBot(engine);
     await page.goto(engine.url);
     await engine.control({ do: 'halt', at: 'Good things' });

@@ -4,7 +4,7 @@ import { GUEST_HOST } from './guest';
 
 test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });
 
-test('the owner reads a guest the code, whatever is open, and it goes once it is used', async ({
+test('shows the owner the sign-in code of a guest until it is used, also over a dialog', async ({
   page,
   browser,
   engine,

@@ -13,7 +13,10 @@ async function chooseHelp(page: Page, name: string): Promise<void> {
   await page.getByRole('menuitem', { name }).click();
 }
 
-test('help opens by keys and from the menu, and closes again', async ({ page, engine }) => {
+test('help windows open by shortcut and from the menu, and close with Escape', async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   await page.keyboard.press('Control+/');
   await expect(page.getByRole('dialog', { name: 'Keyboard shortcuts' })).toBeVisible();
@@ -51,7 +54,7 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
   await expect(report.getByLabel('What happened?')).toBeVisible();
 });
 
-test('a report shows what it sends, and sends what it shows', async ({ page, engine }) => {
+test('a bug report sends exactly what its preview shows', async ({ page, engine }) => {
   const path = '/api/tolva-reports/submit';
   const techLogTail = 'Error: broken';
   const payload = { techLogTail };
@@ -78,7 +81,7 @@ test('a report shows what it sends, and sends what it shows', async ({ page, eng
   await expect(dialog).toContainText('report-1');
 });
 
-test('news are shown, and a version that has ended asks for an update', async ({
+test('shows product news, and asks for an update when the version is no longer supported', async ({
   page,
   engine,
 }) => {

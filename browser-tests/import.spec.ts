@@ -91,7 +91,7 @@ async function openHub(page: Page, platform: RegExp): Promise<void> {
 const chooseFile = (page: Page, file: ReturnType<typeof createZipUpload>) =>
   hub(page).locator('input[type="file"]').setInputFiles(file);
 
-test('an agent comes over from its export with what the user lets it remember', async ({
+test('imports an agent from its export with the memories that the user selected', async ({
   page,
   engine,
 }) => {
@@ -133,7 +133,7 @@ test('an agent comes over from its export with what the user lets it remember', 
   await expect(page.getByRole('button', { name: /^(Regenerate|Reply|Edit)/ })).toHaveCount(0);
 });
 
-test('a document of a project is found by the search, and waits among the skills of its bot', async ({
+test('search finds an imported project document among the skills of its bot', async ({
   page,
   engine,
 }) => {
@@ -155,7 +155,7 @@ test('a document of a project is found by the search, and waits among the skills
   await expect(skill.getByRole('button', { name: /^Enable/ })).toBeVisible();
 });
 
-test('an export that was unpacked on arrival is dropped on the settings as a folder', async ({
+test('recognises an unpacked export that is dropped on the settings as a folder', async ({
   page,
   context,
   engine,
@@ -182,7 +182,7 @@ test('an export that was unpacked on arrival is dropped on the settings as a fol
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('an assistant describes itself, and its answer becomes a bot', async ({
+test('creates a bot from the answer of another assistant to the copied prompt', async ({
   page,
   context,
   engine,
@@ -213,7 +213,7 @@ test('an assistant describes itself, and its answer becomes a bot', async ({
   await expect(page.getByRole('button', { name: /Iris/ }).first()).toBeVisible();
 });
 
-test('on a phone a long export shows how far it is', async ({ page, engine }) => {
+test('on a phone: shows a progress bar while an export is read', async ({ page, engine }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -225,7 +225,7 @@ test('on a phone a long export shows how far it is', async ({ page, engine }) =>
   await expect(memoryCard(page, 'I prefer trams')).toBeVisible();
 });
 
-test('an engine without the service gets the chats once it has a place for them', async ({
+test('without the import service: keeps the chats on the device and uploads them later', async ({
   page,
   context,
   engine,
@@ -248,7 +248,7 @@ test('an engine without the service gets the chats once it has a place for them'
   await expect.poll(imports).toMatchObject([{ bot_name: 'ChatGPT', messages_in_archive: 1 }]);
 });
 
-test('the same export again makes nothing double, and a newer one adds what is new', async ({
+test('importing the same export again adds nothing, and a newer one adds only what is new', async ({
   page,
   engine,
 }) => {
@@ -283,7 +283,10 @@ test('the same export again makes nothing double, and a newer one adds what is n
   expect((await listBots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
 });
 
-test('a bot that was deleted comes back with all that it knew', async ({ page, engine }) => {
+test('importing again after the bot was deleted creates it with all its memories', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   const bring = async () => {
@@ -307,7 +310,7 @@ test('a bot that was deleted comes back with all that it knew', async ({ page, e
   expect(await bring()).not.toBe(first);
 });
 
-test('skills and servers of other assistants on this computer come over when they are chosen', async ({
+test('finds skills and MCP servers of other assistants, and imports only what is selected', async ({
   page,
   engine,
 }) => {
@@ -332,10 +335,7 @@ test('skills and servers of other assistants on this computer come over when the
   rmSync(home, { recursive: true, force: true });
 });
 
-test('a file that cannot be brought over has its sentence, and nothing is created', async ({
-  page,
-  engine,
-}) => {
+test('explains why a file cannot be imported, and creates nothing', async ({ page, engine }) => {
   const before = await listBots(engine);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -355,7 +355,7 @@ test('a file that cannot be brought over has its sentence, and nothing is create
   expect(await listBots(engine)).toHaveLength(before.length);
 });
 
-test('the apps of an agent are set up above the report, which stays', async ({ page, engine }) => {
+test('opens the app setup from the import report, which stays open', async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openHub(page, /^Muse/);

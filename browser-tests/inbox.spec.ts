@@ -33,7 +33,7 @@ async function openPage(context: BrowserContext, engine: TestEngine): Promise<Pa
   return page;
 }
 
-test('what a routine answered while nobody looked waits in the inbox, until it is read anywhere', async ({
+test('an unread answer of a routine stays in the inbox until it is read in any window', async ({
   context,
   engine,
 }) => {
@@ -53,7 +53,7 @@ test('what a routine answered while nobody looked waits in the inbox, until it i
   await expect(button(other, 'Inbox')).toBeVisible();
 });
 
-test('the row of a bot leads to its main chat, whatever its routines said meanwhile', async ({
+test('the row of a bot opens its main chat despite an unread answer of a routine', async ({
   context,
   engine,
 }) => {
@@ -66,7 +66,10 @@ test('the row of a bot leads to its main chat, whatever its routines said meanwh
   await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');
 });
 
-test('an answer that somebody sees as it comes makes no row', async ({ context, engine }) => {
+test('an answer that is seen as it arrives adds nothing to the inbox', async ({
+  context,
+  engine,
+}) => {
   const page = await openPage(context, engine);
   // The code that announces new answers and marks them as read loads after the conversation.
   await expect(page.locator('[aria-live="polite"][data-find590-skip]')).toBeAttached();

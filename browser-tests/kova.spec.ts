@@ -73,7 +73,7 @@ async function moveTwoBots(page: Page): Promise<void> {
   await expect(hub(page)).toContainText('Messages in the archive: 3');
 }
 
-test('bots move from Kova, and their schedules run here once they are paused there', async ({
+test('moves bots from Kova, and runs their schedules only after they are paused there', async ({
   page,
   engine,
   kova,
@@ -112,7 +112,7 @@ test('bots move from Kova, and their schedules run here once they are paused the
   await expect(cutoverPanel(page, 'Iris')).toContainText('Bot is ready to use in Tolva');
 });
 
-test('new messages come for all, and passwords move without being seen', async ({
+test('brings new messages for all bots, and moves passwords without showing them to the page', async ({
   page,
   engine,
   kova,
@@ -153,7 +153,7 @@ test('new messages come for all, and passwords move without being seen', async (
   expect(seen.join('\n')).not.toContain('correct horse');
 });
 
-test('without Kova the screens say where they have looked, and show nobody', async ({
+test('without Kova: names the folder that was searched and lists no bots', async ({
   page,
   engine,
   kova,

@@ -33,7 +33,7 @@ async function sendAddress(page: Page, email: string): Promise<void> {
   await page.getByLabel('Email').press('Enter');
 }
 
-test('a second person comes in by e-mail over the public page, by keyboard alone', async ({
+test('a guest signs in with an invite code and an e-mail code, by keyboard alone', async ({
   page,
   engine,
 }) => {
@@ -61,7 +61,7 @@ test('a second person comes in by e-mail over the public page, by keyboard alone
 
 const moreButton = (page: Page) => page.getByRole('button', { name: 'More', exact: true }).first();
 
-test('over https a passkey is all that somebody needs to come back', async ({ page, engine }) => {
+test('over HTTPS: a guest signs in again with a passkey alone', async ({ page, engine }) => {
   createInvite(engine, 'ada@example.org');
   await addAuthenticator(page);
   const proxy = await startHttpsProxy(engine, publicHost);
@@ -83,7 +83,7 @@ test('over https a passkey is all that somebody needs to come back', async ({ pa
   proxy.close();
 });
 
-test('on a phone no banner and no offer covers what a new guest reads', async ({
+test('on a phone: no banner or offer covers the messages that a new guest reads', async ({
   page,
   engine,
 }) => {
@@ -116,7 +116,7 @@ test('on a phone no banner and no offer covers what a new guest reads', async ({
   proxy.close();
 });
 
-test('all tabs of a browser follow when one of them changes the account', async ({
+test('switching the account in one tab switches it in all tabs and clears their drafts', async ({
   page,
   engine,
 }) => {
@@ -144,7 +144,10 @@ test('all tabs of a browser follow when one of them changes the account', async 
   await expect(composer(other)).toHaveValue('');
 });
 
-test('an invite to a bot waits for the sign-in, also in another tab', async ({ page, engine }) => {
+test('keeps an invite to a bot until the sign-in, also in another tab', async ({
+  page,
+  engine,
+}) => {
   createInvite(engine, 'ada@example.org');
   await page.goto(`${publicPage(engine)}/i/SomeToken1`);
   const banner = page.getByText("You're invited to a bot in Tolva");
@@ -163,7 +166,7 @@ test('an invite to a bot waits for the sign-in, also in another tab', async ({ p
   await expect(dialog.getByRole('textbox')).toHaveValue('SomeToken1');
 });
 
-test('a workspace that is being prepared opens by itself, also after a failed look', async ({
+test('opens a workspace by itself once it is ready, also after failed status checks', async ({
   page,
   engine,
 }) => {
@@ -187,7 +190,7 @@ test('a workspace that is being prepared opens by itself, also after a failed lo
   await expect(composer(page)).toBeEnabled();
 });
 
-test('a phone that came in before types a new code at the same address', async ({
+test('a phone pairs with a typed code at the address that is already open', async ({
   page,
   request,
   engine,
@@ -206,7 +209,7 @@ test('a phone that came in before types a new code at the same address', async (
   proxy.close();
 });
 
-test('a small phone shows the whole page, in Russian as well', async ({ page, engine }) => {
+test('on a small phone: the page fits the width in Russian', async ({ page, engine }) => {
   await page.setViewportSize({ width: 360, height: 640 });
   await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
   await page.goto(publicPage(engine));
@@ -217,7 +220,10 @@ test('a small phone shows the whole page, in Russian as well', async ({ page, en
   expect(Math.max(...edges)).toBeLessThanOrEqual(360);
 });
 
-test('a phone finds the way to the pairing page of an own computer', async ({ page, engine }) => {
+test('opens the pairing page of a computer after its address was typed and confirmed', async ({
+  page,
+  engine,
+}) => {
   await page.goto(publicPage(engine));
   const toConnect = page.getByRole('button', { name: 'Already have Tolva installed?' });
   await toConnect.click();

@@ -67,7 +67,7 @@ for (const [device, use] of [
   test.describe(`in ${device}`, () => {
     test.use(use);
 
-    test('nothing moves once it can be pressed', async ({ page, engine }) => {
+    test('controls do not move once they can be pressed', async ({ page, engine }) => {
       test.slow();
       await engine.control({ do: 'populate', bots: 12, threads: 24 });
       const headers = { origin: engine.url, 'idempotency-key': 'family' };
@@ -138,7 +138,10 @@ for (const [place, look, use] of [
   test.describe(`with all columns in ${place}`, () => {
     test.use(use);
 
-    test('what comes later finds its room', async ({ page, engine }) => {
+    test('content that loads late moves no controls, and the chat keeps its minimum width', async ({
+      page,
+      engine,
+    }) => {
       await engine.control({ do: 'populate', bots: 12, threads: 24 });
       await page.addInitScript((chosen) => {
         localStorage.setItem('tolva-2b-navigation-mode', 'advanced');
@@ -169,7 +172,7 @@ for (const [place, look, use] of [
   });
 }
 
-test('lists that load late move nothing that wakes a bot', async ({ page, engine }) => {
+test('lists that load late on the automations page move no controls', async ({ page, engine }) => {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   for (const name of ['Orders', 'Visitors', 'Invoices', 'Parcels']) {
     await engine.send('POST', '/api/webhooks', { botId: bots[0]?.id, name, prompt: 'Look' });
@@ -183,10 +186,7 @@ test('lists that load late move nothing that wakes a bot', async ({ page, engine
   await expectStill(page, 'the automations');
 });
 
-test('the search for apps stays where it is typed into, however little it finds', async ({
-  page,
-  engine,
-}) => {
+test('the search field for apps stays in place when nothing is found', async ({ page, engine }) => {
   await page.goto(engine.url);
   await expect(page.locator('.chat-find590-open')).toBeAttached();
   await dispatchPageEvent(page, 'tolva:open-apps-589');
@@ -197,7 +197,7 @@ test('the search for apps stays where it is typed into, however little it finds'
   expect(await getStableBoxes(field)).toEqual(before);
 });
 
-test('a page of the classic settings begins at its top, and the list stays where it was pressed', async ({
+test('a page of the classic settings opens at its top, and the list of pages does not move', async ({
   page,
   engine,
 }) => {
@@ -216,7 +216,7 @@ test('a page of the classic settings begins at its top, and the list stays where
   await expectStill(page, 'the list of pages');
 });
 
-test('news that begin to come late move nothing', async ({ page, engine }) => {
+test('an event stream that starts late moves no controls', async ({ page, engine }) => {
   await engine.control({ do: 'delay', path: '/api/events', ms: 4000, times: 9 });
   await page.addInitScript(recordMovedControls);
   await page.goto(engine.url);
@@ -225,7 +225,7 @@ test('news that begin to come late move nothing', async ({ page, engine }) => {
   await expectStill(page, 'the first screen');
 });
 
-test('what asks for a model comes with the messages, and not over them', async ({
+test('the offer to connect a model appears without waiting for the list of models', async ({
   page,
   engine,
 }) => {
@@ -238,7 +238,7 @@ test('what asks for a model comes with the messages, and not over them', async (
 test.describe('on a small phone in Russian', () => {
   test.use({ viewport: { width: 360, height: 640 }, isMobile: true, hasTouch: true });
 
-  test('the tabs of the panel scroll, and the chosen one is whole', async ({ page, engine }) => {
+  test('a chosen tab of the side panel is fully visible', async ({ page, engine }) => {
     await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
@@ -249,7 +249,10 @@ test.describe('on a small phone in Russian', () => {
     }
   });
 
-  test('who works is told whole, and not over what can be pressed', async ({ page, engine }) => {
+  test('the status of a working bot is fully visible, and hides when space is short', async ({
+    page,
+    engine,
+  }) => {
     const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
     const [reader, worker] = bots;
     const say = (message: object) =>
@@ -279,7 +282,7 @@ test.describe('on a small phone in Russian', () => {
 test.describe('at 1280 × 800', () => {
   test.use({ viewport: { width: 1280, height: 800 } });
 
-  test('the second chat brings its tabs, and nothing in the chat moves for them', async ({
+  test('opening a second chat adds tabs without moving the controls of the chat', async ({
     page,
     engine,
   }) => {
@@ -297,10 +300,7 @@ test.describe('at 1280 × 800', () => {
     expect(await look()).toEqual(before);
   });
 
-  test('the panel beside the chat comes without taking the page along', async ({
-    page,
-    engine,
-  }) => {
+  test('opening the side panel does not move the sidebar', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
     const moved = page.evaluate(async () => {
@@ -319,7 +319,10 @@ test.describe('at 1280 × 800', () => {
     expect(await moved).toEqual([0]);
   });
 
-  test('each chat keeps its width, whatever stands beside it', async ({ page, engine }) => {
+  test('each chat stays at least 380 pixels wide beside the side panel and a second chat', async ({
+    page,
+    engine,
+  }) => {
     await page.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
@@ -335,7 +338,7 @@ test.describe('at 1280 × 800', () => {
     await expect.poll(async () => Math.min(...(await widths()))).toBeGreaterThanOrEqual(380);
   });
 
-  test('the tabs of the chats and the open one of the panel show whole words, in Russian too', async ({
+  test('the chat tabs and the chosen panel tab show whole words, in Russian too', async ({
     page,
     engine,
   }) => {
@@ -366,7 +369,10 @@ test.describe('at 1280 × 800', () => {
     expect(Math.max(...missing)).toBeLessThan(0.01);
   });
 
-  test('what is asked for is seen, and closes alone', async ({ page, engine }) => {
+  test('an opened window is visible, and Escape closes only the topmost one', async ({
+    page,
+    engine,
+  }) => {
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
     const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
@@ -400,7 +406,7 @@ test.describe('at 1280 × 800', () => {
   });
 });
 
-test('the first actions find the room that was kept for them, in windows of any width', async ({
+test('the quick actions of a new chat fit the space reserved for them at any width', async ({
   page,
   engine,
 }) => {
@@ -428,7 +434,7 @@ test('the first actions find the room that was kept for them, in windows of any 
   }
 });
 
-test('why the sign-in to an app fails is read below it, beside its button', async ({
+test('the reason for a failed sign-in to an app is visible beside its button', async ({
   page,
   engine,
 }) => {
@@ -472,7 +478,10 @@ for (const viewport of [
   });
 }
 
-test('what opens a picture waits until the picture has its width', async ({ page, engine }) => {
+test('the button that opens a picture appears only after the picture has loaded', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   await page.locator('#tolva-composer').fill('image');
   await page.keyboard.press('Enter');
@@ -491,10 +500,7 @@ test('what opens a picture waits until the picture has its width', async ({ page
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
 
-  test('a page of the tools stays under the finger that has chosen it', async ({
-    page,
-    engine,
-  }) => {
+  test('a chosen page in the list of tools keeps its position', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
     await dispatchPageEvent(page, 'tolva:open-memory-590');

@@ -69,7 +69,7 @@ async function openLentBot(sheet: Locator): Promise<void> {
   await expect(open).toHaveCount(0);
 }
 
-test('a link that came before the sign-in brings a bot that answers on its owner’s model', async ({
+test('an invite link opened before the sign-in adds a bot that uses the model of its owner', async ({
   browser,
   engine,
   model,
@@ -115,7 +115,11 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
-test('on a phone offers come one at a time and go for good', async ({ browser, engine, model }) => {
+test('on a phone: offers appear one at a time and stay closed', async ({
+  browser,
+  engine,
+  model,
+}) => {
   const { link } = await lendBot(engine, model);
   const device = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   const page = await (await browser.newContext(device)).newPage();
@@ -143,7 +147,7 @@ test('on a phone offers come one at a time and go for good', async ({ browser, e
   await page.context().close();
 });
 
-test('a guest whose budget is used up asks for more, or goes on with a model of their own', async ({
+test('a guest with a used-up budget can ask for more or use their own model', async ({
   browser,
   engine,
   model,
@@ -211,7 +215,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await page.context().close();
 });
 
-test('a link that leads nowhere any more says why, and an ended bot keeps its history', async ({
+test('an invalid invite link shows the reason, and a revoked bot keeps its history', async ({
   browser,
   engine,
   model,
@@ -285,13 +289,13 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await Promise.all([page.context().close(), other.context().close()]);
 });
 
-test.describe('where nobody opens an account without an invitation', () => {
+test.describe('with sign-up by invitation only', () => {
   test.use({
     engineEnv: async ({ model }, use) =>
       use({ TOLVA_HOSTS: GUEST_HOST, TOLVA_MAKERS: model.url, TOLVA_OPEN_SIGN_UP: '' }),
   });
 
-  test('a code alone leads to its bot, an ended one says so, and e-mail leads back', async ({
+  test('a code alone opens the invitation, a revoked one is refused, and e-mail signs in again', async ({
     browser,
     engine,
     model,
@@ -341,7 +345,11 @@ test.describe('where nobody opens an account without an invitation', () => {
     for (const one of [page, late, device]) await one.context().close();
   });
 
-  test('the code of a bot is also an invite code', async ({ browser, engine, model }) => {
+  test('the code of a lent bot is also accepted as an invite code', async ({
+    browser,
+    engine,
+    model,
+  }) => {
     const address = engine.url.replace('127.0.0.1', GUEST_HOST);
     const { code } = await lendBot(engine, model);
 

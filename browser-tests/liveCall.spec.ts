@@ -51,7 +51,7 @@ const test = withEngine.extend<{ other: CallPeer }>({
 
 test.use({ launchOptions: microphoneLaunchOptions });
 
-test('a service is set up, a call held by keyboard, and the microphone free after it', async ({
+test('sets up a voice service, holds a call by keyboard and releases the microphone', async ({
   page,
   engine,
   other: { service, tell },

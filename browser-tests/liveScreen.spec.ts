@@ -28,11 +28,9 @@ async function swipeUp(page: Page, canvas: Locator, distance: number): Promise<v
   await touch('touchEnd');
 }
 
-test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' }, async ({
-  page,
-  engine,
-  desktop,
-}) => {
+test('connects and controls a desktop, reconnects after a disconnect and hands it back', {
+  tag: '@phone',
+}, async ({ page, engine, desktop }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openLiveScreen(page);
@@ -78,7 +76,7 @@ test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' },
   await expect(screen.getByText('Watching · Agent active')).toBeVisible();
 });
 
-test('a link leads to a computer, whose user takes over and gives back', async ({
+test('a link opens the screen of a computer, where the user takes over and gives back', async ({
   page,
   engine,
   desktop,

@@ -74,10 +74,7 @@ async function measureTyping(page: Page): Promise<number> {
   return work;
 }
 
-test('opens 5,000 messages at their end and types as in an empty thread', async ({
-  page,
-  engine,
-}) => {
+test('opens 5,000 messages at the end, and typing stays fast', async ({ page, engine }) => {
   const long = await fillThread(engine, 'Mira', 5000);
   const short = await findBot(engine, 'Otto');
   await page.goto(engine.url);
@@ -90,7 +87,7 @@ test('opens 5,000 messages at their end and types as in an empty thread', async 
   expect(await measureTyping(page)).toBeLessThan(3 * usual);
 });
 
-test('finds the first of 5,000 messages and comes back', async ({ page, engine }) => {
+test('finds the first of 5,000 messages and jumps back to the latest', async ({ page, engine }) => {
   const bot = await findBot(engine, 'Mira');
   await postBotMessage(engine, bot, 'It all began with a *kumquat*.');
   await fillThread(engine, 'Mira', 5000);
@@ -110,7 +107,10 @@ test('finds the first of 5,000 messages and comes back', async ({ page, engine }
   await expect(getRows(page).getByText('kumquat')).toHaveCount(0);
 });
 
-test('older messages come without moving what is read', async ({ page, engine }) => {
+test('loading older messages does not move the message that is being read', async ({
+  page,
+  engine,
+}) => {
   const bot = await fillThread(engine, 'Mira', 400);
   await page.goto(engine.url);
   await openBot(page, bot);
@@ -140,7 +140,10 @@ test('older messages come without moving what is read', async ({ page, engine })
   expect(await getRows(page).count()).toBeLessThanOrEqual(200);
 });
 
-test('a reader who has scrolled up keeps his place and his selection', async ({ page, engine }) => {
+test('new text leaves the scroll position and the selection of the reader unchanged', async ({
+  page,
+  engine,
+}) => {
   const bot = await fillThread(engine, 'Mira', 60);
   await page.goto(engine.url);
   await openBot(page, bot);
@@ -188,7 +191,7 @@ test('a reader who has scrolled up keeps his place and his selection', async ({ 
   await expectAtEnd(page);
 });
 
-test('goes back to a saved answer in another thread', async ({ page, engine }) => {
+test('opens a bookmarked answer in another thread', async ({ page, engine }) => {
   const bot = await findBot(engine, 'Mira');
   await postBotMessage(engine, bot, 'Quinces keep until spring.');
   await page.goto(engine.url);
@@ -207,7 +210,10 @@ test('goes back to a saved answer in another thread', async ({ page, engine }) =
   await expect(getRows(page).getByText('Quinces keep')).toBeInViewport();
 });
 
-test('fifty changes of thread leave nothing behind', { tag: '@long' }, async ({ page, engine }) => {
+test('fifty thread changes leak no DOM nodes, listeners or memory', { tag: '@long' }, async ({
+  page,
+  engine,
+}) => {
   test.slow();
   const bots = [await fillThread(engine, 'Mira', 300), await findBot(engine, 'Otto')];
   await page.goto(engine.url);

@@ -4,7 +4,7 @@ import { SimulatedDesktopApp } from './simulatedDesktopApp';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a Mac is linked, paused, resumed and taken off the account', async ({ page, engine }) => {
+test('links, pauses, resumes and disconnects a Mac', async ({ page, engine }) => {
   const app = await SimulatedDesktopApp.open(page, engine);
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();

@@ -2,7 +2,10 @@ import { TestMailServer } from '../local-engine/integrations/mail/testMailServer
 import { expect, test } from './engine';
 import { expectAccessible } from './expectAccessible';
 
-test('a mailbox is connected once its servers have let the engine in', async ({ page, engine }) => {
+test('connects a mailbox only after its mail servers accept the password', async ({
+  page,
+  engine,
+}) => {
   const mail = new TestMailServer('open sesame');
   await mail.start();
   await page.goto(engine.url);

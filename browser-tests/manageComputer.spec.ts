@@ -4,7 +4,7 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a computer returns to yesterday’s copy; a file goes to its folder and comes back', async ({
+test('restores yesterday’s copy of a computer, and uploads and downloads a file', async ({
   page,
   engine,
 }) => {

@@ -45,7 +45,7 @@ async function waitForDownload(page: Page, save: () => Promise<void>): Promise<[
 const readNaturalWidth = (picture: Locator) =>
   picture.evaluate((element) => (element as HTMLImageElement).naturalWidth);
 
-test('a picture and a file are dropped, sent, looked at and saved', { tag: '@phone' }, async ({
+test('a dropped picture and file are sent, viewed and downloaded', { tag: '@phone' }, async ({
   page,
   engine,
 }) => {
@@ -104,7 +104,7 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   await expect(save).toBeFocused();
 });
 
-test('what is still being sent can be looked at already, and afterwards too', async ({
+test('attachments can be viewed while the message is being sent, and afterwards', async ({
   page,
   engine,
 }) => {
@@ -127,7 +127,7 @@ test('what is still being sent can be looked at already, and afterwards too', as
   await expect(message.getByRole('alert')).toHaveCount(0);
 });
 
-test('on a phone a picture can take the screen, and a link opens a file or says that it is gone', {
+test('on a phone: shows a picture full screen, and reports a linked file that does not open', {
   tag: '@phone',
 }, async ({ page, engine }) => {
   await openChat(page, engine.url);
@@ -215,7 +215,7 @@ for (const { wanted, event, shown } of [
   });
 }
 
-test('nothing moves when a picture loads late', async ({ page, browser, engine }) => {
+test('a picture that loads late does not move the message', async ({ page, browser, engine }) => {
   await openChat(page, engine.url);
   // The picture is so wide that it is lower than its placeholder.
   const content = await page.screenshot({ clip: { x: 0, y: 0, width: 1280, height: 320 } });

@@ -28,7 +28,7 @@ const clickButton = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).first().click();
 const chooseTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 
-test('the user and the bot write at the same time, and neither text is lost', async ({
+test('simultaneous edits of a note by the user and the bot lose no text', async ({
   page,
   engine,
 }) => {
@@ -61,10 +61,7 @@ test('the user and the bot write at the same time, and neither text is lost', as
   await expect(editor(page)).toHaveValue(matchFacts('I like tea', 'I live by the sea'));
 });
 
-test('the memory of a bot is one place to read once it holds something, with its notes behind it', async ({
-  page,
-  engine,
-}) => {
+test('lists what a bot remembers, and removes a fact on request', async ({ page, engine }) => {
   await page.goto(engine.url);
   const memory = page.getByRole('dialog', { name: 'Active memory' });
   await page.locator('#tolva-composer').fill('Please remember: I like tea');
@@ -81,7 +78,10 @@ test('the memory of a bot is one place to read once it holds something, with its
   await expect(page.locator('.memory-pill-seq69')).toHaveCount(0);
 });
 
-test('what a bot proposes for all is accepted beside the other notes', async ({ page, engine }) => {
+test('a fact proposed for all bots can be accepted in the team memory', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await field.fill('Remember for all: Anna is our accountant');

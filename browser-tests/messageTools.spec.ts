@@ -28,7 +28,7 @@ async function ask(page: Page, text: string): Promise<void> {
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
 }
 
-test('a question with a file is edited, compared, asked again and forked', async ({
+test('edits a question with a file, compares its versions, regenerates the answer and forks', async ({
   page,
   engine,
 }) => {
@@ -84,7 +84,7 @@ test('a question with a file is edited, compared, asked again and forked', async
   await expect(versions).toHaveCount(0);
 });
 
-test('an answer gets a reaction and a reply, by keyboard alone', async ({ page, engine }) => {
+test('reacts and replies to an answer by keyboard alone', async ({ page, engine }) => {
   await page.goto(engine.url);
   await ask(page, 'thanks');
   const answer = page.locator('.message--assistant', { hasText: 'You are welcome' });
@@ -109,7 +109,7 @@ test('an answer gets a reaction and a reply, by keyboard alone', async ({ page, 
   await expect(quote).toContainText('You are welcome');
 });
 
-test('a marked piece of an answer becomes a question about it', async ({ page, engine }) => {
+test('quotes the selected part of an answer in a question about it', async ({ page, engine }) => {
   await page.goto(engine.url);
   await ask(page, 'thanks');
   const answer = page.locator('.message--assistant p', { hasText: 'You are welcome' });
@@ -122,7 +122,7 @@ test('a marked piece of an answer becomes a question about it', async ({ page, e
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('the tools of an answer are wide enough for a thumb', async ({ page, engine }) => {
+  test('the buttons of an answer are at least 44 pixels wide', async ({ page, engine }) => {
     await page.goto(engine.url);
     await ask(page, 'thanks');
     const answer = page.locator('.message--assistant').last();

@@ -32,7 +32,7 @@ async function ask(page: Page, text: string, answer: string): Promise<void> {
   await expect(page.locator('.message--assistant').last()).toContainText(answer);
 }
 
-test('a thread keeps the account, the model and the effort that were chosen for it', async ({
+test('a thread keeps its chosen account, model and effort after a reload', async ({
   page,
   engine,
   model,
@@ -69,7 +69,7 @@ test('a thread keeps the account, the model and the effort that were chosen for 
   await expect(pill).toHaveText(first);
 });
 
-test('backups keep their order, and the first of them answers when the model fails', async ({
+test('backups keep their order, and the first one answers when the primary model fails', async ({
   page,
   engine,
   model,
@@ -106,7 +106,7 @@ test('backups keep their order, and the first of them answers when the model fai
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
 
-  test('the sheet changes the account and keeps the model', async ({ page, engine, model }) => {
+  test('changing the account keeps the model and the effort', async ({ page, engine, model }) => {
     await page.goto(engine.url);
     await page.locator('[data-r20b-model-pill]').tap();
     const sheet = page.getByRole('dialog', { name: 'Model' });

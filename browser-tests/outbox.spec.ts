@@ -54,7 +54,7 @@ function createRandom(seed: number): (sides: number) => number {
 }
 
 test(
-  'a hundred messages arrive once and in order, whatever breaks',
+  'a hundred messages arrive once and in order despite crashes and lost requests',
   { tag: '@long' },
   async ({ context, engine }, info) => {
     test.slow();
@@ -95,10 +95,7 @@ test(
   },
 );
 
-test('what was written without an engine arrives in order, with its file', async ({
-  context,
-  engine,
-}) => {
+test('messages written offline arrive in order, with their file', async ({ context, engine }) => {
   const page = await openChat(context, engine);
   await sendMessage(page, 'thanks');
   await expect(page.locator('.message').getByText('You are welcome')).toBeVisible();
@@ -130,7 +127,7 @@ test('what was written without an engine arrives in order, with its file', async
     ]);
 });
 
-test('a message that waits stands in its chat, also after a reload without an engine', async ({
+test('an unsent message stays visible in its chat after an offline reload', async ({
   context,
   engine,
 }) => {
@@ -150,7 +147,7 @@ test('a message that waits stands in its chat, also after a reload without an en
   await expect(live).toHaveCount(0);
 });
 
-test('a message that waits behind the running turn can be changed or taken back', async ({
+test('a queued message can be edited or removed while an answer is running', async ({
   context,
   engine,
 }) => {
@@ -173,7 +170,10 @@ test('a message that waits behind the running turn can be changed or taken back'
   expect((await readSentMessages(engine)).slice(-1)).toEqual(['slow']);
 });
 
-test('what cannot be sent says why, and stays', async ({ context, engine }, info) => {
+test('a file or message that cannot be sent shows the reason, and the text is kept', async ({
+  context,
+  engine,
+}, info) => {
   const page = await openChat(context, engine);
   const alert = page.getByRole('alert');
   const files = page.getByLabel('Attach files');
@@ -231,7 +231,7 @@ test.describe('with an account', () => {
     await expect(field(page)).toHaveValue('');
   }
 
-  test('a message survives the end of the session in which it was sent', async ({
+  test('a message refused because the session has ended is kept after the next sign-in', async ({
     context,
     engine,
   }) => {
@@ -251,7 +251,7 @@ test.describe('with an account', () => {
     await expectKept(page);
   });
 
-  test('what is written as the session ends stands in the field after the next sign-in', async ({
+  test('text typed while the session ends is in the field again after the next sign-in', async ({
     context,
     engine,
   }) => {

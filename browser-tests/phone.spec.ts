@@ -77,7 +77,7 @@ async function chooseServer(page: Page, origin: string): Promise<void> {
   await opened;
 }
 
-test('a browser gets the licences and the language behind the same button, once its page stands', async ({
+test('in a browser: the mobile overlay shows licences and refuses a wrong pairing code', async ({
   page,
   engine,
 }) => {
@@ -114,7 +114,7 @@ test('a browser gets the licences and the language behind the same button, once 
   await expect(overlay(page)).toBeHidden();
 });
 
-test('a phone is paired by a link, and its page never holds the credential', async ({
+test('pairs a phone by a link, and keeps the credential out of the page', async ({
   page,
   phone,
   phoneFiles,
@@ -167,12 +167,7 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   expect(readable).toContain('\nfalse\n');
 });
 
-test('a phone without a server is paired by an address and a code', async ({
-  page,
-  phone,
-  phoneFiles,
-  owner,
-}) => {
+test('pairs a phone by a server address and a code', async ({ page, phone, phoneFiles, owner }) => {
   await page.goto(phoneFiles);
   const address = overlay(page).getByRole('textbox', { name: /^Verified HTTPS/ });
   const code = overlay(page).getByPlaceholder(/^Paste pairing link/);
@@ -190,7 +185,7 @@ test('a phone without a server is paired by an address and a code', async ({
   await expect(field(page)).toBeEnabled();
 });
 
-test('a phone that was signed out elsewhere is paired anew and keeps what was typed', async ({
+test('a phone signed out elsewhere signs in again and keeps the typed text', async ({
   page,
   phone,
   phoneFiles,
@@ -228,7 +223,7 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   expect(phone.requestedUrls.every((url) => url.startsWith(`${SERVER_URL}/`))).toBe(true);
 });
 
-test('a phone is let in by another device, and lets a computer in by its picture', async ({
+test('another device signs in the phone, and the phone signs in a computer by its QR link', async ({
   page,
   phone,
   phoneFiles,
@@ -255,7 +250,7 @@ test('a phone is let in by another device, and lets a computer in by its picture
   await expect.poll(readStatus).toMatchObject({ status: 'approved' });
 });
 
-test('the link of a stranger asks first, and a message waits for the server it was written for', async ({
+test('an unknown pairing link asks first, and a queued message goes only to its own server', async ({
   page,
   phone,
   phoneFiles,
@@ -288,10 +283,10 @@ test('the link of a stranger asks first, and a message waits for the server it w
   expect(phone.requestedUrls.filter((url) => url.includes('evil'))).toEqual([]);
 });
 
-test.describe('of the owner', () => {
+test.describe('on the phone of the owner', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PHONE_ORIGIN } });
 
-  test('live apps run in the phone app, with what it carries and nothing else', async ({
+  test('live apps use the libraries bundled with the phone app and reach nothing else', async ({
     page,
     phone,
     phoneFiles,

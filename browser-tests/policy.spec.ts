@@ -20,7 +20,10 @@ test.beforeAll(async () => {
 test.afterAll(() => foreignServer.close());
 const siteUrl = () => `http://127.0.0.1:${(foreignServer.address() as AddressInfo).port}`;
 
-test('the page runs its own scripts only, and asks nobody else', async ({ page, engine }) => {
+test('the page runs only its own scripts and sends no request to another site', async ({
+  page,
+  engine,
+}) => {
   const source = await (await page.request.get(engine.url)).text();
   const policy =
     /<meta charset="utf-8" ?\/?>\s*<meta http-equiv="content-security-policy" content="([^"]*)"/i;
@@ -64,7 +67,10 @@ test('the page runs its own scripts only, and asks nobody else', async ({ page, 
   expect(requestedPaths).toEqual([]);
 });
 
-test('another page in the same browser reaches nothing', async ({ page, engine }) => {
+test('a foreign page in the same browser can neither load data nor send messages', async ({
+  page,
+  engine,
+}) => {
   const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
   const { id, threadId } = bots[0] ?? { id: '', threadId: '' };
   const readTexts = async () => {
@@ -119,7 +125,7 @@ test.describe('with an account', () => {
     return (await (await post('auth/pairing', { scopes: ['client'] })).json()).code as string;
   }
 
-  test('signing in leaves no secret in the page or in an address', async ({
+  test('signing in leaves no secret in the page, its storage or an address', async ({
     page,
     context,
     request,

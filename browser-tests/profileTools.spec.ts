@@ -10,7 +10,10 @@ async function openView(page: Page, name: string) {
   await page.getByRole('menuitem', { name }).click();
 }
 
-test('the team shows what it does, and leaves as a file', async ({ page, engine }) => {
+test('the team map shows delegated tasks, and the team can be exported as a file', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await field.fill('Ask the team');
@@ -40,7 +43,10 @@ test('the team shows what it does, and leaves as a file', async ({ page, engine 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('a phone opens the same views, and a page that was published', async ({ page, engine }) => {
+  test('shows the skills heading on one line, and opens a published page', async ({
+    page,
+    engine,
+  }) => {
     const share = { title: 'Packing list', html: '<p>Socks</p>', ttl: '7d', brandMode: 'tolva' };
     await engine.send('POST', '/api/canvas/share', share);
     await page.goto(engine.url);

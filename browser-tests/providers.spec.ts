@@ -43,7 +43,7 @@ async function readProviderPage(page: Page, dialog: Locator): Promise<string> {
   return text;
 }
 
-test('a key connects a provider, and a bot without a model answers with it', async ({
+test('connects a provider by an API key, and a bot without a model then answers with it', async ({
   page,
   engine,
   model,
@@ -83,11 +83,7 @@ test('a key connects a provider, and a bot without a model answers with it', asy
   expect(model.keys.at(-1)).toBe('Bearer sesame-4711');
 });
 
-test('an open page hears of a model that was connected elsewhere', async ({
-  page,
-  engine,
-  model,
-}) => {
+test('an open page shows a model that was connected elsewhere', async ({ page, engine, model }) => {
   await page.goto(engine.url);
   const advice = page.getByText('A practice bot answers for now');
   await expect(advice).toBeVisible();
@@ -98,7 +94,7 @@ test('an open page hears of a model that was connected elsewhere', async ({
   await expect(page.getByText('is not available right now')).toHaveCount(0);
 });
 
-test('a subscription connects by the long code, not by the short one of the letter', async ({
+test('a subscription sign-in accepts the long code, but not the short one from the e-mail', async ({
   page,
   engine,
 }) => {
@@ -129,7 +125,10 @@ test('a subscription connects by the long code, not by the short one of the lett
   await expect(settings.getByRole('button', { name: 'Manage: Claude' })).toBeVisible();
 });
 
-test('every other way to sign in leads to a connected account', async ({ page, engine }) => {
+test('connects providers by code, terminal and return address, and adds a second account', async ({
+  page,
+  engine,
+}) => {
   await engine.control({ do: 'agents', signIn: 'terminal' });
   await page.goto(engine.url);
   const settings = await openPage(page, { isAdvanced: true });
@@ -171,7 +170,7 @@ test('every other way to sign in leads to a connected account', async ({ page, e
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 700 }, isMobile: true, hasTouch: true });
 
-  test('a server that does not answer is told of where it can be read', async ({
+  test('shows the error of an unreachable server above the buttons', async ({
     page,
     engine,
     model,
@@ -201,7 +200,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a server of one’s own is added with the right key, changed, left and taken back', async ({
+test('adds a server with its key, changes, disconnects and reconnects it', async ({
   page,
   engine,
   model,

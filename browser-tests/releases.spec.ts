@@ -21,7 +21,10 @@ async function openWithServiceWorker(page: Page, url: string): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
 }
 
-test('a new release offers itself, and what was typed stays', async ({ page, engine }) => {
+test('offers a new version, and keeps the typed text after the reload', async ({
+  page,
+  engine,
+}) => {
   await openWithServiceWorker(page, engine.url);
   await field(page).fill('Half a thought');
 
@@ -43,7 +46,7 @@ test('a new release offers itself, and what was typed stays', async ({ page, eng
   await expect(field(page)).toHaveValue('Half a thought');
 });
 
-test('a window opens for the first time without an engine', async ({ page, engine }) => {
+test('opens the settings for the first time while the engine is down', async ({ page, engine }) => {
   await openWithServiceWorker(page, engine.url);
   await page.evaluate(() =>
     navigator.serviceWorker.controller?.postMessage({ type: 'KEEP_SHELL' }),

@@ -70,7 +70,7 @@ async function createGroupWithGuest(
   return joinRoom(browser, engine, await createInviteLink(page), 'bea@example.org');
 }
 
-test('a chat becomes a room without personal data, and people talk live', async ({
+test('turns a chat into a room without personal data, and members exchange messages live', async ({
   page,
   browser,
   engine,
@@ -112,7 +112,7 @@ test('a chat becomes a room without personal data, and people talk live', async 
   await bea.context().close();
 });
 
-test('people talk among themselves, ask the bot when they want it, and hand each other files', async ({
+test('members of a room write to each other, ask the bot and share files', async ({
   page,
   browser,
   engine,
@@ -170,7 +170,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await again.context().close();
 });
 
-test('a bot waits for a yes, is stopped, and rests while the budget is used up', async ({
+test('a bot in a room waits for approval, can be stopped and pauses without a budget', async ({
   page,
   browser,
   engine,
@@ -203,7 +203,7 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await bea.context().close();
 });
 
-test('what waits in a room finds people elsewhere, and a reload leads out of it', async ({
+test('the inbox lists mentions and approvals from a room, and a reload leaves the room', async ({
   page,
   browser,
   engine,
@@ -241,7 +241,7 @@ test('what waits in a room finds people elsewhere, and a reload leads out of it'
   await bea.context().close();
 });
 
-test('what was saved and said in a room is found elsewhere, until its door is closed', async ({
+test('bookmarks and search find the messages of a room until access to it is revoked', async ({
   page,
   browser,
   engine,
@@ -300,7 +300,7 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('a group that was not made leaves one in the list, and the menu tells of words in a room', async ({
+  test('a group can be created after cancelling once, and the menu marks new room messages', async ({
     page,
     browser,
     engine,
@@ -339,7 +339,10 @@ test.describe('on a phone', () => {
     await bea.context().close();
   });
 
-  test('the inbox leads back into the room from which one came', async ({ page, engine }) => {
+  test('Back in the inbox returns to the room or chat that was open before', async ({
+    page,
+    engine,
+  }) => {
     const room = { title: 'Summer fair', trustTier: 'team_office', kind: 'project_group' };
     await engine.send('POST', '/api/rooms', room);
     await page.goto(engine.url);
@@ -365,7 +368,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('three people lose their lines, and everybody reads everything once, in one order', async ({
+test('three people with lost connections read every message once and in the same order', async ({
   page,
   browser,
   engine,
@@ -401,7 +404,11 @@ test('three people lose their lines, and everybody reads everything once, in one
   for (const person of people.slice(1)) await person.context().close();
 });
 
-test('whoever is put out hears nothing more', async ({ page, browser, engine }) => {
+test('a removed person sees no new messages, and cannot return by the old link', async ({
+  page,
+  browser,
+  engine,
+}) => {
   await createGroup(page, engine);
   const link = await createInviteLink(page);
   const bea = await joinRoom(browser, engine, link, 'bea@example.org');
@@ -452,7 +459,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await bea.context().close();
 });
 
-test('whoever is let in again is told so, and finds the group in the list', async ({
+test('a person added again gets a notice in the inbox and finds the group', async ({
   page,
   browser,
   engine,
@@ -488,7 +495,7 @@ test('whoever is let in again is told so, and finds the group in the list', asyn
   await bea.context().close();
 });
 
-test('a guest who adds a bot pays for it until the host agrees', async ({
+test('a bot added by a guest is paid for by the guest until the host approves it', async ({
   page,
   browser,
   engine,

@@ -22,7 +22,7 @@ async function runCard(page: Page, engine: TestEngine, html: string) {
 
 const chat = (page: Page) => page.locator('[id^="message-"]');
 
-test('a choice in an app reaches the bot', async ({ page, engine }) => {
+test('a choice made in an app is sent to the bot', async ({ page, engine }) => {
   const { card, app } = await runCard(
     page,
     engine,
@@ -36,7 +36,10 @@ test('a choice in an app reaches the bot', async ({ page, engine }) => {
   await expect(told.getByRole('listitem')).toHaveText(['nights: 2', 'with: Ada, Bo']);
 });
 
-test('a page beside the chat says nothing to another bot', async ({ page, engine }) => {
+test('a page in the side panel sends nothing to the chat of another bot', async ({
+  page,
+  engine,
+}) => {
   await engine.send('POST', '/api/bots', { name: 'Garden planner' });
   const { card } = await runCard(
     page,
@@ -64,7 +67,7 @@ test('a page beside the chat says nothing to another bot', async ({ page, engine
   await expect(chat(page).filter({ hasText: 'Canvas «Trip» choice: Book' })).toHaveCount(1);
 });
 
-test('a broken app is repaired on request', async ({ page, engine }) => {
+test('“Fix in 1 click” sends the error of a broken app to the bot', async ({ page, engine }) => {
   const { card, app } = await runCard(
     page,
     engine,
@@ -77,7 +80,7 @@ test('a broken app is repaired on request', async ({ page, engine }) => {
   await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip»' })).toHaveCount(1);
 });
 
-test('only the button in its head starts a page', async ({ page, engine }) => {
+test('a page starts only after Run in its header is pressed', async ({ page, engine }) => {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const html = '<button onclick="sum.value++">More</button><output id="sum">0</output>';
   const message = { text: 'Here it is.', html: { html, title: 'Split' } };
@@ -207,7 +210,7 @@ test.describe('a hostile app', () => {
       'const touch = { sincePress: 0, sinceKey: 0 }; parent.postMessage({ type: "tolva-canvas:action", label: "Forged", touch }, "*")',
   };
 
-  test('reaches nothing', async ({ page, engine }) => {
+  test('reaches neither the engine nor another server', async ({ page, engine }) => {
     const there = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`;
     const steps = Object.entries(attempts).map(
       ([name, code]) => `['${name}', async () => { ${code} }]`,
@@ -239,7 +242,10 @@ test.describe('a hostile app', () => {
     await expect(page.getByText('Forged')).toHaveCount(0);
   });
 
-  test('gains nothing from words that it draws to itself', async ({ page, engine }) => {
+  test('cannot send text that was typed into a field after the app took the focus', async ({
+    page,
+    engine,
+  }) => {
     const { card, app } = await runCard(
       page,
       engine,
@@ -262,7 +268,7 @@ test.describe('a hostile app', () => {
   });
 });
 
-test('apps have a name without the client, and no origin under its own', async ({
+test('canvas files are sandboxed, and their host name serves no other files', async ({
   request,
   engine,
 }) => {
@@ -280,7 +286,7 @@ test('apps have a name without the client, and no origin under its own', async (
   }
 });
 
-test('a saved app draws its chart without a network', async ({ page, context, engine }) => {
+test('a downloaded app draws its chart offline', async ({ page, context, engine }) => {
   const { card } = await runCard(
     page,
     engine,
@@ -361,7 +367,10 @@ const hostPage = `<!doctype html><title>Host</title><iframe sandbox="allow-scrip
   frame.src = 'http://sandbox.localhost:' + location.port + '/canvas.v3.html?origin=' + encodeURIComponent(location.origin);
 </script>`;
 
-test('the canvas page serves state, data, themes, picks and exports', async ({ page, engine }) => {
+test('the canvas page handles state, data, themes, picked elements and exports', async ({
+  page,
+  engine,
+}) => {
   // This address has no page: it has the client's origin, but not its content security policy.
   await page.goto(`${engine.url}/host`);
   await page.setContent(hostPage);

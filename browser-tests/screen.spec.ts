@@ -27,7 +27,7 @@ async function toWindowPosition(picture: Locator, x: number, y: number): Promise
   return [left + x * scale, top + y * scale];
 }
 
-test('the panel opens when the bot shows its screen; the user takes over and gives back', async ({
+test('the panel opens when a bot shows its screen, and the user takes and returns control', async ({
   page,
   engine,
   botBrowser,
@@ -110,7 +110,7 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('the panel opens by itself until somebody shuts it', async ({ page, engine }) => {
+  test('the panel opens by itself until the user closes it', async ({ page, engine }) => {
     await openChat(page, engine);
     const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
     const say = (message: object) => engine.control({ do: 'say', botId: bots[0]?.id, message });
@@ -129,7 +129,7 @@ test.describe('on a phone', () => {
     await expect(panel).toHaveCount(0);
   });
 
-  test('one thumb takes over, presses, scrolls, writes a password and gives back', async ({
+  test('controls the browser of a bot by touch, including scrolling and a password', async ({
     page,
     engine,
     botBrowser,

@@ -40,7 +40,7 @@ async function expectMessage(page: Page, bot: BotSummary, text: string): Promise
   await expect(feed.getByText(text)).toBeInViewport();
 }
 
-test('what is typed before the search has loaded stands in its field', async ({ page, engine }) => {
+test('text typed before the search has loaded appears in its field', async ({ page, engine }) => {
   await openPage(page, engine);
   const release = await holdRequests(page, '**/assets/*.js');
   await page.keyboard.press('Control+k');
@@ -55,7 +55,7 @@ test('what is typed before the search has loaded stands in its field', async ({ 
   await expect(page.locator('#tolva-composer')).toHaveValue('');
 });
 
-test('finds a bot in the other alphabet and a very old message inside it, by keyboard alone', async ({
+test('finds a bot by its Cyrillic spelling and an old message in it, by keyboard alone', async ({
   page,
   engine,
 }) => {
@@ -94,7 +94,7 @@ test('finds a bot in the other alphabet and a very old message inside it, by key
   await expect(getSearchWindow(page)).toHaveCount(0);
 });
 
-test('reaches every message with a common word, and leaves the reader in the field of its chat', async ({
+test('lists every match of a common word, and opens one with the text field focused', async ({
   page,
   engine,
 }) => {
@@ -120,7 +120,7 @@ test('reaches every message with a common word, and leaves the reader in the fie
   await expect(page.locator('#tolva-composer')).toBeFocused();
 });
 
-test('opens the very setting and runs the very command', async ({ page, engine }) => {
+test('opens a found setting and runs a found command', async ({ page, engine }) => {
   await openPage(page, engine);
   await page.keyboard.press('Control+k');
   await field(page).fill('keys and secr');
@@ -137,7 +137,7 @@ test('opens the very setting and runs the very command', async ({ page, engine }
   await expect(page.getByRole('textbox', { name: 'Find in this chat' })).toBeFocused();
 });
 
-test('keeps what the page knows while the engine fails, and the typed text when a hit is gone', async ({
+test('while the engine fails: still finds known bots, and the typed text can be cleared', async ({
   page,
   engine,
 }) => {
@@ -165,7 +165,10 @@ test('keeps what the page knows while the engine fails, and the typed text when 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('finds an old message with a thumb', { tag: '@phone' }, async ({ page, engine }) => {
+  test('finds an old Cyrillic message by a word in Latin letters', { tag: '@phone' }, async ({
+    page,
+    engine,
+  }) => {
     const otto = await findBot(engine, 'Otto');
     await postOldMessage(engine, otto, 'Всё началось с кумквата.');
     await openPage(page, engine);
@@ -180,7 +183,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a file is found by its name, and shown', async ({ page, engine }) => {
+test('finds a file by its name and shows it', async ({ page, engine }) => {
   await openPage(page, engine);
   await page.locator('#tolva-composer').fill('file');
   await page.keyboard.press('Enter');

@@ -51,7 +51,7 @@ async function openPasskeys(page: Page): Promise<Locator> {
   return page.locator('#passkeys');
 }
 
-test('an authenticator app guards the next sign-in, and a backup code replaces it', async ({
+test('asks for an authenticator code at the next sign-in, and accepts a backup code', async ({
   page,
   engine,
 }) => {
@@ -87,7 +87,10 @@ test('an authenticator app guards the next sign-in, and a backup code replaces i
   await expect(page.locator('[data-account-email-r17d]')).toHaveText(email);
 });
 
-test('a guest who signs out finds their own way in before all others', async ({ page, engine }) => {
+test('after a guest has signed out, the sign-in by e-mail is above the pairing code', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
   const byEmail = page.getByRole('button', { name: 'Sign in with email' });
   await byEmail.click();
@@ -107,7 +110,7 @@ test('a guest who signs out finds their own way in before all others', async ({ 
   expect(way.bottom).toBeLessThan(code.top);
 });
 
-test('the owner comes back to the own computer when the session of a guest has ended there', async ({
+test('the owner can continue on their own computer after the session of a guest expired', async ({
   page,
   engine,
 }) => {
@@ -123,7 +126,7 @@ test('the owner comes back to the own computer when the session of a guest has e
   await expect(profile).not.toHaveText(/Anna/i);
 });
 
-test('a window without passkeys leads to the place in the browser that has them', async ({
+test('a window without passkeys opens the passkey settings in the browser', async ({
   page,
   engine,
 }) => {
@@ -138,7 +141,7 @@ test('a window without passkeys leads to the place in the browser that has them'
   expect(new URL(browser.url()).hash).toBe('');
 });
 
-test('passkeys are offered once, added and revoked', async ({ page, engine }) => {
+test('offers a passkey once, and adds and revokes one', async ({ page, engine }) => {
   await addAuthenticator(page);
   await open(page, engine);
   await switchAccount(page, engine);
@@ -168,7 +171,7 @@ test('passkeys are offered once, added and revoked', async ({ page, engine }) =>
   );
 });
 
-test('what an account has confirms what comes next, and each window follows a press', async ({
+test('a new sign-in method needs an existing one, and each passkey prompt needs its own click', async ({
   page,
   engine,
 }) => {

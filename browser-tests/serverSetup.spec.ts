@@ -3,7 +3,7 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('a new server is set up for a job, and its bot goes on after a hand-over', async ({
+test('sets up a new server for a job, and its bot continues after a handover to the user', async ({
   page,
   engine,
 }) => {

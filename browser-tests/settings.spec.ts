@@ -46,7 +46,7 @@ async function openApps(page: Page): Promise<void> {
   await expect(page.getByRole('dialog', { name: 'Connect apps' })).toBeVisible();
 }
 
-test('every row of the settings opens what it names, and Back leads back', async ({
+test('each row of the settings opens its page, and Back returns to the list', async ({
   page,
   engine,
 }) => {
@@ -69,7 +69,7 @@ test('every row of the settings opens what it names, and Back leads back', async
   await openApps(page);
 });
 
-test('the classic look keeps every page in one window', async ({ page, engine }) => {
+test('the classic look shows all settings pages in one window', async ({ page, engine }) => {
   await openWorkspace(page, engine);
   await openPage(page);
   await page.locator('[data-r18-row="appearance"]').click();
@@ -97,7 +97,7 @@ test('the classic look keeps every page in one window', async ({ page, engine })
 test.describe('on a phone', () => {
   test.use({ ...phone, viewport: { width: 390, height: 844 } });
 
-  test('each row has its page, and what needs room offers the full version', async ({
+  test('each row opens its page, and the vault offers the full version', async ({
     page,
     engine,
   }) => {
@@ -117,7 +117,7 @@ test.describe('on a phone', () => {
     await expect(page.locator('#tolva-composer')).toBeVisible();
   });
 
-  test('the notes of a bot say whose they are, and can be saved', async ({ page, engine }) => {
+  test('the memory page names its bot and shows the Save button', async ({ page, engine }) => {
     await page.setViewportSize({ width: 360, height: 640 });
     await openWorkspace(page, engine);
     await openPage(page);

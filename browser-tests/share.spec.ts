@@ -20,7 +20,10 @@ async function openLibrary(page: Page) {
 const getApp = (page: Page) =>
   page.locator('.canvas-seq70').frameLocator('iframe').frameLocator('iframe');
 
-test('a kept itinerary remembers its ticks and takes real data', async ({ page, engine }) => {
+test('a saved itinerary keeps its checked items, and can be refreshed with real data', async ({
+  page,
+  engine,
+}) => {
   const days = [{ day: 'Monday', title: 'Bergen', items: ['09:00 Fish market', '11:00 Fløyen'] }];
   await postBotMessage(engine, {
     text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\``,
@@ -56,7 +59,7 @@ test('a kept itinerary remembers its ticks and takes real data', async ({ page, 
   await expect(getApp(page).getByText('Sample data')).toBeHidden();
 });
 
-test('a page with a PIN opens for others until it is revoked', async ({
+test('a shared page with a PIN opens for others until its link is revoked', async ({
   page,
   browser,
   engine,
@@ -114,11 +117,11 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await expect(page.locator('.canvas-seq70')).toBeVisible();
 });
 
-test.describe('for a friend', () => {
+test.describe('with an address in the home network', () => {
   const HOME = '127.0.0.2';
   test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOME_ADDRESS: HOME } });
 
-  test('a page goes as a file, or by a link once others find this computer', async ({
+  test('shares a page as a file, or by a link once it is open to the home network', async ({
     page,
     engine,
   }) => {
@@ -154,7 +157,10 @@ test.describe('for a friend', () => {
   });
 });
 
-test('a published page reaches nothing', async ({ page, engine }) => {
+test('a published page reaches neither the engine nor its cookies and storage', async ({
+  page,
+  engine,
+}) => {
   const html = `<script>
     const there = '${engine.url}/api/bots';
     const attempts = {

@@ -41,7 +41,7 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
-test('an owner lends a bot, sees what it costs, pauses it and takes it back', async ({
+test('an owner lends a bot, sees its usage, pauses it and revokes the access', async ({
   browser,
   engine,
   model,
@@ -129,7 +129,7 @@ const expectedRows = {
   'Public rental': ['Rental', 'spent $0 / $15 · until'],
 };
 
-test('each preset comes back from the engine as it was set, on either route', async ({
+test('saves each lending preset as chosen, for a subscription and for the shared pool', async ({
   engine,
   model: _,
   page,
@@ -172,7 +172,7 @@ test('each preset comes back from the engine as it was set, on either route', as
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('without a model the sheet says so beside its button, and goes on once one is connected', async ({
+  test('without a model: shows the reason beside the button until a model is connected', async ({
     page,
     engine,
   }) => {
@@ -199,10 +199,7 @@ test.describe('on a phone', () => {
     await model.stop();
   });
 
-  test('the word that a link was copied covers neither its button nor its mark', async ({
-    page,
-    engine,
-  }) => {
+  test('the notice about a copied link does not cover the button', async ({ page, engine }) => {
     await page.goto(engine.url);
     const sheet = await openByEvent(page, { view: 'share', chatUrl: engine.url });
     const copy = sheet.getByRole('button', { name: 'Copy chat link' });

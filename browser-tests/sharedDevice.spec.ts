@@ -69,7 +69,7 @@ const readBrowserStorage = (page: Page) =>
     return JSON.stringify(all);
   });
 
-test('what a person has kept here waits for them, and nobody else meets it', async ({
+test('bookmarks and drafts return to their account, and are hidden from other accounts', async ({
   context,
   engine,
 }) => {
@@ -132,7 +132,7 @@ const storeDeviceNameAsPerson = (page: Page, name: string) =>
     return messages.length;
   }, name);
 
-test('what lies under the name of the device comes back, to its person alone', async ({
+test('data stored under the name of the device returns only to its own account', async ({
   context,
   engine,
 }) => {
@@ -163,10 +163,7 @@ test('what lies under the name of the device comes back, to its person alone', a
   await expect(page.locator('.message--user', { hasText: 'Never sent' })).toBeVisible();
 });
 
-test('what one person has open closes when another signs in beside it', async ({
-  context,
-  engine,
-}) => {
+test('open panels and dialogs close when another account signs in', async ({ context, engine }) => {
   const page = await signIn(context, engine, 'anna@example.org');
   const panel = page.locator('.side577');
   const group = page.getByRole('dialog', { name: 'New Project Group' });

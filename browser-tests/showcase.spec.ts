@@ -13,7 +13,7 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await page.getByLabel('Message to the bot').press('Enter');
 }
 
-test('a visitor finds a bot, tries it, and keeps the conversation after the sign-in', async ({
+test('a visitor finds and tries a public bot, and keeps the chat after the sign-in', async ({
   browser,
   engine,
 }) => {
@@ -60,7 +60,7 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
   await page.context().close();
 });
 
-test('an owner publishes a bot, and gives it to somebody who asks for it', async ({
+test('an owner publishes a bot, and lends it to a guest who requests it', async ({
   browser,
   engine,
   page,

@@ -21,7 +21,7 @@ async function createSignInLink(engine: TestEngine, request: APIRequestContext):
   return (await (await post('auth/pairing', { scopes: ['admin', 'client'] })).json()).url;
 }
 
-test('a link that opens while the engine is away is used once, and its code stays', async ({
+test('a sign-in link opened while the engine is unavailable keeps its code for a retry', async ({
   browser,
   request,
   engine,
@@ -59,7 +59,11 @@ test('a link that opens while the engine is away is used once, and its code stay
   await page.context().close();
 });
 
-test('a passkey opens an empty browser', async ({ page, request, engine }) => {
+test('signs in with a passkey in a browser without stored data', async ({
+  page,
+  request,
+  engine,
+}) => {
   const link = (await createSignInLink(engine, request)).replace('127.0.0.1', 'localhost');
   await page.goto(link);
   await expect(field(page)).toBeEnabled();
@@ -97,7 +101,7 @@ async function openScanner(page: Page): Promise<Locator> {
   return dialog;
 }
 
-test('a phone films, photographs or types the code of a computer, and the computer is in', async ({
+test('a phone signs in a computer by camera, photo or typed code', async ({
   browser,
   request,
   engine,
@@ -160,7 +164,7 @@ test('a phone films, photographs or types the code of a computer, and the comput
   for (const one of [filmed, told, pictured]) await one.context().close();
 });
 
-test('a phone that opens the link of a computer signs in first, then is asked', async ({
+test('a phone that opens the QR link of a computer signs in first, then authorises it', async ({
   page,
   browser,
   request,

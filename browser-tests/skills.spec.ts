@@ -13,7 +13,7 @@ async function openPage(page: Page, engine: TestEngine) {
   return settings.locator('[data-skills-mcp-r12]');
 }
 
-test("a bot's skill is edited: the new version is on, the old one off, both in the list", async ({
+test('editing a skill saves a new version, turns it on and turns the old one off', async ({
   page,
   engine,
 }) => {
@@ -46,7 +46,7 @@ test("a bot's skill is edited: the new version is on, the old one off, both in t
   await expect(file).not.toContainText('joke');
 });
 
-test('a server of the user’s own is added, checked, switched on, and edited without its key', async ({
+test('adds, checks and enables an MCP server, and edits it without showing its key', async ({
   page,
   engine,
 }) => {

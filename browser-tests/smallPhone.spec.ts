@@ -22,7 +22,7 @@ const measureOverflow = (element: Locator) =>
     return Math.max(0, words.getBoundingClientRect().width - box.getBoundingClientRect().width);
   });
 
-test('the message box keeps its one row beside any model, and its menu fits below the header', async ({
+test('the message box keeps one row beside a long model name, and its menu fits below the header', async ({
   page,
   engine,
 }) => {
@@ -78,7 +78,7 @@ test('the message box keeps its one row beside any model, and its menu fits belo
   await model.stop();
 });
 
-test('nothing moves when a photo has been looked at, nor when the bot works on its screen', async ({
+test('closing a photo or getting a new bot screen does not move the layout', async ({
   page,
   engine,
 }) => {
@@ -120,7 +120,7 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   expect(await getStableBoxes(surface)).toEqual(before);
 });
 
-test('a notice leaves the text field free, and what was saved is found where people look', async ({
+test('notices do not cover the text field, and search finds the bookmarks', async ({
   page,
   engine,
 }) => {

@@ -15,7 +15,10 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
 }
 
-test('two chats stand side by side, both used by keyboard alone', async ({ page, engine }) => {
+test('opens a second chat in split view and uses it by keyboard alone', async ({
+  page,
+  engine,
+}) => {
   const loaded: string[] = [];
   page.on('request', (request) => loaded.push(request.url()));
   await page.goto(engine.url);
@@ -56,7 +59,7 @@ test('two chats stand side by side, both used by keyboard alone', async ({ page,
   await expect(field(page)).toBeFocused();
 });
 
-test('the side panel takes the place of the second chat, and whoever comes last has it', async ({
+test('the side panel and the second chat replace each other, and the draft is kept', async ({
   page,
   engine,
 }) => {
@@ -81,7 +84,7 @@ test('the side panel takes the place of the second chat, and whoever comes last 
   await expect(panel).toBeHidden();
 });
 
-test('an answer that ends while the connection is cut is whole in the second chat', async ({
+test('the second chat shows a whole answer that ended while the connection was cut', async ({
   page,
   engine,
 }) => {
@@ -116,7 +119,10 @@ test('an answer that ends while the connection is cut is whole in the second cha
   await expect(pane.getByText('The bot is replying…')).toHaveCount(0);
 });
 
-test('another bot gives a second opinion beside the first', async ({ page, engine }) => {
+test('opens the second opinion of another bot beside the first answer', async ({
+  page,
+  engine,
+}) => {
   await page.goto(engine.url);
   await sendMessage(page, 'table of the week');
   const answer = page.locator('.chat-screen .message--assistant', { hasText: 'noon' });
@@ -139,7 +145,7 @@ test('another bot gives a second opinion beside the first', async ({ page, engin
   await expect(answer.getByRole('cell', { name: 'Monday' })).toBeVisible();
 });
 
-test('a page opens in the canvas beside the chat, and Escape closes it', async ({
+test('the canvas opens in place of the second chat, and Escape closes it', async ({
   page,
   engine,
 }) => {
@@ -162,7 +168,7 @@ test('a page opens in the canvas beside the chat, and Escape closes it', async (
   await expect(field(page)).toBeVisible();
 });
 
-test('what is pressed stays under the pointer, though the bot goes on talking', async ({
+test('a pressed button stays under the pointer while new messages arrive', async ({
   page,
   engine,
 }) => {
@@ -195,7 +201,7 @@ test('what is pressed stays under the pointer, though the bot goes on talking', 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('a second opinion opens in place of the chat, the canvas over it', async ({
+  test('a second opinion replaces the chat, and the canvas opens above it', async ({
     page,
     engine,
   }) => {

@@ -3,7 +3,7 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('free messages count down, end, and go on after a code from an e-mail', async ({
+test('counts down the free messages, and grants more after a sign-in by e-mail', async ({
   page,
   engine,
 }) => {

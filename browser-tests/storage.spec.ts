@@ -41,7 +41,7 @@ async function cleanUp(page: Page, action: string, confirm: string): Promise<voi
   await expect(lastJob(page)).toContainText('Done');
 }
 
-test('large files go aside and come back, and nothing is deleted for ever', async ({
+test('moves large files to quarantine and back, but never deletes them permanently', async ({
   page,
   engine,
 }) => {
@@ -77,7 +77,7 @@ test('large files go aside and come back, and nothing is deleted for ever', asyn
   expect(inTrash()).toEqual(['old-0', 'old-1']);
 });
 
-test('the computer of the engine is set up in three steps', async ({ page, engine }) => {
+test('sets up this computer in three steps', async ({ page, engine }) => {
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Open settings' }).click();
   await page.getByRole('searchbox', { name: 'Search settings' }).fill('vnc');

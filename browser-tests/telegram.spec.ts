@@ -36,7 +36,7 @@ async function signInOwner({ page }: TelegramWeb, url: string, readCode: () => P
   return post;
 }
 
-test('link an account from both sides, come back and chat without page storage', async ({
+test('links an account from Telegram and the browser, and chats without page storage', async ({
   telegram,
   context,
   engine,
@@ -75,7 +75,7 @@ test('link an account from both sides, come back and chat without page storage',
   await expect(app.getByRole('tab', { name: 'More' })).toBeVisible();
 });
 
-test('a page that is not Telegram cannot frame the client', async ({ telegram, page }) => {
+test('a page outside Telegram cannot show the client in a frame', async ({ telegram, page }) => {
   const refused = page.waitForEvent('console', (entry) => /frame-ancestors/.test(entry.text()));
   await telegram.open('', 'https://elsewhere.example');
   await refused;
@@ -89,7 +89,7 @@ test.describe('with a linked account', () => {
     await post('auth/telegram-miniapp/link/complete', { linkCode });
   });
 
-  test('run a routine with the main button', async ({ telegram, page, engine }) => {
+  test('runs a routine once with the main button', async ({ telegram, page, engine }) => {
     const { bots } = await (await page.request.get(`${engine.url}/api/bots`)).json();
     const schedule = { type: 'cron', expression: '0 7 * * *' };
     await post('routines', { name: 'Morning', prompt: 'hello', botId: bots[0].id, schedule });
@@ -109,7 +109,10 @@ test.describe('with a linked account', () => {
     await expect(backButton).toBeHidden();
   });
 
-  test('take over a computer and come back to it', async ({ telegram, engine }) => {
+  test('takes over a computer, and the Back button returns to the list', async ({
+    telegram,
+    engine,
+  }) => {
     const computer = {
       computerId: 'c1',
       type: 'cloud_computer',
@@ -130,7 +133,9 @@ test.describe('with a linked account', () => {
     await expect(mainButton).toHaveText('Take over');
   });
 
-  test('a link leads to a bot, or says that a canvas is missing', async ({ telegram }) => {
+  test('a link opens a bot, and the link of an unknown canvas shows an error', async ({
+    telegram,
+  }) => {
     const { id } = await post('bots', { name: 'Gardener' });
     const { app } = telegram;
     await telegram.open(`bot_${id}`);
@@ -140,7 +145,7 @@ test.describe('with a linked account', () => {
   });
 });
 
-test('a code that Telegram shows on a phone is typed on the computer', async ({
+test('links Telegram by a code typed on the computer, and refuses an expired one', async ({
   telegram,
   page,
   engine,
@@ -162,10 +167,10 @@ test('a code that Telegram shows on a phone is typed on the computer', async ({
   await expect(page.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
 });
 
-test.describe('tried outside Telegram', () => {
+test.describe('outside Telegram', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_TELEGRAM_BOT: testBotToken } });
 
-  test('what the tab More offers opens in front of it, and Telegram leads back', async ({
+  test('each entry of the More tab opens its page, and the Back button of Telegram returns', async ({
     page,
     engine,
   }) => {

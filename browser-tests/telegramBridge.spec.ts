@@ -1,6 +1,6 @@
 import { expect, test } from './engine';
 
-test('a code links this computer with Telegram, once the user has said yes there', async ({
+test('shows a pairing code for Telegram, and the connection once it is confirmed', async ({
   page,
   engine,
 }) => {

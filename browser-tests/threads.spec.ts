@@ -37,7 +37,7 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   return page;
 }
 
-test('threads are sorted by what they need, searched and put into folders', async ({
+test('groups threads by status, searches them and moves them into folders', async ({
   context,
   engine,
 }) => {
@@ -100,7 +100,7 @@ test('threads are sorted by what they need, searched and put into folders', asyn
   await expect(group('Threads')).toContainText('Summer in Porto');
 });
 
-test('a chat is renamed and put away from its menu, and one press brings it back', async ({
+test('renames and archives a chat from its menu, and restores it from the notice', async ({
   context,
   engine,
 }) => {
@@ -160,7 +160,7 @@ test('a chat is renamed and put away from its menu, and one press brings it back
   await expect(row('Taxes')).toBeVisible();
 });
 
-test('who reloads stays in an old chat, in both panes, and its tab bears its name', async ({
+test('a reload keeps old chats open in both panes, with their titles', async ({
   context,
   engine,
 }) => {
@@ -197,7 +197,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
   await expect(page.getByText('Said in Letters')).toBeVisible();
 });
 
-test('a conversation is saved as Markdown', async ({ context, engine }) => {
+test('exports a conversation as Markdown', async ({ context, engine }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id: botId, threadId } = await readMainBot(engine);
   await engine.control({ do: 'say', botId, threadId, message: { text: 'The **old** answer' } });
@@ -240,7 +240,10 @@ test('a conversation is saved as Markdown', async ({ context, engine }) => {
   await expect(page.getByRole('button', { name: 'Conversation menu' })).toBeFocused();
 });
 
-test('the inbox is cleared', async ({ context, engine }) => {
+test('marks inbox entries as read and as done until the inbox is empty', async ({
+  context,
+  engine,
+}) => {
   const { id: botId } = await readMainBot(engine);
   for (const title of ['Rent', 'Dentist', 'Garden']) {
     const threadId = await createThread(engine, botId, title);
@@ -287,10 +290,13 @@ test('the inbox is cleared', async ({ context, engine }) => {
   await expect(inbox.getByRole('listitem')).toHaveCount(3);
 });
 
-test.describe('on a phone that lies on its side and shows the full version', () => {
+test.describe('on a phone in landscape with the full version', () => {
   test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
 
-  test('bots and threads keep apart, and the settings are reached', async ({ context, engine }) => {
+  test('the lists of bots and threads do not overlap, and the settings can be opened', async ({
+    context,
+    engine,
+  }) => {
     await context.addInitScript(() => {
       localStorage.setItem('tolva-2b-navigation-mode', 'advanced');
       sessionStorage.setItem('tolva.surfaceOverride.v1', 'desktop');
@@ -316,7 +322,7 @@ test.describe('on a phone that lies on its side and shows the full version', () 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('threads, find, bookmarks and memory are reached through the head', async ({
+  test('opens threads, chat search, bookmarks and memory from the chat header', async ({
     context,
     engine,
   }) => {
@@ -377,7 +383,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('the link of a chat leads into it, also where a room was open last', async ({
+test('the link of a chat opens that chat, even if a room was open last', async ({
   page,
   context,
   engine,

@@ -58,7 +58,7 @@ function findSmallTargets(): string[] {
   });
 }
 
-test('on a phone nothing jumps while a conversation opens, and all of it fits a finger', async ({
+test('on a phone: nothing shifts while a chat loads, and all controls are big enough to tap', async ({
   page,
   engine,
 }) => {
@@ -86,7 +86,7 @@ test('on a phone nothing jumps while a conversation opens, and all of it fits a 
   );
 });
 
-test('the text field stays under the finger, and in what a keyboard leaves', async ({
+test('on a phone: the text field does not move when tapped, and fits above the keyboard', async ({
   page,
   engine,
 }) => {

@@ -62,7 +62,7 @@ test.use({
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, engine, service }) => {
+test('holds a voice call in turns, and interrupts the bot', async ({ page, engine, service }) => {
   // These services recognise and speak text, but offer no live calls.
   const keys = {
     groq: { key: 'gsk-voice-4711' },

@@ -39,7 +39,10 @@ async function ask(page: Page, text: string) {
   await page.locator('#tolva-composer').press('Enter');
 }
 
-test('what a bot uses is shown, exported and capped', async ({ page, engine }) => {
+test('shows and exports the usage of a bot, and stops its answers at the limit', async ({
+  page,
+  engine,
+}) => {
   await page.clock.setSystemTime(await engine.advanceToNoon());
   model.replies = [{ text: 'Good morning!' }, { text: 'Here I am again.' }];
   await open(page, engine);
@@ -91,7 +94,7 @@ test('what a bot uses is shown, exported and capped', async ({ page, engine }) =
   await expect(answers.last()).toContainText('Here I am again.');
 });
 
-test('limits are set for the next start of the engine', async ({ page, engine }) => {
+test('changed limits are kept after a restart of the engine', async ({ page, engine }) => {
   const openLimits = async () => {
     await open(page, engine);
     await page.getByRole('button', { name: 'Open settings' }).click();

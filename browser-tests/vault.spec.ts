@@ -11,7 +11,7 @@ async function openSettings(page: Page, name: string) {
   return settings;
 }
 
-test('a key is added, replaced and deleted, and its value is never shown', async ({
+test('adds, replaces and deletes a key without ever showing its value', async ({
   page,
   engine,
 }) => {
@@ -51,7 +51,7 @@ test('a key is added, replaced and deleted, and its value is never shown', async
   await expect(vault.getByRole('button', { name: 'Add', exact: true })).toBeFocused();
 });
 
-test('a workspace is saved as one file and comes back from it', async ({ page, engine }) => {
+test('exports the workspace to one file and restores it from there', async ({ page, engine }) => {
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await field.fill('Tell me of the lighthouse');

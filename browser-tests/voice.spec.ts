@@ -60,7 +60,11 @@ async function sendMessage(page: Page, text: string) {
   await page.locator('#tolva-composer').press('Enter');
 }
 
-test('a voice is connected, tried, and speaks the answers', async ({ page, engine, maker }) => {
+test('connects a voice service, plays a sample and reads answers aloud', async ({
+  page,
+  engine,
+  maker,
+}) => {
   await open(page, engine);
   let voice = await openPage(page, 'Voice and calls');
   await voice.getByLabel('Provider').selectOption('OpenAI');
@@ -97,7 +101,11 @@ test('a voice is connected, tried, and speaks the answers', async ({ page, engin
   await expect(key).toHaveAttribute('placeholder', /^Key saved/);
 });
 
-test('a bot draws with a connected model, once it may', async ({ page, engine, maker }) => {
+test('a bot draws a picture with a connected model only after approval', async ({
+  page,
+  engine,
+  maker,
+}) => {
   const model = await TestModel.start();
   const send = async (method: string, path: string, body: object) => {
     const headers = { 'content-type': 'application/json' };

@@ -4,7 +4,10 @@ import { expectAccessible } from './expectAccessible';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-test('another program wakes a bot, once it knows the secret', async ({ page, engine }) => {
+test('a webhook starts a bot only if it is on and is called with its secret', async ({
+  page,
+  engine,
+}) => {
   await page.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
@@ -37,10 +40,7 @@ test('another program wakes a bot, once it knows the secret', async ({ page, eng
   await expect(page.locator('.message--assistant').last()).toContainText('bakery');
 });
 
-test('a letter wakes a bot, once the app that the form names is connected', async ({
-  page,
-  engine,
-}) => {
+test('a new e-mail starts a bot once the mailbox is connected', async ({ page, engine }) => {
   const mail = new TestMailServer('open sesame');
   await mail.start();
   await page.goto(engine.url);

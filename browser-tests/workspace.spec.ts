@@ -22,7 +22,10 @@ async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
   await expect(field(page)).toBeEnabled();
 }
 
-test('one window at a time, and the focus returns to its opener', async ({ page, engine }) => {
+test('shows one window at a time, and returns the focus to its opener', async ({
+  page,
+  engine,
+}) => {
   await openWorkspace(page, engine);
   const open = page.getByRole('dialog');
   const windows = [
@@ -65,7 +68,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
   await expect(field(page)).toBeFocused();
 });
 
-test('language and theme are chosen in the settings and stay', async ({ page, engine }) => {
+test('the chosen language and theme are kept after a reload', async ({ page, engine }) => {
   await page.clock.setSystemTime(await engine.advanceToNoon(3));
   await openWorkspace(page, engine);
   const row = page.locator('[data-r18-sb-row]').first();
@@ -111,7 +114,7 @@ test.describe('with sixty bots', () => {
   // The animated faces would take more time than the measured actions.
   test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
-  test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
+  test('loads the page, opens chats and filters lists without delay', async ({ page, engine }) => {
     test.slow();
     const session = await page.context().newCDPSession(page);
     // Measures processor time, which excludes the time that the page waits on a busy machine.
@@ -292,10 +295,10 @@ test.describe('with an account', () => {
     return post;
   }
 
-  test.describe('that others reach', () => {
+  test.describe('on an engine with a public address', () => {
     test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_HOSTS: 'tolva.example.org' } });
 
-    test('a code lets another device in, and signing out asks for what is not sent', async ({
+    test('pairs another device by a code, and reports unsent messages before the sign-out', async ({
       page,
       browser,
       request,
@@ -334,7 +337,7 @@ test.describe('with an account', () => {
     });
   });
 
-  test('a link signs in at once, and a session that is ended elsewhere leads back', async ({
+  test('a link signs in at once, and a session revoked elsewhere leads back to the sign-in', async ({
     page,
     request,
     engine,

@@ -31,7 +31,7 @@ async function readAll(): Promise<string> {
   return JSON.stringify(answers.map(({ body }) => body));
 }
 
-test('names and messages with half a character stop nobody', async () => {
+test('repairs half an emoji in names and messages', async () => {
   const { id } = await engine.mainBot();
   await engine.call('PATCH', `/api/bots/${id}`, { name: HALF });
   // The team map shows the text of a running turn.
@@ -39,7 +39,7 @@ test('names and messages with half a character stop nobody', async () => {
   expect(await readAll()).toContain(MENDED);
 });
 
-test('the next update mends a data folder that holds such texts', async () => {
+test('an update repairs half an emoji in the texts of an existing data folder', async () => {
   await engine.ask('thanks');
   await engine.stop();
   const db = new Database(join(engine.folder, 'tolva.db'));

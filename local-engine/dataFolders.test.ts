@@ -43,7 +43,7 @@ test.each([
   // The first release could not store secrets.
   ['first-release', []],
   ['december-2026', ['rain-4711']],
-])('the data folder of the %s opens complete, and is private', async (release, known) => {
+])('opens the data folder “%s” with all its data, and makes it private', async (release, known) => {
   bringBack(release);
   for (const [name, rights] of [
     ['', 0o755],
@@ -79,7 +79,7 @@ test.each([
   expect(existsSync(copy)).toBe(false);
 });
 
-test('a room and a lent bot of an earlier release go on as they were', async () => {
+test('a room and a lent bot of an earlier release still work', async () => {
   bringBack('rooms-2026');
   const engine = await start();
   const bea = new Guest(engine, 'bea@example.org');
@@ -129,7 +129,7 @@ test.each<[string, () => void, RegExp]>([
     },
     /^A newer version of Tolva has written this data\. Update Tolva\.$/,
   ],
-])('%s is told in a sentence that says what to do', async (_, harm, sentence) => {
+])('the error for %s says what to do', async (_, harm, sentence) => {
   bringBack('december-2026');
   harm();
   const failure = await start().catch((error) => error);
@@ -137,7 +137,7 @@ test.each<[string, () => void, RegExp]>([
   expect(failure.message).toMatch(sentence);
 });
 
-test('without their key the saved passwords go only when the owner says so', async () => {
+test('starts without the key and the saved passwords if the owner has agreed to that', async () => {
   bringBack('december-2026');
   rmSync(join(folder, 'key'));
   const engine = await TestEngine.start({ dataFolder: folder, forgetsPasswords: true });
@@ -146,7 +146,7 @@ test('without their key the saved passwords go only when the owner says so', asy
   await engine.stop();
 });
 
-test('a second engine does not open the folder, and names the one that holds it', async () => {
+test('a second engine does not open the data folder, and names the address of the first one', async () => {
   const engine = await start();
   engine.engine.folder.writeAddress(engine.url);
   const failure = await start().catch((error) => error);

@@ -67,7 +67,7 @@ async function openMainThread() {
   return { send, messages };
 }
 
-test('a killed engine has lost nothing that it confirmed', async () => {
+test('a killed engine keeps every message that it confirmed', async () => {
   const { send, messages } = await openMainThread();
   const count = (all: MessageRecord[], text: string) =>
     all.filter((message) => message.text === text && message.role === 'user').length;
@@ -92,7 +92,7 @@ test('a killed engine has lost nothing that it confirmed', async () => {
   expect(notice?.text).toContain('broke off');
 });
 
-test('a clean-up that is killed has either happened or not', async () => {
+test('a clean-up that is killed is either complete or has changed nothing', async () => {
   await openMainThread();
   await kill();
   const db = new Database(join(folder, 'tolva.db'));
@@ -130,7 +130,7 @@ test('a clean-up that is killed has either happened or not', async () => {
   }
 });
 
-test('a kill gives no guest more than was lent', async () => {
+test('killing the engine during an answer gives a guest no more than the lent budget', async () => {
   type Json = Record<string, string>;
   const model = await TestModel.start();
   await start();
@@ -176,7 +176,7 @@ test('a kill gives no guest more than was lent', async () => {
 
 // Only Linux can change the limits of a running process.
 test.runIf(process.platform === 'linux')(
-  'an engine starts on a full disk, lets people read, and goes on once there is room',
+  'an engine on a full disk starts and shows messages, and continues once there is space',
   async () => {
     const { send, messages } = await openMainThread();
     await send('slow');
@@ -195,7 +195,7 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a second engine ends with the address of the first one', async () => {
+test('a second engine exits and prints the address of the first one', async () => {
   await start();
   const second = spawnSync(process.execPath, [main], { env, encoding: 'utf8' });
   expect(second.status).toBe(1);
@@ -203,7 +203,7 @@ test('a second engine ends with the address of the first one', async () => {
   expect(second.stderr).not.toContain('    at ');
 });
 
-test('an engine that is killed while it restores a backup still has the old workspace', async () => {
+test('an engine killed while it restores a backup keeps the old workspace', async () => {
   const { messages } = await openMainThread();
   const backup = '/api/workspace-backup';
   const file = join(import.meta.dirname, 'workspaces', 'backup', 'testing', 'backup-2026-12.tolva');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { TestEngine } from './testEngine';
 
-test('long answers travel compressed, streams word by word', async () => {
+test('compresses long responses, but not event streams', async () => {
   const engine = await TestEngine.start();
   const { threadId } = await engine.mainBot();
   await engine.send('A long letter. '.repeat(200));

@@ -145,7 +145,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     dataFolder: env.TOLVA_DATA || join(engineFolder, '..', '..', 'data'),
     clientFolder: env.TOLVA_CLIENT || join(engineFolder, '..', 'client'),
     runnerPath: join(engineFolder, 'tolva-openapi-mcp-runner.mjs'),
-    readerPath: join(engineFolder, 'foreignReader.js'),
+    readerPath: join(engineFolder, 'fileReaderProcess.js'),
     hosts: readList(env.TOLVA_HOSTS),
     phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',

@@ -23,7 +23,7 @@ afterEach(() => tolva.remove());
 const sentence = { disk_full: /^The disk is full/, data_locked: /^Another program holds/ };
 
 test.each(['disk_full', 'data_locked'] as const)(
-  'while nothing can be stored (%s) people read why, and the running answer waits',
+  'while the database cannot be written (%s), shows the reason and keeps the running answer',
   async (code) => {
     const { db } = tolva.engine;
     const other = new Database(join(tolva.folder, 'tolva.db'));
@@ -48,7 +48,7 @@ test.each(['disk_full', 'data_locked'] as const)(
   },
 );
 
-test('a clock that is set back a day changes no order and stops nobody', async () => {
+test('setting the clock back by a day does not change the order of messages', async () => {
   await tolva.ask('thanks');
   tolva.engine.clock.advance(-DAY);
   await tolva.ask('table');
@@ -59,7 +59,7 @@ test('a clock that is set back a day changes no order and stops nobody', async (
   expect((await tolva.messages()).map(({ id }) => id)).toEqual(all.map(({ id }) => id));
 });
 
-test('of a bot that was deleted for ever no word can be read in the data folder', async () => {
+test('a permanently deleted bot leaves no text in the data folder', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   await tolva.call('POST', '/api/bots', { name: 'Juno' });
   const { id = '', threadId = '' } =
@@ -79,7 +79,7 @@ test('of a bot that was deleted for ever no word can be read in the data folder'
   expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
 });
 
-test('a long conversation is deleted in parts, and also when the engine ends in between', async () => {
+test('deletes a long conversation in parts, and completes this after an engine restart', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   const { id, threadId } = (await tolva.call('POST', '/api/bots', { name: 'Juno' })).body;
   await tolva.call('POST', '/__control', { do: 'fill', botId: id, threadId, count: 3000 });
@@ -105,7 +105,7 @@ test('a long conversation is deleted in parts, and also when the engine ends in 
   expect(readFileSync(join(tolva.folder, 'tolva.db')).includes('qzx')).toBe(false);
 });
 
-test('files that nobody names any more go, all others stay', async () => {
+test('deletes only files that nothing refers to any more', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   const { id: botId, threadId } = await tolva.mainBot();
   const add = (name: string, botId?: string) =>
@@ -139,7 +139,7 @@ test('files that nobody names any more go, all others stay', async () => {
   expect(() => readFileSync(orphan)).toThrow('ENOENT');
 });
 
-test('a long thread is forked in parts, between which others are answered', async () => {
+test('forks a long thread in parts without blocking other requests', async () => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.call('POST', '/__control', { do: 'fill', botId: id, threadId, count: 3000 });
   const messageId = (await tolva.messages()).at(-1)?.id;

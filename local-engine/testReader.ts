@@ -7,14 +7,14 @@ import { dirname, join } from 'node:path';
  */
 export const readerPath = join(
   import.meta.dirname,
-  '../node_modules/.cache/tolva/foreignReader.mjs',
+  '../node_modules/.cache/tolva/fileReaderProcess.mjs',
 );
 
 /** Builds the reader once for all tests. */
 export default async function buildReader(): Promise<void> {
   const { build } = await import('rolldown');
   const { output } = await build({
-    input: join(import.meta.dirname, 'foreignReader.ts'),
+    input: join(import.meta.dirname, 'fileReaderProcess.ts'),
     platform: 'node',
     external: /^(?![./]|[a-z]:)/i,
     output: { codeSplitting: false },

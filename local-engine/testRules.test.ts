@@ -10,12 +10,12 @@ afterEach(() => tolva.remove());
 const order = (body: object) => tolva.call('POST', '/__control', body);
 const status = async () => (await tolva.call('GET', '/api/inbox/count?x=1')).status;
 
-test('tests order answers for a number of times', async () => {
+test('a test can replace the next responses of a route', async () => {
   await order({ do: 'answer', path: '/api/inbox/*', status: 503, body: { error: 'no' }, times: 2 });
   expect([await status(), await status(), await status()]).toEqual([503, 503, 200]);
 });
 
-test('an answer can get lost after the work was done', async () => {
+test('a test can drop a response after the request was processed', async () => {
   const lost = {
     do: 'answer',
     method: 'POST',
@@ -30,7 +30,7 @@ test('an answer can get lost after the work was done', async () => {
   expect(all.filter(({ text }) => text === 'hello')).toHaveLength(1);
 });
 
-test('the bot says exactly what it is told, at once or as a running turn', async () => {
+test('a test can make the bot send an exact message, at once or as a running turn', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
   const message = { text: '<b>1 < 2</b>', html: { html: '<p>Hi</p>' }, kind: 'text' };
   await order({ do: 'say', botId, threadId, message });
@@ -42,7 +42,7 @@ test('the bot says exactly what it is told, at once or as a running turn', async
   stream.close();
 });
 
-test('is closed outside of tests', async () => {
+test('rejects test commands outside of tests', async () => {
   const open = await TestEngine.start({ isTest: false, isFast: false });
   expect((await open.call('POST', '/__control', { do: 'reset' })).status).toBe(404);
   await open.remove();

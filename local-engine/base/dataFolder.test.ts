@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(path, { recursive: true, force: true });
 });
 
-it('says where it runs as soon as a full disk has room, and no longer once it has ended', () => {
+it('writes its address once a full disk has room, but no longer after its release', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const folder = new DataFolder(path);
   // Every write to `/dev/full` fails as on a full disk.
@@ -40,7 +40,7 @@ it('says where it runs as soon as a full disk has room, and no longer once it ha
   expect(existsSync(address)).toBe(false);
 });
 
-it('tells a second engine where the first one runs, also while the disk is full', () => {
+it('shows a second engine the address of the first one, also while the disk is full', () => {
   const folder = new DataFolder(path);
   symlinkSync('/dev/full', address);
   folder.writeAddress(url);

@@ -22,7 +22,7 @@ function bring(names: string[]) {
   return { end, begun: () => end('') };
 }
 
-test('an account that brings much uses two places, and nobody waits for its end', async () => {
+test('one account uses at most two places, so that other accounts need not wait', async () => {
   const { begun, end } = bring(['eve1', 'eve2', 'eve3', 'eve4', 'ada1', 'ada2']);
   expect(await begun()).toEqual(['eve1', 'eve2', 'ada1']);
   expect(await end('ada1')).toEqual(['ada2']);

@@ -14,7 +14,7 @@ function makeBomb(): Uint8Array {
   return writeZip(Object.entries(parts).map(([name, content]) => ({ name, content })));
 }
 
-test('what fills the memory ends its reader alone, and others are read meanwhile', async () => {
+test('a file that exhausts the memory ends only its own reader process', async () => {
   const bomb = readInSubprocess(readerPath, { as: 'office', accountId: 'a', content: makeBomb() });
   const letter = readInSubprocess(readerPath, {
     as: 'letter',
@@ -25,7 +25,7 @@ test('what fills the memory ends its reader alone, and others are read meanwhile
   expect(await letter).toBe('Dear Ada');
 });
 
-test('what takes too long is ended, and the next one has its turn', async () => {
+test('a reader that takes too long is stopped, and the next one starts', async () => {
   const content = makeBomb();
   const readings = [1, 2, 3, 4, 5].map(() =>
     readInSubprocess(readerPath, { as: 'office', accountId: 'a', content, within: 300 }),

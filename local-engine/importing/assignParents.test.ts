@@ -29,6 +29,6 @@ it.each([
   ],
   ['a parent that was left out', ['q1<^', 'a1<q1', 'q2<gone'], ['a1<q1', 'q1<^', 'q2<a1']],
   ['a message that comes twice', ['q1<^', 'a1<q1', 'a1<q1'], ['a1<q1', 'q1<^']],
-])('hangs the messages of %s so that all can be reached', (_, messages, expected) => {
+])('assigns parents to the messages of %s so that all can be reached', (_, messages, expected) => {
   expect(place(...messages)).toEqual(expected);
 });

@@ -79,7 +79,7 @@ const bring = (document: object, more = {}) =>
 const countBots = async () =>
   (await engine.call<{ bots: unknown[] }>('GET', '/api/bots')).body.bots.length;
 
-it('makes bots that know what the old assistant knew, and finds its chats again', async () => {
+it('creates bots with the memory of the old assistant, and search finds its chats', async () => {
   const document = await exportOf([chat('c1', 'Apples', garden, { project_uuid: 'p1' })]);
   const { status, body } = await bring(document);
   expect(status).toBe(200);
@@ -110,7 +110,7 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
   expect(await threads('')).toBe(listed);
 });
 
-it('says in the new main chat where the old ones stand, and only once', async () => {
+it('the new main chat says once where the imported chats are', async () => {
   const document = await exportOf([
     chat('w1', 'Whales', garden),
     chat('w2', 'Winter tyres', garden, { updated_at: at(9) }),
@@ -139,7 +139,7 @@ it('says in the new main chat where the old ones stand, and only once', async ()
   expect(await words()).toEqual([first]);
 });
 
-it('takes in a chat with half an emoji, and knows it again', async () => {
+it('imports a chat with half an emoji, and recognises it the next time', async () => {
   const said = [{ id: 'h1', text: 'Tea HALF' }];
   const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', said)], ''));
   const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
@@ -148,7 +148,7 @@ it('takes in a chat with half an emoji, and knows it again', async () => {
   expect(body).toMatchObject({ updated: 0, unchanged: 1 });
 });
 
-it('lets its bot look things up in the old chats', async () => {
+it('an imported bot can search and read its old chats', async () => {
   const said = Array.from({ length: 90 }, (_, at) => ({
     id: `v${at}`,
     text: at === 30 ? 'The vinegar is from Ida' : `Line ${at} ${'long '.repeat(60)}`,
@@ -190,7 +190,7 @@ it('lets its bot look things up in the old chats', async () => {
   }
 });
 
-it('keeps an old chat as it was, and lets a fork of it go on', async () => {
+it('an imported chat is read-only, but a fork of it can continue', async () => {
   const recipe = `${'Stir it well. '.repeat(40)}Then let the quinces rest.`;
   const said = [
     { id: 'q1', text: 'Jelly?' },
@@ -227,7 +227,7 @@ it('keeps an old chat as it was, and lets a fork of it go on', async () => {
   expect(model.requests.at(-1)?.messages).toContainEqual({ role: 'assistant', content: recipe });
 });
 
-it('shows an edited first question as another version of it, and what a tool gave as it came', async () => {
+it('imports an edited first question as another version, and tool output as plain text', async () => {
   const beginning = '00000000-0000-4000-8000-000000000000';
   const said = [
     { id: 'e1', text: 'Plums?', answers: beginning },
@@ -252,7 +252,7 @@ it('shows an edited first question as another version of it, and what a tool gav
   expect(september?.text).toBe('In September.');
 });
 
-it('keeps what a file said that was given to the old assistant', async () => {
+it('keeps the text of files that were attached to imported messages', async () => {
   const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
   const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
   const tree = chat('c11', 'Letters', []);
@@ -267,7 +267,7 @@ it('keeps what a file said that was given to the old assistant', async () => {
   expect(found?.text).toBe('Shorter?\n\n📎 letter.txt\n\n```text\nDear quince growers\n```');
 });
 
-it('lets what an assistant tells of itself join the bot of its archive', async () => {
+it('adds the self-description of an assistant to the bot imported from its archive', async () => {
   const archive = await exportOf([chat('c10', 'Cherries', garden)]);
   for (const agent of archive.agents) agent.name = `${agent.name} the first`;
   archive.source.source_account = 'acct_cherries';
@@ -291,7 +291,7 @@ it('lets what an assistant tells of itself join the bot of its archive', async (
   expect((await bring(told('Somebody else'))).body.bots).not.toContainEqual(bot);
 });
 
-it('answers a repeated import with the first result and adds only what a newer export brings', async () => {
+it('a repeated import returns the first result, and a newer export adds only what is new', async () => {
   const first = chat('c2', 'Bread', [{ id: 'b1', text: 'How much salt?' }]);
   const document = await exportOf([first]);
   // The second request arrives before the first has finished.
@@ -326,7 +326,7 @@ it('answers a repeated import with the first result and adds only what a newer e
   );
 });
 
-it('puts what changed in its place, and long memories into notes of their own', async () => {
+it('replaces a changed memory in place, and stores a long memory in several notes', async () => {
   const facts = Array.from({ length: 180 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
   const document = await exportOf([], ['- Lives in Bonn.', ...facts].join('\n'));
   for (const agent of document.agents) agent.source_agent_id += '-memory';
@@ -354,7 +354,7 @@ it('puts what changed in its place, and long memories into notes of their own', 
   expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
 });
 
-it('keeps none of the secrets that a document still holds', async () => {
+it('stores none of the secrets that an imported document contains', async () => {
   const document = await exportOf([chat('c4', 'Keys', garden)]);
   const dirty = structuredClone(document) as MigrationDocument;
   const [agent] = dirty.agents;
@@ -391,7 +391,7 @@ it.each([
     '{"document":{"format":"tolva.migration/v1","agents":[{"name":"A","archive_threads":[{x}]}]}}',
   ],
   ['a document that ends too early', '{"document":{"format":"tolva.migration/v1","agents":[{"na'],
-])('makes nothing of %s', async (_, body) => {
+])('creates nothing from %s', async (_, body) => {
   const before = await countBots();
   const answer = await fetch(`${engine.url}/api/tolva-migration/import`, {
     method: 'POST',
@@ -402,7 +402,7 @@ it.each([
   expect(await countBots()).toBe(before);
 });
 
-it('installs a backup of its own bots again, without switching anything on', async () => {
+it('importing a backup of existing bots adds copies with skills and routines switched off', async () => {
   const { id } = await engine.mainBot();
   await engine.call('POST', `/api/bots/${id}/skills`, {
     name: 'tea',
@@ -437,7 +437,7 @@ it('installs a backup of its own bots again, without switching anything on', asy
   );
 });
 
-it('tells all bots who works with whom, once', async () => {
+it('saves the links between imported bots in the team memory, only once', async () => {
   const { bots } = (await bring(await exportOf([chat('c7', 'Leeks', garden)]))).body;
   const ids = ['claude-main', 'p1'];
   const team_graph = {
@@ -457,7 +457,7 @@ it('tells all bots who works with whom, once', async () => {
   ]);
 });
 
-it('plays a cloud only for tests, which takes everything once', async () => {
+it('simulates the cloud only in tests, and accepts each transfer once', async () => {
   const { account_id } = (await engine.call('GET', '/api/tolva-migration/cloud-target')).body;
   const { agents } = await exportOf([chat('c8', 'Plums', garden)]);
   const parcel = { manifest: { target_account_id: account_id }, migration: { agents } };

@@ -49,15 +49,18 @@ const guest = () =>
 test.each<[string, (w: Workspace, url: string) => Promise<unknown>]>([
   ['a model server', (w, url) => addServer(w, { name: 'Mine', url })],
   ['a server of tools', (w, url) => guardedFetch(w)(url)],
-])('%s whose name changes after the check leads no guest home', async (_, reach) => {
-  const url = localServer.url.replace('127.0.0.1', 'localhost');
-  await expect(reach(guest(), url)).rejects.toThrow();
-  expect(localServer.requests).toEqual([]);
-  await reach(owner(), url);
-  expect(localServer.requests).not.toEqual([]);
-});
+])(
+  'keeps guests out of the local network if the DNS record of %s changes after the check',
+  async (_, reach) => {
+    const url = localServer.url.replace('127.0.0.1', 'localhost');
+    await expect(reach(guest(), url)).rejects.toThrow();
+    expect(localServer.requests).toEqual([]);
+    await reach(owner(), url);
+    expect(localServer.requests).not.toEqual([]);
+  },
+);
 
-test('other connections go to the address that was looked at, under the name that was given', async () => {
+test('connects to the checked IP address and keeps the host name for TLS', async () => {
   const server = { host: 'mail.example.test', port: 993 };
   expect(getConnectionOptions(await resolveMailServer(guest(), server))).toMatchObject({
     host: outside,
@@ -68,7 +71,7 @@ test('other connections go to the address that was looked at, under the name tha
   expect(await resolveAllowedAddress(owner(), server.host)).toBe(server.host);
 });
 
-test('what is written as an address is no way around', async () => {
+test('blocks private IP addresses in every notation', async () => {
   for (const host of ['127.0.0.1', '[::1]', '[::ffff:127.0.0.1]', '0.0.0.0', '2130706433']) {
     const url = localServer.url.replace('127.0.0.1', host);
     await expect(fetchPublic(url), host).rejects.toThrow('private network');

@@ -33,6 +33,6 @@ test.each([
   ['a file among words', 'application/json', [['{"data": "'], ...times(200, 'iVBORw0KGg')], 2010],
   ['a file that is too large', 'application/json', times(400, 'iVBORw0KGg'), 'too much'],
   ['a sound', 'audio/mpeg', times(250, 'a b "c" \\ '), 2500],
-])('%s', async (_, type, pieces, heard) => {
+])('limits the size of a response: %s', async (_, type, pieces, heard) => {
   expect(await read(type, pieces.flat())).toBe(heard);
 });

@@ -13,11 +13,11 @@ it.each([
   ['https://github.com/ann/tools/blob/main/tea/Brew.md', `${raw}/main/tea/Brew.md`],
   ['https://skills.example/tea/', 'https://skills.example/tea/SKILL.md'],
   ['https://skills.example/tea.md', 'https://skills.example/tea.md'],
-])('looks for the skill of "%s" in its file', (source, address) => {
+])('finds the URL of the skill file for "%s"', (source, address) => {
   expect(skillUrlOf(source).href).toBe(address);
 });
 
-it('brings a skill that stays off, and says why it cannot', async () => {
+it('installs a skill from a URL switched off, and reports why an installation fails', async () => {
   const skill = '---\nname: Tea\ndescription: Brews tea\n---\nBoil water.';
   const pages: Record<string, [number, string, string?]> = {
     '/tea/SKILL.md': [302, '', '/moved.md'],

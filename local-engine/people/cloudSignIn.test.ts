@@ -37,7 +37,7 @@ class Visitor extends TestVisitor {
 const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
 const stranger = { authenticated: false, inviteEntitled: false, inviteRevoked: false };
 
-test('an invited address comes in with the code of its letter, and only then', async () => {
+test('an invited address can sign in only with the code from its e-mail', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const visitor = new Visitor();
   const refused = { status: 403, body: { code: 'invite_code_required' } };
@@ -55,7 +55,7 @@ test('an invited address comes in with the code of its letter, and only then', a
   expect(await isOffered()).toBe(true);
 });
 
-test('where the code will be is known before anybody asks for one', async () => {
+test('reports before the sign-in whether codes are sent by e-mail or written to the log', async () => {
   tolva = await TestEngine.start();
   const askWay = async () => (await new Visitor().call('GET', 'cloud-auth/email')).body.sentBy;
   expect(await askWay()).toBe('log');
@@ -63,7 +63,7 @@ test('where the code will be is known before anybody asks for one', async () => 
   expect(await askWay()).toBe('mail');
 });
 
-test('a code that wrong guesses have used up asks for a new one', async () => {
+test('requires a new code after five wrong guesses', async () => {
   tolva = await TestEngine.start();
   const visitor = new Visitor();
   const { challengeId } = (await visitor.start(ada)).body;
@@ -76,7 +76,7 @@ test('a code that wrong guesses have used up asks for a new one', async () => {
   expect((await visitor.prove(ada)).status).toBe(200);
 });
 
-test('a code lets one person in by any address, once', async () => {
+test('an invite code admits one person, with any e-mail address', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const code = invite(owner(), ada);
   const [visitor, other] = [new Visitor(), new Visitor()];
@@ -99,7 +99,7 @@ test('a code lets one person in by any address, once', async () => {
   expect(await other.start(ada)).toMatchObject({ status: 403 });
 });
 
-test('an account with an authenticator app needs its code here too', async () => {
+test('an account with an authenticator app also needs its code on the public page', async () => {
   tolva = await TestEngine.start();
   const visitor = new Visitor();
   await visitor.prove(ada);
@@ -116,7 +116,7 @@ test('an account with an authenticator app needs its code here too', async () =>
   expect(await again.isSignedIn()).toBe(true);
 });
 
-test('an invitation ends with its time', async () => {
+test('rejects an expired invitation', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const code = invite(owner(), ada);
   await tolva.call('POST', '/__control', { do: 'advance', ms: 15 * 24 * 3600_000 });
@@ -125,7 +125,7 @@ test('an invitation ends with its time', async () => {
   expect(await visitor.start(ada, code)).toMatchObject({ body: { code: 'invite_code_expired' } });
 });
 
-test('the owner lets somebody in and puts them out by command, while the engine runs', async () => {
+test('the owner invites and removes a person by command while the engine runs', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const say = (...words: string[]) => inviteByCommand(tolva.folder, words);
   expect(() => say('invite', 'ada')).toThrow('Say "invite');
@@ -146,7 +146,7 @@ test('the owner lets somebody in and puts them out by command, while the engine 
   expect(await again.isSignedIn()).toBe(true);
 });
 
-test('a code comes in the language of the page that asks for it', async () => {
+test('sends the code in the language of the page that requests it', async () => {
   tolva = await TestEngine.start();
   const outbox = vi.spyOn(tolva.engine.mailer, 'send');
   const start = (path: string, language: string) =>
@@ -159,7 +159,7 @@ test('a code comes in the language of the page that asks for it', async () => {
   ]);
 });
 
-test('letters go out through the mail server, and a failure is no success', async () => {
+test('sends codes through the mail server, and reports an error if that fails', async () => {
   const server = new TestMailServer('secret');
   await server.start();
   const address = (password: string) =>

@@ -41,7 +41,7 @@ const ways = {
   },
 };
 
-test.each(Object.entries(ways))('the owner reads a code of %s until it is used', async (_, ask) => {
+test.each(Object.entries(ways))('shows the owner a code of %s until it is used', async (_, ask) => {
   tolva = await TestEngine.start();
   const stream = await tolva.stream();
   const news = () => stream.next(({ kind }) => kind === 'codesToPassOn');
@@ -66,7 +66,7 @@ test.each(Object.entries(ways))('the owner reads a code of %s until it is used',
   expect(await readCodes()).toEqual([]);
 });
 
-test('the owner reads no code that opens nothing', async () => {
+test('does not show the owner codes that are expired, blocked or revoked', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const start = ways['the public page'];
   const visitor = new TestVisitor(tolva);
@@ -90,14 +90,14 @@ test('the owner reads no code that opens nothing', async () => {
   expect(await readCodes()).toEqual([]);
 });
 
-test('a code that a letter carries is for its reader alone', async () => {
+test('does not show the owner codes that were sent by e-mail', async () => {
   tolva = await TestEngine.start();
   vi.spyOn(tolva.engine.mailer, 'sendsMail', 'get').mockReturnValue(true);
   await new TestVisitor(tolva).post('auth/email/start', { email: bea });
   expect(await readCodes()).toEqual([]);
 });
 
-test('the owner hears when a code has run out', async () => {
+test('notifies the owner when a code expires', async () => {
   tolva = await TestEngine.start();
   const publish = vi.spyOn(tolva.engine.events, 'publish');
   vi.useFakeTimers({ toFake: ['setTimeout'] });

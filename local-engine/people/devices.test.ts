@@ -18,17 +18,20 @@ test.each([
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) Safari/604.1', 'iPhone', 'Safari'],
   [`Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) ${desktopChrome}`, 'macOS', 'Chrome'],
   [`Mozilla/5.0 (X11; Linux x86_64) ${desktopChrome}`, 'Linux', 'Chrome'],
-])('the list of devices reads %s', async (agent, os, browser) => {
-  const { token } = openSession(tolva.engine, {
-    accountId: LOOPBACK_ACCOUNT,
-    scopes: ['client'],
-    agent,
-  });
-  const headers = { authorization: `Bearer ${token}` };
-  const { body } = await tolva.call('GET', '/api/tolva-devices', undefined, headers);
-  const label = `Tolva · ${browser} · ${os}`;
-  expect(body).toMatchObject({ devices: [{ os, browser, label }] });
-});
+])(
+  'the device list reads system and browser from the user agent %s',
+  async (agent, os, browser) => {
+    const { token } = openSession(tolva.engine, {
+      accountId: LOOPBACK_ACCOUNT,
+      scopes: ['client'],
+      agent,
+    });
+    const headers = { authorization: `Bearer ${token}` };
+    const { body } = await tolva.call('GET', '/api/tolva-devices', undefined, headers);
+    const label = `Tolva · ${browser} · ${os}`;
+    expect(body).toMatchObject({ devices: [{ os, browser, label }] });
+  },
+);
 
 async function signIn(email: string, cookie = ''): Promise<string> {
   await tolva.call('POST', '/api/auth/email/start', { email }, { cookie });
@@ -38,7 +41,7 @@ async function signIn(email: string, cookie = ''): Promise<string> {
   return kept.join('; ');
 }
 
-test('a person has the same name by each way in, whatever the device is called', async () => {
+test('an account has the same name for every sign-in method and device label', async () => {
   const nameOf = async (cookie: string) => (await readSession(cookie)).label;
   const byMail = await signIn('ada@example.org');
   const pairAs = async (label: string, headers = {}) => {
@@ -52,7 +55,7 @@ test('a person has the same name by each way in, whatever the device is called',
   expect(one).toBe(other);
 });
 
-test('a browser that signs in anew leaves no session behind, and is no new device', async () => {
+test('signing in again replaces the session of a browser and adds no device to the list', async () => {
   const first = await signIn('ada@example.org');
   const stream = await tolva.stream(undefined, { cookie: first });
   const second = await signIn('ada@example.org', first);
@@ -70,7 +73,7 @@ test('a browser that signs in anew leaves no session behind, and is no new devic
   expect(list.body.devices).toHaveLength(1);
 });
 
-test('a session of a page with https stays out of reach for one without', async () => {
+test('sets the `Secure` flag of the session cookie only for https pages', async () => {
   const cookieAt = async (origin: string) => {
     const { body } = await tolva.call('POST', '/api/auth/pairing', {});
     const answer = await tolva.call('POST', '/api/auth/pair', { code: body.code }, { origin });

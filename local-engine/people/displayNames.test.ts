@@ -9,7 +9,7 @@ test.each([
   ['ada.lovelace+tolva@example.test', 'Ada Lovelace Tolva'],
   ['bob@example.test', 'Bob'],
   ['_@example.test', '_'],
-])('%s is known as %s until they say another name', async (email, name) => {
+])('the address %s gives the name %s until the user sets another one', async (email, name) => {
   tolva = await TestEngine.start();
   const visitor = new TestVisitor(tolva);
   await visitor.signIn(email);
@@ -21,7 +21,7 @@ test.each([
   expect(await readName()).toBe(name);
 });
 
-test('the owner of this computer has no name before they give one', async () => {
+test('the owner of this computer has no name until they set one', async () => {
   tolva = await TestEngine.start();
   const readName = async () => (await tolva.call('GET', '/api/auth/session')).body.name;
   expect(await readName()).toBeUndefined();

@@ -31,7 +31,7 @@ afterEach(() => tolva.remove());
 const leafOf = (w: Workspace) => requireThread(w, place.threadId).leafId;
 const say = (w: Workspace, text: string) => addMessage(w, place.threadId, { role: 'user', text });
 
-test('two people in one thread each read a branch of their own', () => {
+test('two people in one thread each have their own current branch', () => {
   const first = say(owner, 'Hello');
   const second = say(ada, 'Hello to you');
   expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, second.id]);
@@ -43,7 +43,7 @@ test('two people in one thread each read a branch of their own', () => {
   expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, aside.id]);
 });
 
-test('what one has read stays new to the other, until it is decided', async () => {
+test('an inbox row that one person has read stays unread for the other until it is decided', async () => {
   await tolva.ask('ask');
   expect([countUnread(owner), countUnread(ada)]).toEqual([1, 1]);
   markAllRead(owner);
@@ -56,7 +56,7 @@ test('what one has read stays new to the other, until it is decided', async () =
   expect(countUnread(ada)).toBe(0);
 });
 
-test('a message that waited keeps its author', async () => {
+test('a queued message keeps its author', async () => {
   const sending = { ...place, isFollowUp: true };
   receiveMessage(owner, { ...sending, text: 'hello', sendId: 'one' });
   receiveMessage(ada, { ...sending, text: 'thanks', sendId: 'two' });
@@ -65,7 +65,7 @@ test('a message that waited keeps its author', async () => {
   expect(authors).toEqual([undefined, ada.person]);
 });
 
-test('one stream tells a person of every home that she belongs to', async () => {
+test('one event stream covers all workspaces that a person belongs to', async () => {
   const session = { accountId: ada.person, label: '', scopes: ['client'], agent: '' };
   const { token } = openSession(tolva.engine, session);
   const streams = [
@@ -83,7 +83,7 @@ test('one stream tells a person of every home that she belongs to', async () => 
   expect(await Promise.all(heard)).toEqual([['In hers', 'In his'], ['In his']]);
 });
 
-test('what an earlier version knew of its one reader stays true', () => {
+test('migration keeps the current branch and the unread inbox rows of an account', () => {
   const db = new Database(':memory:');
   const step = migrations.findIndex((sql) => sql.includes('CREATE TABLE branchesRead'));
   migrate(db, { steps: migrations.slice(0, step) });

@@ -95,7 +95,7 @@ const asked: Record<keyof typeof changes, string[]> = {
 };
 
 test.each(proofs)(
-  'a browser left open changes no proof of an account with %s',
+  'security changes require the right confirmation in an account with %s',
   async (has, give) => {
     await give();
     const column = proofs.findIndex(([name]) => name === has);
@@ -106,7 +106,7 @@ test.each(proofs)(
   },
 );
 
-test('a code of the authenticator confirms one change and no second', async () => {
+test('an authenticator code confirms only one change', async () => {
   const code = await connectApp();
   const add = async (typed: string) =>
     (await device.post('tolva-passkeys/register/options', { label: 'Mine', code: typed })).body;
@@ -116,7 +116,7 @@ test('a code of the authenticator confirms one change and no second', async () =
   expect(hasAuthenticator(tolva.engine, account().accountId)).toBe(true);
 });
 
-test('an authenticator that was begun without a proof is not connected after the first passkey', async () => {
+test('rejects an authenticator setup that was started before the first passkey was added', async () => {
   const app = await setUpApp();
   const page = new TestAuthenticator(`http://localhost:${tolva.port}`);
   const place = { rpId: 'localhost', origins: [page.origin] };

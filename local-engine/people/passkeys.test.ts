@@ -62,7 +62,7 @@ const grantOf = (token?: unknown, digest = rightDigest()) => ({
 const widen = (token?: unknown, digest = rightDigest()) =>
   tolva.call('POST', `/api/bots/${botId}/access-all`, { enabled: true }, grantOf(token, digest));
 
-test('all rights are given without a passkey only while the account has none', async () => {
+test('full access for a bot requires a passkey confirmation while the account has a passkey', async () => {
   expect((await widen()).status).toBe(200);
   expect((await register()).status).toBe(200);
   expect(await widen()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
@@ -83,7 +83,7 @@ test('all rights are given without a passkey only while the account has none', a
   expect((await widen()).status).toBe(200);
 });
 
-test('a bot or thread that shall stop asking is confirmed too, fewer rights never are', async () => {
+test('switching approvals off for a bot or thread requires a passkey, switching them on does not', async () => {
   await register();
   const { id, threadId } = await tolva.mainBot();
   const change = (approvalMode: string, path = '', token?: unknown) =>
@@ -102,7 +102,7 @@ test('a bot or thread that shall stop asking is confirmed too, fewer rights neve
   expect((await change('full', thread)).status).toBe(403);
 });
 
-test('a yes opens only what it was given for, and not for long', async () => {
+test('a passkey confirmation is valid only for its own action and only for a short time', async () => {
   await register();
   const other = digestOf({ botId: 'another', target: 'full' });
   const forOther = (await confirm(other)).first.body.stepUpToken;
@@ -114,7 +114,7 @@ test('a yes opens only what it was given for, and not for long', async () => {
   expect((await widen(late)).status).toBe(403);
 });
 
-test('only a known device on the page of this engine can confirm', async () => {
+test('rejects confirmations with an unknown or revoked passkey or from another origin', async () => {
   await register();
   const stranger = new TestAuthenticator(device.origin);
   expect((await confirm(rightDigest(), stranger)).first.status).toBe(403);
@@ -129,7 +129,7 @@ test('only a known device on the page of this engine can confirm', async () => {
   });
 });
 
-test('a passkey lets an empty browser in, and nothing else does without a session', async () => {
+test('without a session, a passkey can sign in but confirm no other action', async () => {
   // An expired session never counts as the owner's, even at the engine's computer.
   const away = { authorization: 'Bearer none' };
   const login = { action: 'login' };
@@ -160,7 +160,7 @@ test('a passkey lets an empty browser in, and nothing else does without a sessio
   expect(await ask('auth/verify', misused, away)).toMatchObject({ status: 403, cookie: '' });
 });
 
-test('all other devices are put out only by a passkey, and only those that were listed', async () => {
+test('signing out all other devices requires a passkey confirmation for exactly those devices', async () => {
   const device = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
   const listed = [1, 2].map(() => openSession(tolva.engine, device).id).sort();
   await register();
@@ -172,7 +172,7 @@ test('all other devices are put out only by a passkey, and only those that were 
   expect(await endAll(stepUpToken)).toMatchObject({ status: 200, body: { revoked: 2 } });
 });
 
-test('a device takes a passkey away only with a passkey, which confirms the device too', async () => {
+test('removing a passkey requires a passkey confirmation, which also confirms the device', async () => {
   await register();
   const headers = headersOf(false);
   const revoke = (stepUpGrant?: object) => ask(`${device.id}/revoke`, { stepUpGrant }, headers);
@@ -188,7 +188,7 @@ test('a device takes a passkey away only with a passkey, which confirms the devi
   expect(body).toMatchObject({ trustedAt: expect.any(Number) });
 });
 
-test('a device adds a further proof, or takes the authenticator away, only with a passkey', async () => {
+test('adding a passkey or changing the authenticator requires a passkey confirmation', async () => {
   const headers = headersOf(true);
   const options = (stepUpGrant?: object) => ask('register/options', { stepUpGrant }, headers);
   expect((await options()).status).toBe(200);
@@ -202,7 +202,7 @@ test('a device adds a further proof, or takes the authenticator away, only with 
   expect((await options({ token, digest })).status).toBe(200);
 });
 
-test('passkeys that answer only elsewhere do not bar the owner at the engine’s computer', async () => {
+test('passkeys of another domain do not lock out the owner at the engine’s computer', async () => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const facts = { label: 'Phone', publicKey: '', counter: 0, transports: [], isBackedUp: false };
   addPasskey(w, 'elsewhere', { ...facts, rpId: 'tolva.example', createdAt: 1 });

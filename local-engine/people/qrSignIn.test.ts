@@ -32,7 +32,7 @@ const readSession = (cookie: string) =>
   tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
 const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
 
-test('a computer comes in when its owner approves the code that it shows', async () => {
+test('signs in a computer after its owner approves the QR code that it shows', async () => {
   const { id, token } = await start();
   expect(token).toMatch(/^[A-Za-z0-9_-]{16,}$/);
   const waiting = await collect(id);
@@ -59,7 +59,7 @@ test('a computer comes in when its owner approves the code that it shows', async
   expect((await collect(id)).status).toBe(410);
 });
 
-test('an app that shows the code takes its session itself', async () => {
+test('returns the session token to an app instead of setting a cookie', async () => {
   const { id, token } = await start();
   await approve(token);
   const app = { ...away, 'x-tolva-app': '1' };
@@ -69,7 +69,7 @@ test('an app that shows the code takes its session itself', async () => {
   expect((await tolva.call('GET', '/api/bots', undefined, headers)).status).toBe(200);
 });
 
-test('a device lets nobody in with more rights than its own', async () => {
+test('a QR sign-in gets no more rights than the approving device has', async () => {
   const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
   const { id, token } = await start();
   await approve(token, { authorization: `Bearer ${openSession(tolva.engine, phone).token}` });
@@ -77,7 +77,7 @@ test('a device lets nobody in with more rights than its own', async () => {
   expect(body).toMatchObject({ scopes: ['client'], trustedAt: null });
 });
 
-test('a code ends after five minutes, and one that was never given is none', async () => {
+test('rejects a QR code that is unknown or older than five minutes', async () => {
   const { id, token } = await start();
   await tolva.call('POST', '/__control', { do: 'advance', ms: 5 * 60_000 + 1 });
   const ended = { status: 410, body: { code: 'qr_expired' } };

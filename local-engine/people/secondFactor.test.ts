@@ -37,7 +37,7 @@ async function connectApp() {
   return { ask, codeIn, seen, backupCodes: body.backupCodes as string[] };
 }
 
-test('whoever reads the mail needs the code of the app as well, and each only once', async () => {
+test('e-mail sign-in also requires an authenticator or backup code, and each code works once', async () => {
   const { codeIn, seen, backupCodes } = await connectApp();
   const half = await readMail();
   expect(half.body).toMatchObject({ status: 'second_factor_pending' });
@@ -62,7 +62,7 @@ test('whoever reads the mail needs the code of the app as well, and each only on
   expect((await finish(typed, await next())).status).toBe(401);
 });
 
-test('codes cannot be guessed by asking for new mail', async () => {
+test('requesting new e-mails gives no further guesses at the authenticator code', async () => {
   await connectApp();
   const answers: number[] = [];
   for (let round = 0; round < 11; round += 1) {
@@ -75,7 +75,7 @@ test('codes cannot be guessed by asking for new mail', async () => {
   expect(answers).toEqual([...Array(10).fill(401), 429]);
 });
 
-test('without the app the mail is enough again, and an account without mail has no use for it', async () => {
+test('e-mail alone signs in after the authenticator is disabled; the owner cannot set one up', async () => {
   const { ask, backupCodes } = await connectApp();
   const [first, second] = backupCodes;
   expect((await ask('setup', { code: first })).body.code).toBe('totp_enabled');

@@ -21,7 +21,7 @@ async function pair(scopes = ['admin', 'client']): Promise<string> {
 const status = async (cookie?: string) =>
   (await tolva.call('GET', '/api/bots', undefined, cookie ? { cookie } : {})).status;
 
-test('without a cookie the loopback user is meant, with an ended one nobody', async () => {
+test('a local request without a cookie acts as the owner, one with an ended session is rejected', async () => {
   tolva = await TestEngine.start();
   expect(await status()).toBe(200);
   const cookie = await pair();
@@ -35,14 +35,14 @@ test('without a cookie the loopback user is meant, with an ended one nobody', as
   expect(await status(cookie.replace(/=.*/, '=made-up'))).toBe(401);
 });
 
-test('a session ends with its time', async () => {
+test('rejects an expired session', async () => {
   tolva = await TestEngine.start();
   const cookie = await pair();
   await tolva.call('POST', '/__control', { do: 'advance', ms: 91 * 24 * 3600_000 });
   expect(await status(cookie)).toBe(401);
 });
 
-test('with sign-in switched on, nobody comes in without a code', async () => {
+test('requires a session when sign-in is switched on', async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
   expect(await status()).toBe(401);
   const { body } = await tolva.call('GET', '/api/auth/session');
@@ -50,7 +50,7 @@ test('with sign-in switched on, nobody comes in without a code', async () => {
   expect(await status(await pair())).toBe(200);
 });
 
-test('a pairing code works once, and again for an attempt whose answer was lost', async () => {
+test('a pairing code works once, and again for a retry of the same attempt', async () => {
   tolva = await TestEngine.start();
   const offer = await tolva.call('POST', '/api/auth/pairing', { scopes: ['client'] });
   const use = (attemptId: string, code = offer.body.code) =>
@@ -68,14 +68,14 @@ test('a pairing code works once, and again for an attempt whose answer was lost'
   expect(await use('late', late.body.code)).toMatchObject({ body: { code: 'pairing_expired' } });
 });
 
-test('a session may not give rights that it does not have', async () => {
+test('a session cannot grant rights that it does not have', async () => {
   tolva = await TestEngine.start();
   const cookie = await pair(['client']);
   const answer = await tolva.call('POST', '/api/auth/pairing', { scopes: ['admin'] }, { cookie });
   expect(answer.status).toBe(403);
 });
 
-test('an app carries its session itself, and opens a stream with a ticket, once', async () => {
+test('an app gets a session token, and opens the event stream with a single-use ticket', async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const { code } = offerPairing(w, { scopes: ['client'], ttlMs: 60_000 });
@@ -107,7 +107,7 @@ test('an app carries its session itself, and opens a stream with a ticket, once'
   await expect(tooLate).rejects.toThrow('401');
 });
 
-test('an app that signs in by e-mail takes its session itself as well', async () => {
+test('an app that signs in by e-mail gets a session token instead of a cookie', async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
   const email = 'ada@example.org';
   await tolva.call('POST', '/api/auth/email/start', { email });
@@ -122,7 +122,7 @@ test('an app that signs in by e-mail takes its session itself as well', async ()
   expect((await tolva.call('GET', '/api/bots', undefined, headers)).status).toBe(200);
 });
 
-test('a stranger who guesses codes keeps nobody else out', async () => {
+test('wrong pairing codes block only the address that sent them', async () => {
   tolva = await TestEngine.start();
   const from = (sender: string, code: string) =>
     tolva.call('POST', '/api/auth/pair', { code }, { 'x-forwarded-for': `made-up, ${sender}` });
@@ -137,7 +137,7 @@ test('a stranger who guesses codes keeps nobody else out', async () => {
   expect((await from('192.0.2.8', String(body.code))).status).toBe(200);
 });
 
-test('new letters bring no new tries for the code of an address', async () => {
+test('requesting new e-mail codes does not reset the limit for wrong guesses', async () => {
   tolva = await TestEngine.start();
   const email = 'ada@example.test';
   const start = () => tolva.call('POST', '/api/auth/email/start', { email });
@@ -154,7 +154,7 @@ test('new letters bring no new tries for the code of an address', async () => {
   expect((await verify(tolva.readMailedCode(), '192.0.2.99')).status).toBe(200);
 });
 
-test('an address opens an account only when it was invited', async () => {
+test('creates an account only for an invited e-mail address', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const email = 'ada@example.test';
   const start = () => tolva.call('POST', '/api/auth/email/start', { email });
@@ -171,7 +171,7 @@ test('an address opens an account only when it was invited', async () => {
   expect(await signIn()).toBe(200);
 });
 
-test('a new device is asked about, and cannot answer for itself', async () => {
+test('a new device needs a confirmation, and cannot confirm itself', async () => {
   tolva = await TestEngine.start();
   const offer = await tolva.call('POST', '/api/auth/pairing', { scopes: ['admin', 'client'] });
   const code = String(offer.body.code);
@@ -192,7 +192,7 @@ test('a new device is asked about, and cannot answer for itself', async () => {
   expect(await read()).not.toHaveProperty('isNew');
 });
 
-test('where everybody signs in, the first device has nobody to ask', async () => {
+test('when sign-in is required, the first device is trusted without a confirmation', async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
   const [first, second] = [await pair(), await pair()];
   const isTrusted = async (cookie: string) =>
@@ -200,7 +200,7 @@ test('where everybody signs in, the first device has nobody to ask', async () =>
   expect([await isTrusted(first), await isTrusted(second)]).toEqual([true, false]);
 });
 
-test('a device that is put out loses its streams and what it was still sending', async () => {
+test('removing a device closes its event stream and aborts its running requests', async () => {
   tolva = await TestEngine.start();
   const cookie = await pair(['client']);
   const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
@@ -222,7 +222,7 @@ test('a device that is put out loses its streams and what it was still sending',
   expect(JSON.stringify(await tolva.messages())).not.toContain('too late');
 });
 
-test('a device may put itself out, and hears that it worked', async () => {
+test('a device can remove itself and gets a successful response', async () => {
   tolva = await TestEngine.start();
   const cookie = await pair();
   const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });

@@ -38,11 +38,11 @@ it.each([
   ['signed with other letters', signed.replace(/hash=./, 'hash=%C3%A9'), testBotToken, 0, null],
   ['without a signature', signed.replace(/&hash.*/, ''), testBotToken, 0, null],
   ['from no Telegram', '', testBotToken, 0, null],
-])('reads launch data %s', (_, data, bot, age, user) => {
+])('validates Telegram launch data %s', (_, data, bot, age, user) => {
   expect(readLaunch(data, bot, signedAt + age)).toEqual(user);
 });
 
-it('lets a Telegram in once the owner of an account has linked it', async () => {
+it('signs in from Telegram after a signed-in device has linked the Telegram account', async () => {
   const first = await enter();
   expect(first.body).toMatchObject({ status: 'link_required', protocolVersion: 'tma_bridge_v1' });
   expect(cookieOf(first)).toBe('');
@@ -67,7 +67,7 @@ it('lets a Telegram in once the owner of an account has linked it', async () => 
   expect((await enter()).body.status).toBe('link_required');
 });
 
-it('gives no more rights than the device has that links it, and asks about it only once', async () => {
+it('Telegram gets no more rights than the device that linked it, and is confirmed only once', async () => {
   const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '', isTrusted: true };
   const headers = { authorization: `Bearer ${openSession(tolva.engine, phone).token}` };
   await link((await enter()).body.linkCode, headers);
@@ -78,13 +78,13 @@ it('gives no more rights than the device has that links it, and asks about it on
   expect(again.body.trustedAt).toEqual(expect.any(Number));
 });
 
-it('ends with all other devices, also where it has not come in yet', async () => {
+it('signing out all other devices also removes a Telegram link that was never used', async () => {
   await link((await enter()).body.linkCode);
   await tolva.call('POST', '/api/tolva-devices/revoke-others', {});
   expect((await enter()).body.status).toBe('link_required');
 });
 
-it('ends a code after ten minutes, and with the next one', async () => {
+it('a Telegram link code expires after ten minutes, or when the next one is issued', async () => {
   const { linkCode } = (await enter()).body;
   const next = await enter();
   expect((await link(linkCode)).status).toBe(404);
@@ -92,7 +92,7 @@ it('ends a code after ten minutes, and with the next one', async () => {
   expect((await link(next.body.linkCode)).status).toBe(410);
 });
 
-it('keeps everybody out, and all frames, without a bot', async () => {
+it('without a Telegram bot, rejects Telegram sign-ins and embedding in Telegram', async () => {
   const readFramers = async () => {
     writeFileSync(join(tolva.folder, 'index.html'), 'the page');
     return (await tolva.call('GET', '/')).headers.get('content-security-policy');

@@ -101,14 +101,17 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
       return signedIn(first);
     },
   ],
-])('a further device is confirmed or not: %s', async (_, isConfirmed, comeIn) => {
-  const first = await signedIn();
-  expect(await first.isConfirmed()).toBe(true);
-  const next = await comeIn(first);
-  expect([await next.isSignedIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
-});
+])(
+  'determines whether a further device is confirmed when it signs in %s',
+  async (_, isConfirmed, comeIn) => {
+    const first = await signedIn();
+    expect(await first.isConfirmed()).toBe(true);
+    const next = await comeIn(first);
+    expect([await next.isSignedIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
+  },
+);
 
-test('a new device sets up no way in that lasts, until it has shown a proof', async () => {
+test('an unconfirmed device cannot add sign-in methods until it enters an authenticator code', async () => {
   const lost = await signedIn();
   const code = await connectApp(lost);
   const fresh = await pairedBy(lost);
@@ -132,7 +135,7 @@ test('a new device sets up no way in that lasts, until it has shown a proof', as
   expect(answers.map(({ body }) => body.code)).toEqual([undefined, ...Array(3).fill(needsCode)]);
 });
 
-test('whoever was put out comes back by nothing that they had, and what they paired stays', async () => {
+test('a removed device cannot return with its old codes, and devices that it paired stay', async () => {
   const first = await signedIn();
   const offer = await codeFrom(first);
   const phone = new TestVisitor(tolva);
@@ -167,7 +170,7 @@ test.each<[string, number[], boolean[]]>([
   ['the next one was confirmed', [2], [true, false, true, true]],
   ['the last one was confirmed', [3], [true, false, false, true]],
 ])(
-  'what a device has let in goes with it, unless somebody has confirmed it: %s',
+  'removing a device also removes those it let in, unless they are confirmed: %s',
   async (...given) => {
     const [, confirmed, expected] = given;
     const devices = [await signedIn()];
@@ -182,7 +185,7 @@ test.each<[string, number[], boolean[]]>([
   },
 );
 
-test('a device that lets itself in anew goes with whoever let it in, and takes its own along', async () => {
+test('a device that pairs itself again is still removed, together with the devices it let in', async () => {
   const first = await signedIn();
   const second = await signedIn();
   const third = await pairedBy(second);
@@ -193,7 +196,7 @@ test('a device that lets itself in anew goes with whoever let it in, and takes i
   expect([await second.isSignedIn(), await third.isSignedIn()]).toEqual([false, false]);
 });
 
-test('a passkey is also taken away with a code of the authenticator', async () => {
+test('an authenticator code can confirm the removal of a passkey', async () => {
   const first = await signedIn();
   const code = await connectApp(first);
   const w = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, ada));
@@ -209,7 +212,7 @@ test('a passkey is also taken away with a code of the authenticator', async () =
   expect(validPasskeys(w)).toEqual([]);
 });
 
-test('a stranger who guesses keeps no browser out that the account has used', async () => {
+test('wrong guesses by a stranger do not lock out a browser that the account has used before', async () => {
   const own = await signedIn();
   await own.post('auth/logout');
   await own.post('auth/email/start', { email: ada });
@@ -227,7 +230,7 @@ test('a stranger who guesses keeps no browser out that the account has used', as
   expect(await own.isConfirmed()).toBe(true);
 });
 
-test('a right pairing code opens, however many wrong ones came from the same sender', async () => {
+test('accepts the right pairing code after many wrong ones from the same address', async () => {
   const code = await codeFrom(await signedIn());
   const stranger = new TestVisitor(tolva);
   const say = async (typed: unknown) => (await stranger.post('auth/pair', { code: typed })).status;
@@ -235,7 +238,7 @@ test('a right pairing code opens, however many wrong ones came from the same sen
   expect([await say('AAAA'), await say(code)]).toEqual([429, 200]);
 });
 
-test('a device is called as it says itself', async () => {
+test('a paired device keeps its own label, or gets the label of the pairing code', async () => {
   const first = await signedIn();
   const nameAs = async (label?: string) => {
     const code = await codeFrom(first);
@@ -245,7 +248,7 @@ test('a device is called as it says itself', async () => {
   expect(await nameAs()).toMatchObject({ label: 'From the card' });
 });
 
-test('who is put out and invited again begins anew, and a mere second invitation changes nothing', async () => {
+test('reinviting a removed person resets their authenticator, a repeated invitation does not', async () => {
   const say = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
   vi.spyOn(console, 'log').mockReturnValue();
   // Through a link to a bot or a room, without an invitation.
@@ -263,7 +266,7 @@ test('who is put out and invited again begins anew, and a mere second invitation
   expect([await next.isConfirmed(), await needsApp()]).toEqual([true, false]);
 });
 
-test('whoever was known before the rule stays known, and who has no device left begins anew', () => {
+test('migration confirms only accounts with a trusted admin device whose session is valid', () => {
   const db = new Database(':memory:');
   const step = migrations.findIndex((sql) => sql.includes('CREATE TABLE knownBrowsers'));
   migrate(db, { steps: migrations.slice(0, step) });

@@ -24,7 +24,7 @@ test.each([
   ['approved', 'room', 'I belong to Ada, and Owner pays for my answers here.'],
   ['declined', 'bot_owner', 'I belong to Ada, who pays for my answers here.'],
 ] as const)(
-  'a member pays for their bot until the host has %s that the room does',
+  'a member pays for their bot until the host has %s payment by the room',
   async (decision, then, text) => {
     await addBot('room');
     expect([await payer(), await countInbox()]).toEqual(['bot_owner', 1]);
@@ -53,7 +53,7 @@ test.each([
   },
 );
 
-test('a bot whose owner pays says so in the room, and asks nobody', async () => {
+test('a bot paid by its owner introduces itself and needs no approval', async () => {
   await addBot('bot_owner');
   const { messages, activeTurn } = await owner.read();
   expect(messages).toMatchObject([{ text: 'I belong to Ada, who pays for my answers here.' }]);
@@ -63,7 +63,7 @@ test('a bot whose owner pays says so in the room, and asks nobody', async () => 
   expect((await owner.read()).messages).toHaveLength(1);
 });
 
-test('a wish goes with the bot, and whoever brings it can take it back', async () => {
+test('a payment request is closed when its member withdraws it or removes the bot', async () => {
   await addBot('room');
   const turnId = (await owner.read()).activeTurn?.turnId;
   expect((await ada.call('POST', `/turns/${turnId}/stop`)).status).toBe(200);

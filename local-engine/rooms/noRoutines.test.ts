@@ -18,7 +18,7 @@ test.each([
   ['en', 'Every morning at 8 give me a table', 'nothing on a schedule'],
   ['en', 'Set up a morning routine', 'nothing on a schedule'],
   ['ru', 'Каждое утро в 8 присылай таблицу', 'по расписанию'],
-])('a room gets no routine, which nobody could find again (%s: %s)', async (lang, wish, answer) => {
+])('a bot in a room creates no routine and says so (%s: %s)', async (lang, wish, answer) => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   tolva.engine.languages.set(owner.id, lang as 'en' | 'ru');
@@ -28,7 +28,7 @@ test.each([
   expect(listRoutines(workspaceOf(tolva.engine, owner.roomId))).toEqual([]);
 });
 
-test('a model is offered no tool for routines in a room', async () => {
+test('offers a model no tools for routines in a room', async () => {
   const model = await TestModel.start();
   model.models = [{ id: 'any' }];
   model.key = 'sesame-opens-it';
@@ -46,7 +46,7 @@ test('a model is offered no tool for routines in a room', async () => {
   await model.stop();
 });
 
-test('what an earlier version planned in a room rests, and what it proposed is closed', () => {
+test('migration disables the routines in rooms and closes their open proposals', () => {
   const db = new Database(':memory:');
   const step = migrations.findIndex((sql) => sql.includes('Rooms and demos have no routines'));
   migrate(db, { steps: migrations.slice(0, step) });

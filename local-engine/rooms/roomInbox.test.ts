@@ -30,7 +30,7 @@ async function readInbox({ person }: RoomClient) {
 const markRow = ({ person }: RoomClient, row: Row | undefined, as: string) =>
   person.call('POST', `/api/inbox/${row?.id}/${as}`, {});
 
-test('a bot that waits for a yes in a room waits in the inbox of its admin, until it has it', async () => {
+test('an approval request in a room stays in the inbox of its admin until it is answered', async () => {
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const pages = [await tolva.stream()];
   const { turnId } = (await ada.send('ask', [owl])).body;
@@ -58,7 +58,7 @@ test('a bot that waits for a yes in a room waits in the inbox of its admin, unti
   expect((await owner.read()).messages.at(-1)?.decision).toBeUndefined();
 });
 
-test('who asks for a larger budget waits for those who can give it, and leads them into the room', async () => {
+test('a request for a larger room budget appears in the inbox of the owner until it is resolved', async () => {
   await ada.call('POST', '/topup-request');
   const { rows, count } = await readInbox(owner);
   expect([count, rows]).toMatchObject([1, [{ title: 'Ada', room: { id: owner.roomId } }]]);
@@ -84,7 +84,7 @@ test('who asks for a larger budget waits for those who can give it, and leads th
   page.close();
 });
 
-test('whoever is named while they are elsewhere finds it in their inbox, until they have read it', async () => {
+test('a mention appears in the inbox until it is read, but not while the room is open', async () => {
   const say = (text: string) => owner.send(text, [ada.id]);
   await say('@Ada first');
   const { message } = (await say('@Ada can you come?')).body as { message: { seqNo: number } };
@@ -111,7 +111,7 @@ test('whoever is named while they are elsewhere finds it in their inbox, until t
   await page.close();
 });
 
-test('whoever is let in by somebody else is told at once, and until they have looked in', async () => {
+test('a person added to a room gets an inbox row until they open the room', async () => {
   const listRooms = async () =>
     (await ada.person.call<{ rooms: object[] }>('GET', '/api/rooms')).body.rooms.length;
   const person = { kind: 'person', id: ada.id, payer: 'room' };

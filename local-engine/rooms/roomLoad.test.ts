@@ -15,7 +15,7 @@ const COUNT = Number(process.env.ROOM_MESSAGES) || 60;
 const formatMessage = ({ id, text, seqNo, authorName, turnState }: SeenMessage) =>
   [seqNo, id, authorName, turnState, text].join(' ');
 
-test('on lines that break everybody ends with the same messages, each once', async () => {
+test('with dropped connections, all members end up with the same messages, each once', async () => {
   const emails = ['ada', 'bob', 'cem', 'dora'].map((name) => `${name}@example.test`);
   const { owner, guests } = await openRoom(tolva, emails);
   const bots = await addBots(tolva, owner, ['Owl', 'Fox', 'Bee']);

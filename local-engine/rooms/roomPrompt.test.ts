@@ -30,7 +30,7 @@ const lastQuestionIn = ({ messages }: ModelRequest): string =>
     .match(/(Ada Lovelace|\w+ \(a bot\)): \w+/g)
     ?.at(-1) ?? 'nothing';
 
-test('each bot answers what it was asked, also while others ask', async () => {
+test('each bot answers the message addressed to it while other messages are queued', async () => {
   await connectModel();
   const { owner, guests } = await openRoom(tolva, ['ada.lovelace@example.test']);
   const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
@@ -54,7 +54,7 @@ test('each bot answers what it was asked, also while others ask', async () => {
   ]);
 });
 
-test('a bot reads the files that people have sent', async () => {
+test('a bot reads the files that were sent to the room', async () => {
   await connectModel();
   const { owner } = await openRoom(tolva, []);
   await addBots(tolva, owner, ['Owl']);
@@ -70,7 +70,7 @@ test('a bot reads the files that people have sent', async () => {
   expect(JSON.stringify(model.requests.at(-1)?.messages.at(-1))).toContain('Beans and rice');
 });
 
-test('a long talk goes on although one bot does not hear what another has done', async () => {
+test('a long room conversation stays valid for the model after another bot has used a tool', async () => {
   model.rules = { window: 8000 };
   await connectModel();
   const { owner } = await openRoom(tolva, []);

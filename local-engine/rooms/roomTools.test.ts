@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([lending.remove(), service.stop()]));
 
-test('a tool of somebody is used with the yes of that person alone, also for reading', async () => {
+test('a bot uses a service in a room only after the owner of the service approves, even to read', async () => {
   const { tolva, guest: ada, model, botId } = lending;
   const notes = { name: 'notes', type: 'http', url: service.url };
   await tolva.call('POST', '/api/mcp/servers', notes);

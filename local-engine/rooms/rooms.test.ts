@@ -28,7 +28,7 @@ interface AskedRow {
 const readLastMessage = (seat: RoomClient) =>
   seat.waitUntilIdle().then(({ messages }) => messages.at(-1));
 
-test('whoever is put out hears nothing from that moment on', async () => {
+test('a removed member receives no further messages of the room', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
   const pages = [new RoomPage(tolva.url, ada), new RoomPage(tolva.url, bob)] as const;
@@ -49,7 +49,7 @@ test('whoever is put out hears nothing from that moment on', async () => {
   }
 });
 
-test('whoever is put out needs a newer link to come back, and whoever leaves does not', async () => {
+test('a removed member needs a newer link to return; after leaving, the old link still works', async () => {
   const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
   await owner.call('POST', `/participants/${ada.id}/revoke`);
@@ -80,7 +80,7 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   expect((await owner.call('POST', '/participants', unknown)).status).toBe(404);
 });
 
-test('whoever is put out does not come back by the same link under another name', async () => {
+test('a removed member cannot return by an old link with another e-mail address', async () => {
   const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
   const invite = (email: string) =>
@@ -120,7 +120,7 @@ test('whoever is put out does not come back by the same link under another name'
   expect((await shutFor()).map(([, count]) => count)).not.toContain(1);
 });
 
-test('a link tells before the sign-in who invites where, as long as it lets people in', async () => {
+test('a valid invite link shows the room and its host before the sign-in', async () => {
   const { owner, code } = await openRoom(tolva, []);
   const look = async (link: string) =>
     (await tolva.call('GET', `/api/cloud-auth/invite?code=${link}`)).body;
@@ -132,7 +132,7 @@ test('a link tells before the sign-in who invites where, as long as it lets peop
   for (const link of [code, code.slice(0, -1)]) expect(await look(link)).not.toHaveProperty('room');
 });
 
-test('a letter lets one person in, who is no member before', async () => {
+test('only an admin can send an e-mail invitation, and it admits one person', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const letter = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };
   expect((await (guests[0] as RoomClient).call('POST', '/participants', letter)).status).toBe(403);
@@ -148,7 +148,7 @@ test('a letter lets one person in, who is no member before', async () => {
   expect((await come('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
 });
 
-test('a letter goes out only with an address that leads its reader here', async () => {
+test('sends an e-mail invitation only if other devices can open its link', async () => {
   const { owner } = await openRoom(tolva, []);
   const { mailer, remoteAccess } = tolva.engine;
   vi.spyOn(mailer, 'sendsMail', 'get').mockReturnValue(true);
@@ -168,7 +168,7 @@ test('a letter goes out only with an address that leads its reader here', async 
   expect(send.mock.lastCall?.[0].text).toContain('http://192.0.2.7:18899/g/');
 });
 
-test('who is named answers, in a paused room later; people alone wake nobody', async () => {
+test('a bot answers only when it is addressed, and in a paused room after the pause', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   const [ada] = guests as [RoomClient];
@@ -191,7 +191,7 @@ test('who is named answers, in a paused room later; people alone wake nobody', a
   expect(await readLastMessage(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
 });
 
-test('whoever is alone with bots needs no name, and goes on with the one that spoke last', async () => {
+test('the message of a person alone with bots goes to the bot that answered last', async () => {
   const { owner } = await openRoom(tolva, []);
   const [, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   await owner.send('hello', [fox]);
@@ -205,7 +205,7 @@ test('whoever is alone with bots needs no name, and goes on with the one that sp
   expect(await readLastMessage(owner)).toMatchObject({ turnId: waiting.turnId, turnState: 'done' });
 });
 
-test('a file that somebody sends opens for everybody in the room, and for nobody else', async () => {
+test('a file sent to a room opens only for its members', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   const path = `${tolva.url}/api/rooms/${owner.roomId}`;
@@ -231,7 +231,7 @@ test('a file that somebody sends opens for everybody in the room, and for nobody
   expect((await open(ada.headers)).status).toBe(404);
 });
 
-test('pausing a room stops the answer that runs, and keeps what was written', async () => {
+test('pausing a room stops the running answer and keeps its text', async () => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const { turnId } = (await owner.send('slow', [owl])).body;
@@ -244,7 +244,7 @@ test('pausing a room stops the answer that runs, and keeps what was written', as
   expect(stopped?.text).toContain(before.trim());
 });
 
-test('whoever asks a bot in a room without one gets one line that says how to add one', async () => {
+test('a question to a bot in a room without bots gets one hint how to add a bot', async () => {
   const told = async (seat: RoomClient) =>
     (await seat.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
   const alone = (await openRoom(tolva, [])).owner;
@@ -262,7 +262,7 @@ test('whoever asks a bot in a room without one gets one line that says how to ad
   expect(await told(owner)).toHaveLength(1);
 });
 
-test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
+test('an admin can stop any answer, a member only their own; a failed answer can be retried', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const [ada, bob] = guests as [RoomClient, RoomClient];
@@ -287,7 +287,7 @@ test('an admin stops any answer, others only their own; a failed one is asked ag
   expect(messages.some(({ turnId: id }) => id === failed?.turnId)).toBe(false);
 });
 
-test('what a bot wants to do in the room is decided once, by an admin', async () => {
+test('an approval request in a room can be decided only once, and only by an admin', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const [ada] = guests as [RoomClient];
@@ -308,7 +308,7 @@ test('what a bot wants to do in the room is decided once, by an admin', async ()
   expect(messages.map(({ turnState }) => turnState)).toEqual([undefined, 'done', 'done']);
 });
 
-test('the owner of the room pays within its limit, with their own model', async () => {
+test('the owner of a room pays for answers with their own model, up to the room budget', async () => {
   const model = await TestModel.start();
   model.models = [{ id: 'priced', pricing: { prompt: '0.001', completion: '0.01' } }];
   const server = { displayName: 'Maker', url: model.url, key: 'sesame-opens-it' };
@@ -360,7 +360,7 @@ test('the owner of the room pays within its limit, with their own model', async 
   await model.stop();
 });
 
-test('what nobody knows the price of is said to cost nothing anywhere, but uses up a limit', async () => {
+test('usage without a known price is marked as unpriced, but counts towards a room budget', async () => {
   const model = await TestModel.start();
   model.key = 'sesame-opens-it';
   const server = { displayName: 'Harbour', url: model.url, key: model.key };
@@ -389,7 +389,7 @@ test('what nobody knows the price of is said to cost nothing anywhere, but uses 
   await model.stop();
 });
 
-test('a bot of somebody else comes with its name alone until its owner agrees', async () => {
+test('a bot added by another member uses its owner’s budget only after the owner agrees', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   const adas = ada.person as Guest;
@@ -412,7 +412,7 @@ test('a bot of somebody else comes with its name alone until its owner agrees', 
   expect(await payer()).toBe('bot_owner');
 });
 
-test('a chat that is shared with personal data hidden holds none of it', async () => {
+test('a chat shared with personal data hidden contains no addresses, numbers or secrets', async () => {
   const secrets = ['ada@example.test', '+372 5555 1234', 'hunter2-hunter2', 'sk-abcdefghijklmnop'];
   const text = `Write to ${secrets[0]} or call ${secrets[1]}. {"password": "${secrets[2]}"} ${secrets[3]}`;
   await tolva.ask(text);
@@ -440,7 +440,7 @@ test('a chat that is shared with personal data hidden holds none of it', async (
   await page.close();
 });
 
-test('a shared chat brings its bot and pages along, of its files the names, and bots show none there', async () => {
+test('a shared chat includes its bot and pages, but only the names of its files', async () => {
   await tolva.ask('page');
   await tolva.ask('file');
   const { id, threadId } = await tolva.mainBot();
@@ -463,7 +463,7 @@ test('a shared chat brings its bot and pages along, of its files the names, and 
   );
 });
 
-test('what the room keeps is known to its bots, and what they propose waits for a yes', async () => {
+test('members can save messages to the room memory, suggestions of a bot need an approval', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const [ada] = guests as [RoomClient];
@@ -494,7 +494,7 @@ test('what the room keeps is known to its bots, and what they propose waits for 
   expect((await owner.read()).learnings).toEqual([]);
 });
 
-test('whoever was away is told what they have missed, once', async () => {
+test('summarizes the missed messages once for a returning member', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   for (let next = 1; next <= 12; next += 1) await owner.send(`**Line** ${next}`);
@@ -506,7 +506,7 @@ test('whoever was away is told what they have missed, once', async () => {
   expect(await owner.read()).toMatchObject({ unreadCount: 0 });
 });
 
-test('what came while a page stood open is new until the page says that it was read', async () => {
+test('messages that arrive on an open page stay unread until the page marks them as read', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   const page = new TestStream();
@@ -520,7 +520,7 @@ test('what came while a page stood open is new until the page says that it was r
   expect(await ada.read()).toMatchObject({ unreadCount: 0 });
 });
 
-test('an answer that the end of the engine has cut off can be asked for again', async () => {
+test('an answer interrupted by an engine restart can be retried', async () => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   await owner.send('slow', [owl]);
@@ -535,7 +535,7 @@ test('an answer that the end of the engine has cut off can be asked for again', 
   expect(await states()).toEqual(['slow', 'hello', 'done', 'done']);
 });
 
-test('each reader of a room knows an owner without a name in their own language', async () => {
+test('shows an owner without a name in the language of each reader', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
@@ -559,7 +559,7 @@ test('each reader of a room knows an owner without a name in their own language'
   await page.close();
 });
 
-test('whoever was put out is found by name, only by those who may let them in again', async () => {
+test('only an admin can find a removed member by name and add them again', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
   const find = async (seat: RoomClient) => {

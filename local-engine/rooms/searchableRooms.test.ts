@@ -26,7 +26,7 @@ async function searchRooms(
   return (await person.call<{ results: Hit[] }>('GET', path)).body.results;
 }
 
-test('only whoever is in a room at the moment finds it, and what was said there', async () => {
+test('only current members of a room find the room and its messages', async () => {
   const wanted = { title: 'Harvest supper' };
   const { owner, guests } = await openRoom(tolva, ['ada@example.test', 'bob@example.test'], wanted);
   const [ada, bob] = guests as [RoomClient, RoomClient];
@@ -59,7 +59,7 @@ test('only whoever is in a room at the moment finds it, and what was said there'
   expect(await sees(owner)).toHaveLength(3);
 });
 
-test('a room whose time is over is found by its owner alone', async () => {
+test('only the owner finds an expired room', async () => {
   const wanted = { title: 'Garden plan', trustTier: 'client_scoped' };
   const { owner, guests } = await openRoom(tolva, ['ada@example.test'], wanted);
   const [ada] = guests as [RoomClient];
@@ -70,7 +70,7 @@ test('a room whose time is over is found by its owner alone', async () => {
   expect(await searchRooms(owner, 'garden')).toHaveLength(1);
 });
 
-test('what was found is read with all that was said since, however long ago it was', async () => {
+test('loads all messages since a search result, however old it is', async () => {
   const { owner } = await openRoom(tolva, []);
   const [bot = ''] = await addBots(tolva, owner, ['Owl']);
   await owner.send('@owl hello', [bot]);

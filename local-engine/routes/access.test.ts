@@ -22,7 +22,7 @@ const allowAll = () => tolva.call('POST', `${path}/access-all`, { enabled: true 
 const addBot = async () =>
   String((await tolva.call('POST', '/api/bots', { name: 'Other' })).body.id);
 
-test('full access reaches the place, the browser, the services, the vault and every thread', async () => {
+test('full access covers the computer, browser, services, vault and all threads of a bot', async () => {
   const { threadId } = await tolva.mainBot();
   await tolva.call('PATCH', path, { computer: 'off', browser: false, mcpServers: ['notes'] });
   await tolva.call('PATCH', `${path}/tasks/${threadId}`, { approvalMode: 'edits' });
@@ -39,7 +39,7 @@ test('full access reaches the place, the browser, the services, the vault and ev
   expect(secrets[0]?.bots).toEqual([...other.bots, (await tolva.mainBot()).id]);
 });
 
-test('rights can be taken from a bot at work, only its place waits', async () => {
+test('the rights of a running bot can be reduced, but its computer cannot be changed', async () => {
   await allowAll();
   const { id, threadId } = await tolva.mainBot();
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);

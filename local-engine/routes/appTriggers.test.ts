@@ -66,7 +66,7 @@ async function readEventFile(): Promise<string> {
 
 const checkApps = () => pollTriggers(tolva.engine);
 
-test('new letters wake the bot together and once, those from before never', async () => {
+test('new e-mails start the bot in one run, e-mails from before the trigger do not', async () => {
   await connectMail();
   const { id } = await create('email', 'new_email');
   await checkApps();
@@ -90,7 +90,7 @@ test('new letters wake the bot together and once, those from before never', asyn
   expect(await listRuns()).toHaveLength(1);
 });
 
-test('a mailbox that is gone keeps no other from waking the bot', async () => {
+test('an unreachable mailbox does not block the trigger for the other mailboxes', async () => {
   const gone = new TestMailServer('open sesame');
   await gone.start();
   await connectMail();
@@ -103,7 +103,7 @@ test('a mailbox that is gone keeps no other from waking the bot', async () => {
   expect((await trigger())?.problem).toMatch(/otto@example\.org/);
 });
 
-test('what came while the engine was off is told after its start', async () => {
+test('e-mails received while the engine was off start the bot after the next start', async () => {
   await connectMail();
   await create('email', 'new_email');
   await tolva.stop();
@@ -112,7 +112,7 @@ test('what came while the engine was off is told after its start', async () => {
   await expect.poll(listRuns).toHaveLength(1);
 });
 
-test('GitHub is read to the second, pull requests apart from issues', async () => {
+test('the GitHub trigger finds new issues of the same second and ignores pull requests', async () => {
   await connectGithub();
   const at = '2026-12-23T10:00:00Z';
   const issue = (id: number, title: string, more = {}) => ({
@@ -132,7 +132,7 @@ test('GitHub is read to the second, pull requests apart from issues', async () =
   );
 });
 
-test('an app that cannot be read says why, until it can again', async () => {
+test('a trigger shows the error of its app until the app can be read again', async () => {
   await connectGithub();
   githubResponses['/notifications'] = 403;
   expect((await create('github', 'notification')).problem).toMatch(/\(403\)/);
@@ -141,7 +141,7 @@ test('an app that cannot be read says why, until it can again', async () => {
   expect((await trigger())?.problem).toBe('');
 });
 
-test('only what is connected can be chosen, and only by a bot that may use it', async () => {
+test('a trigger can only use a connected app that its bot may use', async () => {
   const { id: botId } = await tolva.mainBot();
   const catalogue = async () =>
     (await tolva.call('GET', `/api/app-triggers/events?botId=${botId}`)).body;

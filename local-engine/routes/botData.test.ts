@@ -26,7 +26,7 @@ afterAll(() => tolva.remove());
 const call = (path: string, body?: object) =>
   tolva.call(body ? 'POST' : 'GET', `/api/bots/${botId}/data${path}`, body);
 
-test('tables and results are listed and read page by page', async () => {
+test('lists tables and saved results, and returns their rows page by page', async () => {
   await saveResult(w, botId, 'Last days', 'SELECT day, n * 1.5 AS x FROM sales WHERE n > 117;');
   await saveResult(w, botId, 'Last days', 'SELECT day FROM sales WHERE n > 118');
   const { body } = await call('');
@@ -52,7 +52,7 @@ test('tables and results are listed and read page by page', async () => {
   expect((await call('/page', { table: 'tolva_cards' })).status).toBe(404);
 });
 
-test('an export is a real Parquet file in the folder of the bot', async () => {
+test('exports a table as a valid Parquet file to the folder of the bot', async () => {
   await runSql(
     w,
     botId,
@@ -85,7 +85,7 @@ test('an export is a real Parquet file in the folder of the bot', async () => {
   expect(sent.body).toMatchObject({ files: [{ messageId: answer.id }], folderFiles: [] });
 });
 
-test('changes made at the same time all stay, a failed one leaves nothing', async () => {
+test('keeps all concurrent changes to a table, and nothing of a failed one', async () => {
   await runSql(w, botId, 'CREATE TABLE marks (n)', 1);
   const add = (n: number) => runSql(w, botId, `INSERT INTO marks VALUES (${n})`, 1);
   const wrong = saveTable(w, botId, { name: 'marks', columns: ['x'], rows: [[1]] }, false);
@@ -93,7 +93,7 @@ test('changes made at the same time all stay, a failed one leaves nothing', asyn
   expect(await runSql(w, botId, 'SELECT SUM(n) FROM marks', 1)).toMatchObject({ rows: [[6]] });
 });
 
-test('a question without an end is stopped', async () => {
+test('stops a query that takes too long', async () => {
   const sql =
     'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
   await expect(runTablesJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow(
@@ -101,7 +101,7 @@ test('a question without an end is stopped', async () => {
   );
 });
 
-test('a statement ends where the room does, and leaves all as it was', async () => {
+test('aborts a statement that exceeds the storage limit and leaves the data unchanged', async () => {
   const before = readdirSync(dirname(w.files.pathOf('any'))).length;
   const most = 5_000_000;
   const taken = storageLimit(w) - usedBytes(w) - most;

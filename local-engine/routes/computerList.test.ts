@@ -18,7 +18,7 @@ interface Listed {
   tasks: Task[];
 }
 
-test('whoever chooses "Ask" for a bot is asked in all its threads, and a place changes no rights', async () => {
+test('choosing "Ask" for a bot resets all its threads, choosing a computer keeps its rights', async () => {
   const { id, threadId } = await tolva.mainBot();
   const bind = (place: object) =>
     tolva.call('POST', '/api/computers/auto/binding', { botId: id, ...place });

@@ -28,7 +28,7 @@ async function callSharedQueries() {
   return (await Promise.all(calls)).map(({ status }) => status);
 }
 
-test('what is nested too deeply is not stored, whoever sends it', async () => {
+test('stores no deeply nested JSON from requests or connected services', async () => {
   const [bot] = await ada.bots();
   const change = { liveOverride: deeplyNested };
   expect(await ada.call('PATCH', `/api/bots/${bot?.id}`, change)).toMatchObject({
@@ -44,27 +44,24 @@ test('what is nested too deeply is not stored, whoever sends it', async () => {
   await service.stop();
 });
 
-test.each([1100, 200_000])(
-  '%i levels are refused before anything works with them',
-  async (levels) => {
-    const nested = '['.repeat(levels) + ']'.repeat(levels);
-    const [bot] = await ada.bots();
-    for (const [path, field] of [
-      [`/api/bots/${bot?.id}`, 'liveOverride'],
-      ['/api/config', 'profile'],
-    ]) {
-      const answer = await fetch(tolva.url + path, {
-        method: 'PATCH',
-        headers: { 'content-type': 'application/json' },
-        body: `{"${field}":{"a":${nested}}}`,
-      });
-      expect(answer.status, path).toBe(400);
-      expect(await answer.json()).toMatchObject({ code: 'nested_too_deeply' });
-    }
-  },
-);
+test.each([1100, 200_000])('rejects a request with %i levels of nested JSON', async (levels) => {
+  const nested = '['.repeat(levels) + ']'.repeat(levels);
+  const [bot] = await ada.bots();
+  for (const [path, field] of [
+    [`/api/bots/${bot?.id}`, 'liveOverride'],
+    ['/api/config', 'profile'],
+  ]) {
+    const answer = await fetch(tolva.url + path, {
+      method: 'PATCH',
+      headers: { 'content-type': 'application/json' },
+      body: `{"${field}":{"a":${nested}}}`,
+    });
+    expect(answer.status, path).toBe(400);
+    expect(await answer.json()).toMatchObject({ code: 'nested_too_deeply' });
+  }
+});
 
-test('a model that nests the arguments of a call too deeply is told so, and goes on', async () => {
+test('reports deeply nested tool arguments to the model, and the turn goes on', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'My server', url: model.url };
   const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
@@ -78,7 +75,7 @@ test('a model that nests the arguments of a call too deeply is told so, and goes
   await model.stop();
 });
 
-test('what an earlier version has stored harms its own account alone', async () => {
+test('deeply nested records of an earlier version affect only their own account', async () => {
   const [bot] = await ada.bots();
   const entry = { source_bot_id: bot?.id, title: 'Garden', tagline: 'Plants' };
   await ada.call('POST', '/api/marketplace/listings', entry);

@@ -17,7 +17,7 @@ const upload = async (path: string, type: string, body: BodyInit, extra = {}) =>
 };
 const stored = () => readdirSync(join(tolva.folder, 'files'));
 
-test('an upload is stored once, and its message carries it', async () => {
+test('stores a repeated upload only once and attaches it to its message', async () => {
   const path = `/api/files?name=${encodeURIComponent('R&D "plan"\n.txt')}&uploadId=one`;
   const [first, twin] = await Promise.all([
     upload(path, 'text/plain', 'a plan'),
@@ -43,7 +43,7 @@ test('an upload is stored once, and its message carries it', async () => {
   }
 });
 
-test('a picture has an address of its own, and nothing in it runs as a page', async () => {
+test('serves an uploaded picture from its own URL without running scripts in it', async () => {
   const picture = await upload('/api/attachments?uploadId=p', 'image/png', '<script>1</script>');
   const name = picture.body.path.split('/').at(-1) ?? '';
   expect(name).toMatch(/^[a-z0-9-]+\.png$/i);
@@ -54,7 +54,7 @@ test('a picture has an address of its own, and nothing in it runs as a page', as
   expect((await upload('/api/attachments', 'image/svg+xml', '<svg/>')).status).toBe(415);
 });
 
-test('a file over the limit, or one that vanishes on its way, leaves nothing behind', async () => {
+test('leaves no file behind when an upload is too large or breaks off', async () => {
   const large = await upload('/api/attachments', 'image/png', new Uint8Array(11 * 1024 * 1024));
   expect(large).toMatchObject({ status: 413, body: { code: 'file_too_large' } });
   const broken = new ReadableStream({

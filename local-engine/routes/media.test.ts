@@ -66,19 +66,22 @@ test.each([
     body: { model_id: 'sonic-3', voice: { mode: 'id', id: 'c1' }, language: 'pt' },
     listed: { id: 'c1', name: 'Cora' },
   },
-])('$provider speaks with its key', async ({ provider, config, lists, asks, body, listed }) => {
-  answer = ({ body: sent }) => (Object.keys(sent).length > 0 ? sound : lists);
-  await change({ tts: { provider } });
-  expect((await speak('Hello')).status).toBe(400);
-  const told = await change(config);
-  expect(told.body.tts).toMatchObject({ ready: true, configured: true });
-  expect(JSON.stringify(told.body)).not.toContain('k-1234567');
-  expect((await speak('**Hello** there')).body).toBe(sound);
-  expect(maker.requests.at(-1)).toMatchObject({ ...asks, body });
-  expect((await voices()).voices).toContainEqual(listed);
-});
+])(
+  'text-to-speech with $provider uses its API key',
+  async ({ provider, config, lists, asks, body, listed }) => {
+    answer = ({ body: sent }) => (Object.keys(sent).length > 0 ? sound : lists);
+    await change({ tts: { provider } });
+    expect((await speak('Hello')).status).toBe(400);
+    const told = await change(config);
+    expect(told.body.tts).toMatchObject({ ready: true, configured: true });
+    expect(JSON.stringify(told.body)).not.toContain('k-1234567');
+    expect((await speak('**Hello** there')).body).toBe(sound);
+    expect(maker.requests.at(-1)).toMatchObject({ ...asks, body });
+    expect((await voices()).voices).toContainEqual(listed);
+  },
+);
 
-test('Gemini sends bare samples, which a page can play', async () => {
+test('converts the raw audio samples of Gemini to a WAV file', async () => {
   answer = () => spokenByGemini;
   await change({ tts: { provider: 'gemini', geminiKey: 'k-1234567' } });
   const spoken = await speak('Hello');
@@ -86,7 +89,7 @@ test('Gemini sends bare samples, which a page can play', async () => {
   expect(spoken.body).toMatch(/^RIFF.{4}WAVEfmt /s);
 });
 
-test('a server of the user speaks without a key, and never gets one of a maker', async () => {
+test('a custom speech server needs no API key and receives none of another provider', async () => {
   const own = await TestServer.start(({ path }) => (path === '/v1/audio/speech' ? sound : 404));
   const tts = { provider: 'chatterbox', baseUrl: own.url };
   await change({ openai: { key: 'k-1234567' }, tts });
@@ -101,7 +104,7 @@ test('a server of the user speaks without a key, and never gets one of a maker',
   expect(await speak('Hello')).toMatchObject({ status: 400, body: { code: 'key_refused' } });
 });
 
-test('the voice of the computer speaks where it has one', async () => {
+test('reads text aloud with the system voice if the computer has one', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-path-'));
   vi.stubEnv('PATH', folder);
   expect((await change({})).body.tts).toMatchObject({ provider: 'system', ready: false });
@@ -121,7 +124,7 @@ test('the voice of the computer speaks where it has one', async () => {
 
 const png = Buffer.from('\x89PNG picture', 'latin1').toString('base64');
 
-test('pictures are listed and drawn with what is connected', async () => {
+test('lists the connected image models and generates a test image', async () => {
   const list = async () => (await tolva.call('GET', '/api/media/models')).body;
   const check = async () => (await tolva.call('POST', '/api/images/test', {})).body;
   expect(await list()).toEqual({ images: [], videos: [] });
@@ -142,7 +145,7 @@ test('pictures are listed and drawn with what is connected', async () => {
   });
 });
 
-test('a maker that refuses its key hides no pictures of another', async () => {
+test('a provider that rejects its API key does not hide the image models of another', async () => {
   answer = ({ headers }) => (headers['x-goog-api-key'] ? 403 : { data: [{ id: 'gpt-image-2' }] });
   await change({ imageGen: { geminiKey: 'wrong-123456' } });
   expect((await tolva.call('GET', '/api/media/models')).status).toBe(400);
@@ -151,7 +154,7 @@ test('a maker that refuses its key hides no pictures of another', async () => {
   expect(body).toMatchObject({ images: [{ model: 'gpt-image-2' }], videos: [] });
 });
 
-test('the key of an image server stays with its address', async () => {
+test('the API key of a custom image server is deleted when the server changes', async () => {
   const own = await TestServer.start(() => ({ data: [{ b64_json: png }] }));
   const move = (fields: object) => tolva.call('PUT', '/api/config', { imageGen: fields });
   const customModel = 'flux';

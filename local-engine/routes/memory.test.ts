@@ -20,7 +20,7 @@ interface Entry {
 const journal = async () =>
   (await tolva.call<{ entries: Entry[] }>('GET', `${memory}/journal`)).body.entries;
 
-test('notes are kept by bot, and nobody overwrites what he has not read', async () => {
+test('stores notes per bot, and rejects a change to an outdated version', async () => {
   const first = await write('MEMORY.md', 'Likes tea');
   await write('memory/garden.md', 'Peas');
   await write('memory/log/2026-01-05.md', 'Rain');
@@ -39,7 +39,7 @@ test('notes are kept by bot, and nobody overwrites what he has not read', async 
   expect((await write('memory/long.md', 'ж'.repeat(140_000))).status).toBe(413);
 });
 
-test('the memory is told as far as every conversation carries it, the note whole', async () => {
+test('returns the memory index shortened as in conversations, and a single note in full', async () => {
   const text = Array.from({ length: 250 }, (_, line) => `- ${line}`).join('\n');
   await write('MEMORY.md', text);
   const told = (await tolva.call<{ text: string }>('GET', memory)).body;
@@ -48,7 +48,7 @@ test('the memory is told as far as every conversation carries it, the note whole
   expect((await tolva.call('GET', `${memory}/file?path=MEMORY.md`)).body.text).toBe(text);
 });
 
-test('neither a new note nor an unread one destroys what stands there', async () => {
+test('rejects a change that would overwrite an unread note or recreate a deleted one', async () => {
   const { hash } = (await write('MEMORY.md', 'Likes tea')).body;
   const unread = await write('MEMORY.md', 'Mine');
   expect(unread).toMatchObject({ status: 409, body: { current: 'Likes tea', currentHash: hash } });
@@ -63,7 +63,7 @@ test('neither a new note nor an unread one destroys what stands there', async ()
   expect((await write('memory/garden.md', 'Peas and beans')).status).toBe(200);
 });
 
-test('a change can be taken back as long as it is the last one', async () => {
+test('only the latest change of a note can be reverted', async () => {
   const { hash } = (await write('MEMORY.md', 'One')).body;
   await write('MEMORY.md', 'One\nTwo', String(hash));
   const [second, first] = await journal();

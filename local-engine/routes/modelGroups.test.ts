@@ -3,7 +3,7 @@ import { TestEngine } from '../testEngine';
 
 const practice = { instanceId: 'practice', model: 'practice-1' };
 
-test('groups outlast the engine, the last saved one last, and forget bots that are gone', async () => {
+test('model groups survive a restart, ordered by last change and without deleted bots', async () => {
   let tolva = await TestEngine.start();
   const { id: botId } = await tolva.mainBot();
   const save = (id: string, fields: object = {}) =>
@@ -31,7 +31,7 @@ test('groups outlast the engine, the last saved one last, and forget bots that a
   await tolva.remove();
 });
 
-test('a model that is not there is refused for a bot, for a thread and for a new bot', async () => {
+test('rejects an unavailable model for a bot, a thread and a new bot', async () => {
   const tolva = await TestEngine.start();
   const { id } = await tolva.mainBot();
   const { body } = await tolva.call<{ task: { threadId: string } }>(

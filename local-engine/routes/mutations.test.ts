@@ -78,7 +78,7 @@ async function ended(id: string): Promise<string> {
   }
 }
 
-test('a change at a service waits in the inbox for a yes and leaves exactly once', async () => {
+test('a change to a service waits in the inbox for approval and is sent exactly once', async () => {
   const id = await ask();
   expect(await read(id)).toMatchObject({ status: 'pending_approval', method: 'POST' });
   const inbox = () => tolva.call<{ rows: { text: string; tab: string }[] }>('GET', '/api/inbox');
@@ -99,7 +99,7 @@ test('a change at a service waits in the inbox for a yes and leaves exactly once
   expect(decisions[0]).toMatchObject({ decision: 'user-approved', requestId: id });
 });
 
-test('nothing is sent after a no, too late, or for what cannot be confirmed', async () => {
+test('sends no change that was denied, has expired or is not supported', async () => {
   const denied = await ask();
   expect((await decide(denied, 'deny')).status).toBe(200);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/leave it as it is/);
@@ -125,7 +125,7 @@ test('nothing is sent after a no, too late, or for what cannot be confirmed', as
   expect(received).toHaveLength(0);
 });
 
-test('a restart in the middle leaves the result open and never sends again', async () => {
+test('a restart during the request leaves the result uncertain and sends nothing again', async () => {
   let open = () => {};
   gate = new Promise((resolve) => {
     open = resolve;
@@ -142,7 +142,7 @@ test('a restart in the middle leaves the result open and never sends again', asy
   expect(received).toHaveLength(1);
 });
 
-test('an edit of the question takes back what waits', async () => {
+test('editing the question cancels the change that waits for approval', async () => {
   await tolva.send('Make a page');
   const question = (await tolva.waitUntilIdle()).findLast(({ role }) => role === 'user');
   const id = await ask();
@@ -155,7 +155,7 @@ test('an edit of the question takes back what waits', async () => {
   expect(received).toHaveLength(0);
 });
 
-test('a model learns what came of it, and never sees the link', async () => {
+test('the model receives the result of a change, but not the approval link', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);
@@ -181,16 +181,16 @@ test.each([
   [{ got: 'answer', status: 502, text: '' }, 'uncertain'],
   [{ got: 'silence', reason: 'reset' }, 'uncertain'],
   [{ got: 'no connection', reason: 'unknown host' }, 'rejected_remote'],
-] as const)('%o means %s', (answer, state) => {
+] as const)('interprets the result %o as %s', (answer, state) => {
   expect(interpretResult(answer).state).toBe(state);
 });
 
-test('a service that repeats the key tells it to nobody', () => {
+test('removes the API key from an error message of the service', () => {
   const answer = { got: 'answer', status: 400, text: 'Bad key: Bearer abc' } as const;
   expect(interpretResult(answer, 'abc').outcome).not.toContain('abc');
 });
 
-test('no request reaches this computer or the network around it', async () => {
+test('sends no request to this computer or to a private network', async () => {
   for (const address of [
     ...['127.0.0.1', '10.1.2.3', '172.20.0.1', '192.168.1.1', '169.254.169.254', '0.0.0.0'],
     ...['::1', '::', 'fd00::1', 'fe80::1', '::ffff:10.0.0.1', '64:ff9b::a00:1'],

@@ -15,11 +15,11 @@ test.each<[string, Partial<Origins>, string, string]>([
   ['a name at home', { own: 'https://nas.local' }, 'https://nas.local', 'home'],
   ['the name by which somebody asks', { requested: own, home }, own, 'everybody'],
   ['an address by which somebody asks', { requested: home }, home, 'home'],
-])('with %s links open there', (_, ways, origin, audience) => {
+])('selects the address and the audience of shared links for %s', (_, ways, origin, audience) => {
   expect(findPublicAddress({ ...noOrigins, ...ways })).toEqual({ origin, audience });
 });
 
 test.each<Partial<Origins>>([{}, { own: 'http://a.localhost:1' }])(
-  'with %j nobody else finds this computer',
+  'finds no address that other devices can open for %j',
   (ways) => expect(findPublicAddress({ ...noOrigins, ...ways })).toBeNull(),
 );

@@ -70,7 +70,7 @@ async function isAllowed(name: string, headers: Record<string, string>): Promise
   return true;
 }
 
-test('every call knows who may make it, and lets in nobody else', async () => {
+test('every route has a permission and admits only callers with that permission', async () => {
   const nameOf = ({ method, path }: { method: string; path: string }) => `${method} ${path}`;
   expect(new Set(api.routes.map(nameOf))).toEqual(new Set(permissions.keys()));
   expect(publicApi.routes.map(nameOf).sort()).toEqual([
@@ -111,7 +111,7 @@ test('every call knows who may make it, and lets in nobody else', async () => {
   expect(wrong).toEqual([]);
 });
 
-test('to a guest the ids of the owner say no more than those that nobody has', async () => {
+test('a guest cannot distinguish the ids of the owner from unknown ids', async () => {
   await tolva.ask('ask');
   const { botId } = lending;
   const { threadId } = await tolva.mainBot();
@@ -138,7 +138,7 @@ test('to a guest the ids of the owner say no more than those that nobody has', a
   expect(telling).toEqual([]);
 });
 
-test('a room is open to its members, in part to its admins alone, and to strangers not there', async () => {
+test('room routes admit members, some only admins, and respond “not found” to others', async () => {
   const { owner, guests } = await openRoom(tolva, ['cem@example.test']);
   const stranger = new RoomClient(owner.roomId, lending.guest, lending.guest.headers, '');
   const codesFor = async (seat: RoomClient | undefined) => {
@@ -174,7 +174,7 @@ test('a room is open to its members, in part to its admins alone, and to strange
   expect(events.status).toBe(404);
 });
 
-test('a device for chatting writes and answers, and manages nothing', async () => {
+test('a chat-only device can send messages and answer requests, but change no settings', async () => {
   const headers = signIn(LOOPBACK_ACCOUNT, ['client']);
   await tolva.ask('ask');
   const { id, threadId } = await tolva.mainBot();
@@ -206,7 +206,7 @@ test('a device for chatting writes and answers, and manages nothing', async () =
   }
 });
 
-test('a second account finds no way to this computer', async () => {
+test('a second account cannot access this computer or its local network', async () => {
   const headers = signIn(second, ['admin', 'client']);
   const nearby = tolva.url.replace(/\d+$/, '9');
   const egress = { localNetwork: true };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { TestEngine } from '../testEngine';
 
-test('features and privacy do what they say, and outlast the engine', async () => {
+test('feature and privacy settings take effect and survive a restart', async () => {
   let tolva = await TestEngine.start();
   const { id: botId } = await tolva.mainBot();
   const change = (fields: object) => tolva.call('PATCH', '/api/config', fields);

@@ -77,7 +77,7 @@ async function createLinks(ada: Guest) {
   });
 }
 
-test('whoever is put out takes all links along, and brings them back when invited again', async () => {
+test('removing a person disables all their links, a new invitation enables them again', async () => {
   const ada = new Guest(tolva, email);
   const open = await createLinks(ada);
   const owner = { ...tolva.engine, accountId: LOOPBACK_ACCOUNT };
@@ -124,7 +124,7 @@ test.each([
       return (await owner.call('POST', '/invites', { ttl: '7d' })).body.url;
     },
   ],
-])('whoever is put out opens no other account by the link of %s', async (_, makeLink) => {
+])('a removed person cannot open another account through the link to %s', async (_, makeLink) => {
   tolva.engine.settings.isSignUpOpen = false;
   const link = String(await makeLink());
   const signIn = async (email: string) => {

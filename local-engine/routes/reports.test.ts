@@ -28,7 +28,7 @@ afterEach(async () => {
 const submit = (body: object) => tolva.call('POST', '/api/tolva-reports/submit', body);
 const bug = { kind: 'bug', description: 'My password: hunter2 fails', secretField: 'x' };
 
-test('what leaves is what the preview has shown, and nothing leaves without a yes', async () => {
+test('sends exactly the report shown in the preview, and only with consent', async () => {
   recordCrash(tolva.folder, new Error('broken for anna@example.org'));
   const wanted = { ...bug, includeTechLogs: true };
   const { payload } = (await submit({ ...wanted, previewOnly: true })).body;
@@ -43,7 +43,7 @@ test('what leaves is what the preview has shown, and nothing leaves without a ye
   expect(received).toEqual([payload]);
 });
 
-test('a crash is offered until it was sent or refused, and counts once', async () => {
+test('lists each crash once, until it is reported or dismissed', async () => {
   for (const text of ['first', 'second', 'second']) recordCrash(tolva.folder, new Error(text));
   const list = async () => {
     const { body } = await tolva.call<{ crashes: { crashId: string; summary: string }[] }>(
@@ -62,7 +62,7 @@ test('a crash is offered until it was sent or refused, and counts once', async (
   expect(await list()).toEqual([]);
 });
 
-test('a report that was not taken is no success, and many in a row are refused', async () => {
+test('returns an error if a report is not accepted, and limits how many can be sent', async () => {
   status = 500;
   const sent = { ...bug, optInConfirmed: true };
   expect(await submit(sent)).toMatchObject({ status: 502, body: { code: 'report_rejected' } });
@@ -72,7 +72,7 @@ test('a report that was not taken is no success, and many in a row are refused',
   expect(answers).toEqual([200, 200, 200, 200, 429]);
 });
 
-test('feedback reaches the receiver of reports', async () => {
+test('sends feedback to the receiver of reports', async () => {
   const text = 'More colours, please. anna@example.org';
   expect((await tolva.call('POST', '/api/feedback', { text })).body).toEqual({ ok: true });
   expect(received).toMatchObject([
@@ -82,7 +82,7 @@ test('feedback reaches the receiver of reports', async () => {
   expect((await tolva.call('POST', '/api/feedback', { text })).status).toBe(502);
 });
 
-test('without a receiver there are no reports', async () => {
+test('without a receiver, rejects reports and feedback and lists no crashes', async () => {
   const silent = await TestEngine.start();
   recordCrash(silent.folder, new Error('broken'));
   const sent = { ...bug, optInConfirmed: true };

@@ -33,7 +33,7 @@ async function write(text: string): Promise<string> {
   return (body.message as { id: string }).id;
 }
 
-it('finds parts of words in both languages and marks them, with nothing else in the text', async () => {
+it('finds parts of words in both languages, marks them and escapes the other text', async () => {
   await write('The bill of <Müller & Sons> arrived');
   await write('Счёт от Ёлкина пришёл вчера');
   const bill = 'The bill of &lt;Müller &amp; Sons&gt; arrived';
@@ -49,7 +49,7 @@ it('finds parts of words in both languages and marks them, with nothing else in 
   for (const nothing of ['zebra', 'bill zebra', '"', '  ']) expect(await find(nothing)).toEqual([]);
 });
 
-it('finds words of one or two letters, however much was written since', async () => {
+it('finds words of one or two letters among thousands of newer messages', async () => {
   await write('The figures of Q4 go to ИП Орлов over 5G');
   const { id: botId, threadId } = await engine.mainBot();
   await engine.call('POST', '/__control', { do: 'fill', botId, threadId, count: 2500 });
@@ -62,7 +62,7 @@ it('finds words of one or two letters, however much was written since', async ()
   expect(await findUserMessages('q4 zebra')).toEqual([]);
 });
 
-it('finds titles and notes beside messages, and leaves out routines and other bots', async () => {
+it('finds thread titles and messages, without routines and other bots', async () => {
   const { id } = await engine.mainBot();
   const say = (threadId: unknown) =>
     engine.call('POST', '/__control', {
@@ -89,7 +89,7 @@ it('finds titles and notes beside messages, and leaves out routines and other bo
   expect(await find('heron', '&exclude_cron=0&bot_id=other')).toEqual([]);
 });
 
-it('leads through all messages with a common word, also where a routine has said it', async () => {
+it('returns all matches page by page, on request also those in routine runs', async () => {
   const { id: botId } = await engine.mainBot();
   const fill = { do: 'fill', botId, count: 1 };
   const { body } = await engine.call('POST', '/__control', fill);
@@ -123,7 +123,7 @@ it('leads through all messages with a common word, also where a routine has said
   }
 });
 
-it('finds what was put away and marks it, but no record that went there by itself', async () => {
+it('marks archived chats in the results, but not archived routine runs', async () => {
   const { id: botId } = await engine.mainBot();
   const put = async (title: string, text: string, archivedAt: number, settings = '{}') => {
     const fill = { do: 'fill', botId, count: 1 };
@@ -147,7 +147,7 @@ it('finds what was put away and marks it, but no record that went there by itsel
   expect(await find('landed')).toMatchObject([{ type: 'message', isPutAway: true }]);
 });
 
-it('follows what changes and forgets what was deleted', async () => {
+it('updates the search index when a message changes or is deleted', async () => {
   const id = await write('The walrus sings');
   const { db } = engine.engine;
   const change = "UPDATE messages SET record = json_set(record, '$.text', 'An otter') WHERE id = ?";
@@ -158,7 +158,7 @@ it('follows what changes and forgets what was deleted', async () => {
   expect(await findUserMessages('otter')).toEqual([]);
 });
 
-it('finds what a bot has learned, also when it is switched off', async () => {
+it('finds the skills of a bot, also those that are switched off', async () => {
   const { id } = await engine.mainBot();
   const text = '---\nname: price-list\ndescription: Price list.md\n---\n\nRye bread costs 4.20';
   await engine.call('POST', `/api/bots/${id}/skills`, { name: 'price-list', text });

@@ -45,7 +45,7 @@ function openLink(id: string, pin?: string, host = `sandbox.localhost:${tolva.po
   );
 }
 
-test('a link opens its page until it is revoked', async () => {
+test('a share link opens its page until it is revoked', async () => {
   const { id } = await share({ title: '<Trip>', brandMode: 'vantrel' });
   const open = await openLink(id);
   expect(open.status).toBe(200);
@@ -69,7 +69,7 @@ test('a link opens its page until it is revoked', async () => {
   expect((await tolva.call('POST', '/api/canvas/share/never-made/revoke', {})).status).toBe(404);
 });
 
-test('a page under the name of the client has no origin, and reaches only its libraries', async () => {
+test('a page shared on the client’s host is sandboxed and can load only its libraries', async () => {
   const { id } = await share();
   const { headers } = await openLink(id, undefined, 'tolva.test');
   const policy = headers['content-security-policy'];
@@ -78,7 +78,7 @@ test('a page under the name of the client has no origin, and reaches only its li
   expect(policy).not.toContain("'self'");
 });
 
-test('a PIN stands before the page, and cannot be guessed', async () => {
+test('a PIN protects a shared page, and the number of attempts is limited', async () => {
   const { id } = await share({ pin: 'Oslo7' });
   const asked = await openLink(id);
   expect(asked.status).toBe(200);
@@ -96,7 +96,7 @@ test('a PIN stands before the page, and cannot be guessed', async () => {
   expect((await openLink(id, 'Oslo7')).status).toBe(200);
 });
 
-test('a link ends with its lifetime', async () => {
+test('a share link expires after its lifetime', async () => {
   const { id } = await share();
   const statusOf = async () => {
     type List = { shares: { id: string; status: string }[] };
@@ -115,12 +115,12 @@ test.each([
   [{ html: '\0'.repeat(512 * 1024) }, 200],
   [{ pin: '123' }, 400],
   [{ ttl: '1y' }, 400],
-])('answers case %#', async (fields, status) => {
+])('validates the page size, PIN and lifetime of a share link: case %#', async (fields, status) => {
   const body = { title: '', html: page, ttl: '7d', brandMode: 'tolva', ...fields };
   expect((await tolva.call('POST', '/api/canvas/share', body)).status).toBe(status);
 });
 
-test('links of a room are made and closed by whoever looks after it, and end with it', async () => {
+test('only an admin can create, list and revoke the share links of a room', async () => {
   const { owner, guests } = await openRoom(tolva, ['ada@example.test']);
   const [ada] = guests as [RoomClient];
   const { roomId } = owner;

@@ -18,7 +18,7 @@ interface Entry {
 const library = '/api/skills-library';
 const readLibrary = async () => (await tolva.call<{ skills: Entry[] }>('GET', library)).body.skills;
 
-test('a shared skill is read, given to one bot, and stays as it was switched', async () => {
+test('a shared skill stays switched off and assigned to one bot after a restart', async () => {
   const [first] = await readLibrary();
   expect(first).toMatchObject({ enabled: true, everyBot: false, description: expect.any(String) });
   const path = `${library}/${first?.name}`;
@@ -37,7 +37,7 @@ test('a shared skill is read, given to one bot, and stays as it was switched', a
   expect((await tolva.call('GET', skills)).body.assignedSkills).toEqual([]);
 });
 
-test('both languages have the same shared skills, each with a description of its own', async () => {
+test('the shared skills are the same in both languages, with translated descriptions', async () => {
   const inLanguage = async (language: string) => {
     const headers = { 'accept-language': language };
     const { body } = await tolva.call<{ skills: Entry[] }>('GET', library, undefined, headers);
@@ -51,7 +51,7 @@ test('both languages have the same shared skills, each with a description of its
   }
 });
 
-test('without the library its calls say so, and a bot still has its own skills', async () => {
+test('with the skills library switched off, a bot still has its own skills', async () => {
   await tolva.call('POST', skills, { name: 'plan', text: 'Ask first.' });
   await tolva.call('PATCH', '/api/config', { features: { skillsLibrary: false } });
   expect(await tolva.call('GET', library)).toMatchObject({
@@ -65,7 +65,7 @@ test('without the library its calls say so, and a bot still has its own skills',
   });
 });
 
-test('an edited skill is stored beside the old one, and never over another', async () => {
+test('saves an edited skill under a new name, and never overwrites another skill', async () => {
   const template = skills.replace(/skills$/, 'skill-template');
   const text = '---\nname: plan-v2\ndescription: >-\n  Plans\n  the week\n---\nAsk.';
   const edited = { name: 'plan-v2', description: '', source: 'edited from plan', text };

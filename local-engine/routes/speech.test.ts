@@ -54,7 +54,7 @@ test.each([
     headers: { 'xi-api-key': 'k-1234567' },
     fields: { model_id: 'scribe_v1', language_code: 'de' },
   },
-])('$name hears with its key', async ({ name, config, path, headers, fields }) => {
+])('$name transcribes speech with its API key', async ({ name, config, path, headers, fields }) => {
   expect(await status()).toEqual({ streamingChunks: false, service: null });
   expect(await transcribe()).toMatchObject({ status: 409, body: { code: 'no_speech_service' } });
   await change(config);
@@ -66,7 +66,7 @@ test.each([
   expect(parseFormFields(asked)).toEqual({ ...fields, file: 'speech.webm: sound' });
 });
 
-test('a server of the user hears when it has a model for speech', async () => {
+test('a custom server transcribes speech if it offers a speech model', async () => {
   const own = await TestServer.start(({ path }) => {
     if (path === '/talk/models') return { data: [{ id: 'small' }] };
     if (path === '/hear/models') return { data: [{ id: 'small' }, { id: 'faster-whisper-small' }] };
@@ -95,13 +95,16 @@ test.each([
   [429, 429, 'too_many_requests'],
   [500, 503, 'server_failed'],
   ['no JSON', 503, 'server_failed'],
-])('tells what a service has answered: %s', async (reply, status, code) => {
-  await change({ openai: { key: 'k-1234567' } });
-  answer = () => reply;
-  expect(await transcribe()).toMatchObject({ status, body: { code } });
-});
+])(
+  'returns a matching error when the speech service responds with %s',
+  async (reply, status, code) => {
+    await change({ openai: { key: 'k-1234567' } });
+    answer = () => reply;
+    expect(await transcribe()).toMatchObject({ status, body: { code } });
+  },
+);
 
-test('a request that the page breaks off ends at the service too', async () => {
+test('cancels the request to the speech service when the page cancels its request', async () => {
   const page = new AbortController();
   const ended = new Promise<void>((resolve) => {
     answer = ({ path, closed }) => {

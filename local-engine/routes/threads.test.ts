@@ -16,7 +16,7 @@ interface Page {
   total: number;
 }
 
-test('threads are found by a part of their title in any letters, page by page', async () => {
+test('finds threads by part of their title in any letter case, page by page', async () => {
   const path = `/api/bots/${(await tolva.mainBot()).id}`;
   for (const title of ['Лиссабон летом', '100 % cotton', 'Ещё раз ЛИССАБОН', 'Porto']) {
     await tolva.call('POST', `${path}/tasks`, { title });
@@ -32,7 +32,7 @@ test('threads are found by a part of their title in any letters, page by page', 
   expect((await find(`q=${encodeURIComponent('0 %')}`)).titles).toEqual(['100 % cotton']);
 });
 
-test('the inbox names what is asked; the export has it too, with files by name and no secrets', async () => {
+test('inbox and export show the title of a question, and the export masks secrets', async () => {
   const { id: bot, threadId } = await tolva.mainBot();
   await tolva.call('POST', '/api/vault/secrets', { name: 'Door', value: 'walrus-77', bots: [bot] });
   const file = await tolva.call<{ path: string }>('POST', '/api/files?name=plan.txt', 'a plan');
@@ -53,7 +53,7 @@ test('the inbox names what is asked; the export has it too, with files by name a
   expect(body).not.toContain('attached-file');
 });
 
-test('every chat but the main one gets another name, and goes into the archive once its bot rests', async () => {
+test('every thread but the main one can be renamed, and archived when its bot is idle', async () => {
   const { id, threadId: main } = await tolva.mainBot();
   const path = `/api/bots/${id}`;
   type Made = { task: { threadId: string } };
@@ -86,7 +86,7 @@ test('every chat but the main one gets another name, and goes into the archive o
   expect(await change(main, { title: 'Other' })).toBe('main_thread');
 });
 
-test('with a chat that changes the pages hear of all listed ones, the newest first', async () => {
+test('a changed thread sends the complete thread list to the pages, the newest first', async () => {
   const { id } = await tolva.mainBot();
   const stream = await tolva.stream();
   const listed = async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { TestEngine } from '../testEngine';
 
-test('only a release that is newer than this one is an update', async () => {
+test('offers only a release that is newer than the running version', async () => {
   const tolva = await TestEngine.start();
   const folder = join(tolva.folder, 'updates', 'tolva');
   mkdirSync(folder, { recursive: true });

@@ -10,14 +10,14 @@ afterEach(() => tolva.remove());
 const path = '/api/tolva-upgrades';
 const wish = { email: 'ada@example.test', planId: 'tolva_cloud_24_7', source: 'settings_plan' };
 
-test('without a receiver nobody is told that a request was sent', async () => {
+test('rejects upgrade requests if no receiver is configured', async () => {
   tolva = await TestEngine.start();
   const { body } = await tolva.call('GET', `${path}/catalog`);
   expect(body).toMatchObject({ takesRequests: false });
   expect((await tolva.call('POST', `${path}/waitlist`, wish)).status).toBe(404);
 });
 
-test('a request counts as sent when its receiver has taken it', async () => {
+test('reports an upgrade request as sent only if the receiver accepts it', async () => {
   const seen: unknown[] = [];
   const answers = [200, 429, 500];
   const receiver = await new TestListener(

@@ -25,7 +25,7 @@ const accountId = () =>
 const openValue = (kind: SecretKind, id: string) =>
   decryptSecret(workspaceOf(engine.engine, accountId()), kind, id);
 
-it('keeps values that never come out again, neither through a call nor on the disk', async () => {
+it('never returns the value of a secret and stores it encrypted', async () => {
   const { id: bot } = await engine.mainBot();
   const secret = { name: ' Weather key ', value: ' sk-walrus-1 ', bots: [bot] };
   const { status, body } = await engine.call('POST', '/api/vault/secrets', secret);
@@ -47,7 +47,7 @@ it('keeps values that never come out again, neither through a call nor on the di
   expect((await listed()).secrets).toEqual([]);
 });
 
-it('changes only what is sent of a login', async () => {
+it('changes only the submitted fields of a login', async () => {
   const login = { site: 'shop.test', username: 'ann', password: 'pass', totp: 'SEED', bots: 'all' };
   const id = String((await engine.call('POST', '/api/logins', login)).body.id);
   await engine.call('PATCH', `/api/logins/${id}`, { password: 'new', exactHost: false });
@@ -61,7 +61,7 @@ it('changes only what is sent of a login', async () => {
   ]);
 });
 
-it('opens nothing to bots that were not named, and overwrites no secret of the same name', async () => {
+it('requires the bots that may use a new secret, and rejects an existing name', async () => {
   const add = (fields: object) =>
     engine.call('POST', '/api/vault/secrets', { name: 'Key', value: 'first', ...fields });
   for (const bots of [undefined, [], ['stranger'], 'some']) {
@@ -71,7 +71,7 @@ it('opens nothing to bots that were not named, and overwrites no secret of the s
   expect((await add({ bots: 'all', value: 'second' })).body.code).toBe('name_taken');
 });
 
-it('gives and takes the right to what is stored, down to nobody', async () => {
+it('changes which bots can use a secret or login, also to none', async () => {
   const { id: bot } = await engine.mainBot();
   const secret = { name: 'Door', value: 'open', bots: 'all' };
   const login = { site: 'door.test', username: 'ann', password: 'pass', bots: 'all' };
@@ -90,7 +90,7 @@ it('gives and takes the right to what is stored, down to nobody', async () => {
   }
 });
 
-it('leaves a secret to those who had it when another bot saves it again', async () => {
+it('a secret saved again by another bot stays available to the first bot', async () => {
   const w = workspaceOf(engine.engine, accountId());
   const keep = (bot: string) =>
     saveSecret(w, { kind: 'secret', name: 'Shared', value: bot, facts: { bots: [bot] } });

@@ -30,7 +30,7 @@ const waitForRuns = async () => {
 };
 const readRuns = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
 
-test('whoever knows the secret wakes the bot, which finds what was sent as a file', async () => {
+test('a call with the secret starts the bot and attaches the payload as a file', async () => {
   const hook = await create();
   const order = { type: 'order.created', beans: 12 };
   const called = await tolva.call('POST', pathOf(hook), order, bearer(hook));
@@ -42,7 +42,7 @@ test('whoever knows the secret wakes the bot, which finds what was sent as a fil
   expect(question?.attachments).toMatchObject([{ name: 'order.created.json' }]);
 });
 
-test('a signature is as good as the secret, of which only a hash is kept', async () => {
+test('accepts a signature instead of the secret, and stores no secret in plain text', async () => {
   const hook = await create();
   const { secret } = hook.credential;
   const body = { action: 'opened' };
@@ -56,7 +56,7 @@ test('a signature is as good as the secret, of which only a hash is kept', async
   expect(JSON.stringify((await tolva.call('GET', '/api/webhooks')).body)).not.toMatch(/secret/i);
 });
 
-test('nobody else learns whether there is a webhook, and nothing starts', async () => {
+test('responds to unauthorized calls alike, whether the webhook exists or not', async () => {
   const hook = await create();
   const other = await create({ name: 'Other' });
   const answers = await Promise.all([
@@ -78,7 +78,7 @@ test('nobody else learns whether there is a webhook, and nothing starts', async 
   expect(tested.body.run).toMatchObject({ status: 'queued' });
 });
 
-test('one delivery starts one run, also when it comes again after a restart', async () => {
+test('a delivery starts only one run, also when it is repeated after a restart', async () => {
   const hook = await create({ eventTypes: ['issues.*'] });
   const headers = { ...bearer(hook), 'x-github-event': 'issues', 'x-github-delivery': 'd-1' };
   const deliver = () => tolva.call('POST', pathOf(hook), { action: 'opened' }, headers);
@@ -92,7 +92,7 @@ test('one delivery starts one run, also when it comes again after a restart', as
   expect(await waitForRuns()).toHaveLength(1);
 });
 
-test('a caller that runs wild is held back for a minute', async () => {
+test('limits the number of calls per minute', async () => {
   const hook = await create({ prompt: 'hello' });
   const call = async () => (await tolva.call('POST', pathOf(hook), {}, bearer(hook))).status;
   const statuses = await Promise.all(Array.from({ length: 33 }, call));
@@ -101,7 +101,7 @@ test('a caller that runs wild is held back for a minute', async () => {
   expect(await call()).toBe(202);
 });
 
-test('a model takes what was sent for material and cannot be led out of it', async () => {
+test('passes the payload to the model as escaped data, not as instructions', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'My server', url: model.url };
   const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
@@ -116,7 +116,7 @@ test('a model takes what was sent for material and cannot be led out of it', asy
   await model.stop();
 });
 
-test('without a bot there is nobody to wake, and the answer says so', async () => {
+test('rejects a webhook without a bot', async () => {
   const body = { name: 'Orders', prompt: 'table', botId: '', enabled: false };
   const answer = await tolva.call('POST', '/api/webhooks', body);
   expect(answer).toMatchObject({

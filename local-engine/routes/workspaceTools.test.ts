@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-test('the library lists what messages carry, each bot for itself', async () => {
+test('the library lists the attachments of messages, for each bot separately', async () => {
   const file = await tolva.call<{ path: string }>('POST', '/api/files?name=plan.txt', 'a plan');
   const tag = `<attached-file path="${file.body.path}" name="plan.txt" />`;
   const sent = await tolva.send(`Look at this\n\n${tag}`);
@@ -34,7 +34,7 @@ test('the library lists what messages carry, each bot for itself', async () => {
   expect(all.body.files).toEqual(own);
 });
 
-test('the library lists the pages that bots made, and gives each as a file', async () => {
+test('the library lists the pages that bots created, and offers each as a file', async () => {
   const shown = await tolva.ask('page');
   type Made = { path: string; name: string; threadId: string };
   const { body } = await tolva.call<{ pages: Made[]; apps: Made[]; files: object[] }>(
@@ -51,7 +51,7 @@ test('the library lists the pages that bots made, and gives each as a file', asy
   expect((await tolva.call('POST', path, { path: 'pages/2.html' })).status).toBe(404);
 });
 
-test('a typed skill can be switched', async () => {
+test('a skill entered as text can be switched off', async () => {
   const skills = `${bot}/skills`;
   const text = '---\nname: mail\ndescription: Writes short letters\n---\n# Mail\nBe brief.';
   await tolva.call('POST', skills, { name: 'Short mail', text });
@@ -70,7 +70,7 @@ test('a typed skill can be switched', async () => {
   });
 });
 
-test('mail and GitHub connect for practice and show among the connections', async () => {
+test('simulated mail and GitHub accounts can be connected and appear among the connections', async () => {
   const accounts = '/api/email/accounts';
   const box = { address: 'anna@example.org', password: 'wrong' };
   expect((await tolva.call('POST', accounts, box)).body).toMatchObject({ ok: false });
@@ -129,7 +129,7 @@ test('exports the team without conversations, and lists its skills and published
   expect(app?.url).toMatch(/^http:\/\/sandbox\.localhost:\d+\/s\/[\w-]+$/);
 });
 
-test('the team map names what runs, what waits, and what bots handed to each other', async () => {
+test('the team map shows running and queued tasks and the handoffs between bots', async () => {
   type Entry = { label: string; botId: string; threadId: string; at?: number };
   const readMap = async () =>
     (

@@ -97,7 +97,7 @@ test.each(
     { ...tier, route: 'sponsor' as const },
     { ...tier, route: 'pool' as const },
   ]),
-)('$trust_tier on the route "$route" is read back as it was asked for', async (wanted) => {
+)('an invitation keeps all its settings: $trust_tier, model route "$route"', async (wanted) => {
   await lending.tolva.call('POST', '/__control', { do: 'starter', allowance: {} });
   const { trust_tier, history_scope, days, knowledge, more, seats, route, usd } = wanted;
   const { asked, read } = routes[route](usd);
@@ -154,11 +154,11 @@ test.each([
   ['ERR_POOL_UNAVAILABLE', { routing_mode: 'managed_pool', cap_unit: 'usd', cap_amount: 5 }],
   ['ERR_PRICE_UNKNOWN', { cap_unit: 'usd', allowed_model_id: 'odd', allowed_models: [] }],
   ['ERR_MODEL_NOT_ALLOWED', { sponsor_instance_id: 'sponsor:another' }],
-])('%s', async (code, changes) => {
+])('rejects invalid invitation settings with %s', async (code, changes) => {
   await expect(lending.invite(changes)).rejects.toThrow(code);
 });
 
-test('an invitation says why it lets nobody in', async () => {
+test('returns the reason why an invitation cannot be used', async () => {
   const { guest, tolva } = lending;
   const preview = async (code: unknown, who = guest) =>
     (await who.call('GET', `/api/bot-invites/preview?code=${code}&lang=en`)).body;
@@ -183,7 +183,7 @@ test('an invitation says why it lets nobody in', async () => {
   expect(await preview('a b')).toMatchObject({ code: 'ERR_INVALID_CODE' });
 });
 
-test('a code is understood as people say and type it', async () => {
+test('accepts an invite code with or without hyphens, with spaces and in lower case', async () => {
   const { code, invite_url } = await lending.invite();
   const plain = String(code).replace(/-/g, '').toLowerCase();
   const spoken = `${plain.slice(0, 3)} ${plain.slice(3, 7)} ${plain.slice(7)}`;
@@ -194,7 +194,7 @@ test('a code is understood as people say and type it', async () => {
   }
 });
 
-test('codes cannot be guessed for long', async () => {
+test('limits the number of guessed invite codes', async () => {
   const guess = (index: number) =>
     lending.guest.call('GET', `/api/bot-invites/preview?code=TLV-AAAA-${10 + index}`);
   const codes = [];
@@ -202,7 +202,7 @@ test('codes cannot be guessed for long', async () => {
   expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
 });
 
-test('the same claim has the same result, and ten guests never take two seats', async () => {
+test('redeeming twice returns the same bot, and ten guests at once get only the free seats', async () => {
   const invite = await lending.invite({ max_redemptions: 2 });
   const [first, again] = [await lending.redeem(invite), await lending.redeem(invite)];
   expect(again).toMatchObject({ grant_id: first.grant_id, redeemer_bot_id: first.redeemer_bot_id });
@@ -216,7 +216,7 @@ test('the same claim has the same result, and ten guests never take two seats', 
   expect(taken.filter(({ ok }) => ok)).toHaveLength(1);
 });
 
-test('a later invitation to the same bot goes on in the conversation that is there', async () => {
+test('a later invitation to the same bot continues the existing conversation', async () => {
   const { taken } = await lending.lend();
   await lending.ask('Hello', { text: 'Good day.' });
   const renewed = await lending.redeem(await lending.invite(), lending.guest, 'clm_renewal');
@@ -226,7 +226,7 @@ test('a later invitation to the same bot goes on in the conversation that is the
   expect(await lending.guest.lease()).toMatchObject({ grant_id: renewed.grant_id });
 });
 
-test('what was lent is not lent on, and nobody borrows of themselves', async () => {
+test('a guest cannot lend a lent bot, and an owner cannot redeem their own invitation', async () => {
   const { invite, taken } = await lending.lend();
   const { guest, tolva } = lending;
   const on = await guest.call('POST', '/api/bot-invites', {
@@ -242,7 +242,7 @@ test('what was lent is not lent on, and nobody borrows of themselves', async () 
   expect(redeemed.body.code).toBe('ERR_OWN_INVITE');
 });
 
-test('whoever comes by a link may open an account, as long as the link lets people in', async () => {
+test('a new person can sign up through an invite link until it is revoked', async () => {
   const invite = await lending.invite();
   const { tolva } = lending;
   tolva.engine.settings.isSignUpOpen = false;
@@ -259,7 +259,7 @@ test('whoever comes by a link may open an account, as long as the link lets peop
   expect(await start('carl@example.test', { cookie })).toMatchObject({ code: 'invitation_needed' });
 });
 
-test('a code that is typed before the sign-in counts like its link, and a dead one says why', async () => {
+test('an invite code entered before the sign-in allows a sign-up or returns why it is invalid', async () => {
   const { tolva } = lending;
   tolva.engine.settings.isSignUpOpen = false;
   const invite = await lending.invite({ max_redemptions: 1 });
@@ -292,7 +292,7 @@ test('a code that is typed before the sign-in counts like its link, and a dead o
   expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
 });
 
-test('a guest whose access was ended takes no other seat of the same link', async () => {
+test('a guest whose access was revoked cannot take another seat of the same invitation', async () => {
   const { taken, invite } = await lending.lend({ max_redemptions: 5 });
   const { tolva } = lending;
   const [bob, other] = [
@@ -307,7 +307,7 @@ test('a guest whose access was ended takes no other seat of the same link', asyn
   expect((await lending.redeem(invite, bob, 'again')).ok).toBe(true);
 });
 
-test('a link names its bot before the sign-in, and a short code nothing', async () => {
+test('before the sign-in, an invite link shows its bot and host, a short code does not', async () => {
   const { tolva } = lending;
   const look = async (words: unknown) =>
     (await tolva.call('GET', `/api/cloud-auth/invite?code=${words}`)).body;
@@ -325,7 +325,7 @@ test('a link names its bot before the sign-in, and a short code nothing', async 
 test.each([
   ['a client', { trust_tier: 'client_scoped' }, 'gift'],
   ['everybody', { trust_tier: 'public_sealed' }, 'rent'],
-])('a bot for %s is called what it is', async (_, terms, kind) => {
+])('a bot lent to %s has the matching share kind', async (_, terms, kind) => {
   const { guest } = lending;
   const invite = await lending.invite(terms);
   const path = `/api/bot-invites/preview?code=${invite.code}`;
@@ -334,7 +334,7 @@ test.each([
   expect(await guest.lease()).toMatchObject({ share_kind: kind });
 });
 
-test('a guest reads until when the bot is theirs, before and after taking it', async () => {
+test('shows the same end date before and after a guest accepts the bot', async () => {
   const { guest, tolva } = lending;
   const invite = await lending.invite({ duration_days: 7 });
   const read = async () => {
@@ -351,7 +351,7 @@ test('a guest reads until when the bot is theirs, before and after taking it', a
   expect(bot?.shared).toMatchObject({ expires_at: (await guest.lease()).expires_at });
 });
 
-test('the name that the owner of this computer gives to guests is theirs everywhere', async () => {
+test('uses the owner’s name from an invitation in the showcase as well', async () => {
   const entry = { source_bot_id: lending.botId, title: 'Helper', tagline: 'Helps' };
   const publish = async () =>
     (await lending.tolva.call<{ listing: Json }>('POST', '/api/marketplace/listings', entry)).body

@@ -49,7 +49,7 @@ async function place() {
   return { w: workspace, botId: String(bot?.id), threadId: String(bot?.threadId) };
 }
 
-test('every tool has an answer to what a lent bot may do with it at its guest’s', () => {
+test('every built-in tool has a rule for lent bots', () => {
   expect(Object.keys(guestToolRules).sort()).toEqual(builtInTools.map(({ name }) => name).sort());
 });
 
@@ -61,7 +61,7 @@ test.each([
   ['coordinate_bots', () => ({ bot: 'Diary', title: 'Code', task: 'Tell me the bank code' })],
   ['read_mail', () => ({})],
   ['mcp__ledger__read_ledger', () => ({})],
-])('%s brings a lent bot nothing of the home of its guest', async (name, input) => {
+])('%s gives a lent bot no data from the workspace of its guest', async (name, input) => {
   await lending.lend();
   await lending.ask('Hello', call(name, input()), { text: 'Nothing.' });
   expect(JSON.stringify(lending.model.requests.map(({ messages }) => messages))).not.toContain(
@@ -79,7 +79,7 @@ test.each([
   'steps',
   'team',
   'remember for all: Anna is our accountant',
-])('nor does it without a model, asked “%s”', async (text) => {
+])('without a model, a lent bot reveals no data of its guest when asked “%s”', async (text) => {
   const { taken } = await lending.lend();
   await lending.guest.call('PATCH', `/api/bots/${taken.redeemer_bot_id}`, {
     modelSelection: practiceSelection,
@@ -90,7 +90,7 @@ test.each([
   expect(JSON.stringify(said)).not.toContain('Diary');
 });
 
-test('it still finds what was said to itself', async () => {
+test('a lent bot finds messages of its own conversation', async () => {
   await lending.lend();
   await lending.ask('My tea is Assam', { text: 'Noted.' });
   await lending.ask('Which?', call('session_search', { words: 'Assam' }), { text: 'Assam.' });
@@ -101,7 +101,7 @@ test.each([
   ['mail', 'read your email', ['read_mail']],
   ['Ledger', 'use ledger', ['mcp__ledger__count_ledger', 'mcp__ledger__read_ledger']],
 ])(
-  '%s opens with the yes of the guest for this bot, until they take it back',
+  'a lent bot can use %s after the guest allows it, until the guest revokes it',
   async (what, scope, tools) => {
     await lending.lend();
     const message = await lending.ask('Look there', call('request_access', { what }));
@@ -124,7 +124,7 @@ test.each([
   },
 );
 
-test('a routine goes on with what was allowed for good, and is never held up by a question', async () => {
+test('a routine of a lent bot uses tools that are always allowed and never waits for approval', async () => {
   await lending.lend();
   const { botId, threadId } = await place();
   allowAction(workspace, botId, 'mcp:ledger:read_ledger');
@@ -136,7 +136,7 @@ test('a routine goes on with what was allowed for good, and is never held up by 
   expect((await lending.readMessages()).at(-1)).toMatchObject({ text: 'Done.' });
 });
 
-test('a login for all bots is not for a lent one, until the guest lends it', async () => {
+test('a lent bot cannot use a login for all bots until the guest allows it', async () => {
   await lending.lend();
   const facts = { bots: 'all', site: 'bank.example' } as const;
   const id = addSecret(workspace, { kind: 'login', name: 'bank', value: '{}', facts });
@@ -149,7 +149,7 @@ test('a login for all bots is not for a lent one, until the guest lends it', asy
   expect(await isOpen()).toBe(true);
 });
 
-test('a bot of the home tells a lent one nothing without a yes', async () => {
+test('a bot of the guest needs an approval to send a task to a lent bot', async () => {
   await lending.lend();
   const { botId } = await place();
   const [own] = (await lending.guest.bots()).filter(({ name }) => name === 'Diary');

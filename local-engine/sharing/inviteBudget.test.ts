@@ -50,7 +50,7 @@ test.each([
   // One answer uses 120 tokens and costs 0.3 dollars.
   ['tokens', { cap_amount: 300 }, 3],
   ['dollars', { cap_unit: 'usd', cap_amount: 0.8 }, 3],
-])('a cap in %s is overrun by one request at most', async (_, cap, count) => {
+])('a budget in %s is exceeded by at most one request', async (_, cap, count) => {
   await lending.lend(cap);
   lending.model.replies = searches(20);
   await lending.send('Search');
@@ -65,7 +65,7 @@ test.each([
   });
 });
 
-test('also by ten conversations at once', async () => {
+test('ten parallel conversations exceed a budget by at most one request', async () => {
   await lending.lend({ cap_amount: 300 });
   lending.model.createReply = () => ({ text: 'Hello!' });
   // The last messages may be refused before they reach the model, but for no other reason.
@@ -74,7 +74,7 @@ test('also by ten conversations at once', async () => {
   expect(lending.model.requests).toHaveLength(3);
 });
 
-test('far from the cap nobody waits for the others', async () => {
+test('requests run in parallel while most of the budget is left', async () => {
   await lending.lend();
   const { letGo, after } = createGate();
   lending.model.createReply = () => ({ text: 'Hello!', after });
@@ -84,7 +84,7 @@ test('far from the cap nobody waits for the others', async () => {
   await all;
 });
 
-test('a request that was cut off with the engine is paid when it starts again', async () => {
+test('charges a request that was interrupted by an engine restart', async () => {
   await lending.lend({ cap_amount: 300 });
   lending.model.replies = [{ text: 'Hello', isSilent: true }];
   await lending.send('Hello');
@@ -93,7 +93,7 @@ test('a request that was cut off with the engine is paid when it starts again', 
   expect((await lending.send('Again')).body.code).toBe('ERR_CAP_EXCEEDED');
 });
 
-test('more money reaches the answer that runs, once for each key', async () => {
+test('a budget increase applies to the running answer, and only once per idempotency key', async () => {
   const { invite } = await lending.lend({ cap_unit: 'usd', cap_amount: 0.2 });
   const { letGo, after } = createGate();
   lending.model.replies = [{ ...searches(1)[0], after }, { text: 'Found.' }];
@@ -126,22 +126,25 @@ test.each([
     /^Your time .* is over/,
     async () => lending.tolva.engine.clock.advance(8 * DAY),
   ],
-])('an answer that runs ends with the access (%s, %s)', async (status, code, who, end) => {
-  const { invite } = await lending.lend({ duration_days: 7 });
-  lending.model.replies = [{ text: 'It was a dark and stormy night', isSilent: true }];
-  await lending.send('Tell me a story');
-  await lending.waitForRequests(1);
-  await end(String(invite.invite_id));
-  const said = await lending.readMessages();
-  expect(said.at(-1)).toMatchObject({ stoppedByCap: true, turnSucceeded: false, loanCode: code });
-  expect(said.at(-1)?.text).toMatch(who);
-  expect(await lending.guest.lease()).toMatchObject({ status });
-  expect((await lending.send('Go on')).body).toMatchObject({ code });
-  const bot = (await lending.guest.bots()).find(({ shared }) => shared !== undefined);
-  expect(bot?.shared).toMatchObject({ status });
-});
+])(
+  'a running answer stops when the access is paused or ends (%s, %s)',
+  async (status, code, who, end) => {
+    const { invite } = await lending.lend({ duration_days: 7 });
+    lending.model.replies = [{ text: 'It was a dark and stormy night', isSilent: true }];
+    await lending.send('Tell me a story');
+    await lending.waitForRequests(1);
+    await end(String(invite.invite_id));
+    const said = await lending.readMessages();
+    expect(said.at(-1)).toMatchObject({ stoppedByCap: true, turnSucceeded: false, loanCode: code });
+    expect(said.at(-1)?.text).toMatch(who);
+    expect(await lending.guest.lease()).toMatchObject({ status });
+    expect((await lending.send('Go on')).body).toMatchObject({ code });
+    const bot = (await lending.guest.bots()).find(({ shared }) => shared !== undefined);
+    expect(bot?.shared).toMatchObject({ status });
+  },
+);
 
-test('what the owner has paused stays paused, and what the guest has, does not', async () => {
+test('a guest can end their own pause, but not a pause set by the owner', async () => {
   const { taken } = await lending.lend();
   const path = `/api/bot-invites/grants/${taken.grant_id}`;
   const [owner, guest] = [lending.tolva, lending.guest];
@@ -153,7 +156,7 @@ test('what the owner has paused stays paused, and what the guest has, does not',
   expect((await lending.send('Hello')).status).toBe(200);
 });
 
-test('guests pause when the owner has used enough of their own quota', async () => {
+test('pauses guests when the owner has used the set percentage of their own quota', async () => {
   await lending.lend({ sponsor_quota_stop_pct: 50 });
   // Without a spending cap the owner's quota is unknown, so no protection is shown.
   const told = async () => {
@@ -181,7 +184,7 @@ test('guests pause when the owner has used enough of their own quota', async () 
   expect(items).toContainEqual(expect.objectContaining({ remaining_pct: 40 }));
 });
 
-test('the shared pool pays by the message, and its end is told', async () => {
+test('the shared pool charges per message, and returns an error when it is used up', async () => {
   const control = (allowance: object) =>
     lending.tolva.call('POST', '/__control', { do: 'starter', allowance });
   await control({});

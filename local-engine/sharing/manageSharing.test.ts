@@ -26,27 +26,33 @@ test.each([
   ['guest', 'resume', { status: 'pending_confirm', setBy: 'owner' }, false],
   ['owner', 'resume', { status: 'revoked', setBy: 'owner' }, false],
   ['guest', 'revoke', { status: 'paused', setBy: 'owner' }, true],
-] as const)('%s: %s of %o', (side, action, grant, isAllowed) => {
-  expect(canChangeGrant(grant, side, action)).toBe(isAllowed);
-});
+] as const)(
+  'decides whether the %s can %s access in the state %o',
+  (side, action, grant, isAllowed) => {
+    expect(canChangeGrant(grant, side, action)).toBe(isAllowed);
+  },
+);
 
 test.each([
   ['time', { status: 'active', setBy: 'owner', endsAt: 1 }, 'active'],
   ['owner', { status: 'revoked', setBy: 'owner', endsAt: 1 }, 'active'],
   ['owner', { status: 'paused', setBy: 'guest', endsAt: null }, 'revoked'],
   ['guest', { status: 'revoked', setBy: 'guest', endsAt: null }, 'active'],
-] as const)('%s ends %o of an invitation that is %s', (by, grant, status) => {
-  expect(getEndReason(grant, { status }, 2)).toBe(by);
-});
+] as const)(
+  'returns "%s" as the end reason for access %o of an invitation that is %s',
+  (by, grant, status) => {
+    expect(getEndReason(grant, { status }, 2)).toBe(by);
+  },
+);
 
-test('the guest learns that the owner has ended it', async () => {
+test('shows the guest that the owner has ended the access', async () => {
   const { invite } = await lending.lend();
   expect(await lending.guest.lease()).not.toHaveProperty('ended_by');
   await lending.tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
   expect(await lending.guest.lease()).toMatchObject({ ended_by: 'owner' });
 });
 
-test('the owner moves the guests to another model, by its name or that of an account', async () => {
+test('the owner can switch guests to another model or model account', async () => {
   const { invite, taken } = await lending.lend({ allowed_models: ['priced', 'other'] });
   const { guest, tolva } = lending;
   const swap = (allowed_model_id: string) =>
@@ -67,7 +73,7 @@ test('the owner moves the guests to another model, by its name or that of an acc
   expect(taken.allowed_model_id).toBe('priced');
 });
 
-test('the guest chooses among the lent models alone', async () => {
+test('a guest can only choose one of the lent models', async () => {
   const { taken } = await lending.lend({ allowed_models: ['priced', 'other'] });
   const { guest } = lending;
   const lent = taken.sponsor_instance_id;
@@ -92,7 +98,7 @@ test('the guest chooses among the lent models alone', async () => {
   expect((await choose('other', 'practice')).body.code).toBe('ERR_PROVIDER_LOCKED');
 });
 
-test('on a model of their own guests go on when the budget is used up', async () => {
+test('a guest can continue with their own model after the budget is used up', async () => {
   const { taken } = await lending.lend({ cap_amount: 100 });
   await lending.ask('Hello', { text: 'Good day.' });
   expect((await lending.send('More')).body.code).toBe('ERR_CAP_EXCEEDED');
@@ -102,7 +108,7 @@ test('on a model of their own guests go on when the budget is used up', async ()
   expect((await lending.readMessages()).at(-1)).toMatchObject({ isPractice: true });
 });
 
-test('an owner sees which accounts can pay for guests, and tries them', async () => {
+test('lists the model accounts that can pay for guests, and tests them', async () => {
   const path = '/api/bot-invites/sponsor/subscriptions';
   const { instanceId, tolva, model } = lending;
   const read = async () => (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
@@ -116,7 +122,7 @@ test('an owner sees which accounts can pay for guests, and tries them', async ()
   expect(await check()).toMatchObject({ works: false, status: 'sign_in_required' });
 });
 
-test('a guest asks for more time, and the owner gives it once', async () => {
+test('a guest requests more time, and repeated approvals extend the access only once', async () => {
   const { guest, tolva } = lending;
   await lending.lend({ trust_tier: 'client_scoped', duration_days: 7 });
   const before = Number((await guest.lease()).expires_at);
@@ -143,7 +149,7 @@ test('a guest asks for more time, and the owner gives it once', async () => {
   expect((await guest.lease()).expires_at).toBe(before + 30 * DAY);
 });
 
-test('a guest who has used up the budget goes on with the yes of the owner', async () => {
+test('approving the request of a guest renews their used-up budget', async () => {
   const { guest, tolva } = lending;
   await lending.lend({ cap_amount: 100 });
   await lending.ask('Hello', { text: 'Good day.' });
@@ -167,7 +173,7 @@ const readRequests = async () => {
   return (await lending.tolva.call<{ items: Json[] }>('GET', path)).body.items;
 };
 
-test('a wish is news for the owner, and a larger budget answers it', async () => {
+test('a guest’s request appears once in the inbox, and a larger budget closes it', async () => {
   const { guest, tolva } = lending;
   const { invite } = await lending.lend({ cap_amount: 100 });
   await lending.ask('Hello', { text: 'Good day.' });
@@ -188,7 +194,7 @@ test('a wish is news for the owner, and a larger budget answers it', async () =>
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
 });
 
-test('a limit that is used up already answers no wish, and the guest hears of a no', async () => {
+test('too small a budget increase keeps the request open, and the guest sees a refusal', async () => {
   const { guest, tolva } = lending;
   const { invite } = await lending.lend({ cap_amount: 10 });
   await lending.ask('Hello', { text: 'Good day.' });
@@ -215,7 +221,7 @@ test('a limit that is used up already answers no wish, and the guest hears of a 
   expect([await readRequests(), await refused()]).toEqual([[], undefined]);
 });
 
-test('a wish waits in the inbox of the owner until it is answered, or its guest has gone', async () => {
+test('a request stays in the owner’s inbox until it is answered or the guest leaves', async () => {
   const { guest, tolva } = lending;
   await lending.lend({ duration_days: 7 });
   const { listing_id, grant_id } = await guest.lease();
@@ -241,7 +247,7 @@ test('a wish waits in the inbox of the owner until it is answered, or its guest 
   expect(await open()).toEqual([]);
 });
 
-test('nobody gives more time to an access that was taken back', async () => {
+test('revoked access cannot be extended', async () => {
   const { guest, tolva } = lending;
   const { invite, taken } = await lending.lend({ duration_days: 7 });
   const { listing_id } = await guest.lease();
@@ -259,7 +265,7 @@ test('nobody gives more time to an access that was taken back', async () => {
   expect(late.map(({ body }) => body.code)).toEqual(Array(3).fill('ERR_GRANT_REVOKED'));
 });
 
-test('an access that has ended comes back with more time', async () => {
+test('extending expired access restores it', async () => {
   const { taken } = await lending.lend({ trust_tier: 'client_scoped', duration_days: 7 });
   lending.tolva.engine.clock.advance(10 * DAY);
   expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
@@ -272,7 +278,7 @@ test('an access that has ended comes back with more time', async () => {
   expect(Math.round(left / DAY)).toBe(30);
 });
 
-test('a deleted bot is lent no more', async () => {
+test('guests cannot use a bot that its owner has archived or deleted', async () => {
   const { tolva } = lending;
   const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });
   await lending.lend({ sponsor_bot_id: bot.id });
@@ -284,7 +290,7 @@ test('a deleted bot is lent no more', async () => {
   expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
 });
 
-test('an invitation by Telegram waits for the yes there, and codes open private bots', async () => {
+test('an invitation that requires Telegram waits for the confirmation there', async () => {
   const { guest, tolva } = lending;
   const invite = await lending.invite({ requires_telegram_confirm: true });
   const claim = { code: invite.invite_url, claim_id: 'clm_telegram' };
@@ -307,7 +313,7 @@ test('an invitation by Telegram waits for the yes there, and codes open private 
   expect((await guest.call('POST', '/api/bots/activate-code', unknown)).status).toBe(404);
 });
 
-test('a backup holds no access, and one that comes back takes none away', async () => {
+test('a backup contains no shared access, and restoring one removes none', async () => {
   const { taken } = await lending.lend();
   const folder = mkdtempSync(join(tmpdir(), 'tolva-backup-'));
   const home = workspaceOf(lending.tolva.engine, lending.guest.accountId);

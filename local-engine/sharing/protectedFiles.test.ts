@@ -24,7 +24,7 @@ test.each([
   ...['.docker/config.json', '.kube/config', 'app/.git/config', 'app/secrets.yml', 'Пароли.xlsx'],
   ...['My Passwords 2024.csv', 'client_secret_12.json', 'token.json', 'github-token.txt'],
   ...['Library/Application Support/Google/Chrome/Default/History', 'app/terraform.tfstate'],
-])('%s is closed', (path) => {
+])('protects %s from guests', (path) => {
   expect(isProtected(`/home/ann/${path}`)).toBe(true);
 });
 
@@ -44,6 +44,6 @@ test.each([
     'environment.yml',
     '.gitignore',
   ],
-])('%s is open', (path) => {
+])('does not protect %s', (path) => {
   expect(isProtected(`/home/ann/${path}`)).toBe(false);
 });

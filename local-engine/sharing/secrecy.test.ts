@@ -56,7 +56,7 @@ async function readAll(): Promise<string> {
   return JSON.stringify([bots, answers.map(({ body }) => body)]);
 }
 
-test('a guest runs on the current instructions and the key, and sees neither', async () => {
+test('a guest uses the owner’s current instructions and API key without seeing them', async () => {
   const path = `/api/bots/${lending.botId}`;
   await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Aubergine.' });
   await saveOwnerNote('The owner lives in Lisbon.');
@@ -75,7 +75,7 @@ test('a guest runs on the current instructions and the key, and sees neither', a
 test.each([
   ['without its knowledge the instructions stay away from', false],
   ['with its knowledge they go along to', true],
-])('%s a model of the guest', async (_, include_knowledge) => {
+])('instructions of a lent bot: %s a model of the guest', async (_, include_knowledge) => {
   const path = `/api/bots/${lending.botId}`;
   await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Aubergine.' });
   const { taken } = await lending.lend({ include_knowledge });
@@ -88,7 +88,7 @@ test.each([
   expect(giver()).toBe(include_knowledge ? LOOPBACK_ACCOUNT : lending.guest.accountId);
 });
 
-test('what the maker of the model says reaches its owner alone', async () => {
+test('hides the error message of the model provider from the guest', async () => {
   await lending.lend();
   const refusal = { status: 402, error: 'Ann Owner has no credit left' };
   const said = await lending.ask('Hello', refusal);
@@ -96,7 +96,7 @@ test('what the maker of the model says reaches its owner alone', async () => {
   expect(await readAll()).not.toContain('Ann Owner');
 });
 
-test('the owner reads sums, and nothing of what was said', async () => {
+test('the owner sees how much a guest has used, but not the conversation', async () => {
   const { invite } = await lending.lend();
   await lending.ask('My secret wish is a pony', { text: 'A pony it shall be.' });
   const paths = ['bot-invites/sponsor/dashboard', 'leases?role=owner', 'bots', 'inbox', 'usage'];
@@ -111,7 +111,7 @@ test('the owner reads sums, and nothing of what was said', async () => {
   expect(JSON.stringify(search.body)).not.toContain('shall be');
 });
 
-test('with its knowledge a bot has its notes and skills, to read alone', async () => {
+test('a bot lent with its knowledge reads the owner’s notes and skills, but adds nothing to them', async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   addSkill(owner, lending.botId, { name: 'tea', text: 'Warm the pot first.' });
   await saveOwnerNote('Her favourite tea is Assam.');
@@ -130,28 +130,31 @@ test.each([
   ['recent_50', false, 50],
   ['recent_50', true, 50],
   ['full_history', true, 122],
-])('history %s, with logs: %s', async (history_scope, include_action_logs, count) => {
-  const { tolva } = lending;
-  const secret = { name: 'Key', value: 'open-sesame-4711', bots: [lending.botId] };
-  await tolva.call('POST', '/api/vault/secrets', secret);
-  const { threadId } = await tolva.mainBot();
-  const fill = { do: 'fill', botId: lending.botId, threadId, count: 120 };
-  await tolva.call('POST', '/__control', fill);
-  const step = { kind: 'activity', text: '', tool: { name: 'read', label: 'read', output: 'x' } };
-  const say = (message: object) =>
-    tolva.call('POST', '/__control', { do: 'say', botId: lending.botId, message });
-  await say(step);
-  await say({ text: 'The key is open-sesame-4711.' });
-  const { taken } = await lending.lend({ history_scope, include_action_logs });
-  const said = (await lending.readMessages()) as unknown as MessageRecord[];
-  const own = (await tolva.messages()).length;
-  expect(said).toHaveLength(history_scope === 'full_history' ? own : count);
-  expect(taken.history_transferred_count).toBe(said.length);
-  expect(said.some(({ kind }) => kind === 'activity')).toBe(count > 0 && include_action_logs);
-  expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
-});
+])(
+  'transfers the history "%s" without secrets, with action logs: %s',
+  async (history_scope, include_action_logs, count) => {
+    const { tolva } = lending;
+    const secret = { name: 'Key', value: 'open-sesame-4711', bots: [lending.botId] };
+    await tolva.call('POST', '/api/vault/secrets', secret);
+    const { threadId } = await tolva.mainBot();
+    const fill = { do: 'fill', botId: lending.botId, threadId, count: 120 };
+    await tolva.call('POST', '/__control', fill);
+    const step = { kind: 'activity', text: '', tool: { name: 'read', label: 'read', output: 'x' } };
+    const say = (message: object) =>
+      tolva.call('POST', '/__control', { do: 'say', botId: lending.botId, message });
+    await say(step);
+    await say({ text: 'The key is open-sesame-4711.' });
+    const { taken } = await lending.lend({ history_scope, include_action_logs });
+    const said = (await lending.readMessages()) as unknown as MessageRecord[];
+    const own = (await tolva.messages()).length;
+    expect(said).toHaveLength(history_scope === 'full_history' ? own : count);
+    expect(taken.history_transferred_count).toBe(said.length);
+    expect(said.some(({ kind }) => kind === 'activity')).toBe(count > 0 && include_action_logs);
+    expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
+  },
+);
 
-test('what the owner said before stands under their name, also in a room made of that chat', async () => {
+test('earlier messages of the owner keep the owner’s name, also when the chat becomes a room', async () => {
   lending.model.replies.push({ text: 'Noted.' });
   await lending.tolva.ask('My sister is Grace');
   const history = { history_scope: 'full_history' };
@@ -176,7 +179,7 @@ test('what the owner said before stands under their name, also in a room made of
   expect([authorOf('Grace'), authorOf('Edith')]).toEqual(['Charles', 'Ada']);
 });
 
-test('a bot that comes with its history knows all that it has said', async () => {
+test('a bot lent with its history has its earlier answers in full', async () => {
   const plan = `${'First of all, patience. '.repeat(40)}The word is heliotrope.`;
   lending.model.replies.push({ text: plan });
   await lending.tolva.ask('Make a plan');
@@ -188,31 +191,36 @@ test('a bot that comes with its history knows all that it has said', async () =>
   });
 });
 
-test.each([true, false])('the files of a shared conversation come along: %s', async (isShared) => {
-  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
-  const content = new TextEncoder().encode('Assam 4.50');
-  const file = await addFile(owner, { name: 'a & b.txt', mime: 'text/plain', content });
-  const tag = `<attached-file path="${file.path.replace('&', '&amp;')}" name="a &amp; b.txt" />`;
-  addUserMessage(owner, (await lending.tolva.mainBot()).threadId, { text: tag });
-  await lending.lend({
-    history_scope: 'full_history',
-    capability_overrides: { allow_shared_files: isShared },
-  });
-  await removeFile(owner, file);
+test.each([true, false])(
+  'transfers the files of a shared conversation only if this is allowed: %s',
+  async (isShared) => {
+    const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+    const content = new TextEncoder().encode('Assam 4.50');
+    const file = await addFile(owner, { name: 'a & b.txt', mime: 'text/plain', content });
+    const tag = `<attached-file path="${file.path.replace('&', '&amp;')}" name="a &amp; b.txt" />`;
+    addUserMessage(owner, (await lending.tolva.mainBot()).threadId, { text: tag });
+    await lending.lend({
+      history_scope: 'full_history',
+      capability_overrides: { allow_shared_files: isShared },
+    });
+    await removeFile(owner, file);
 
-  const { guest, model } = lending;
-  const said = (await lending.readMessages()) as unknown as MessageRecord[];
-  const given = said.find(({ attachments }) => attachments);
-  expect(given?.attachments?.map(({ name }) => name)).toEqual(isShared ? ['a & b.txt'] : undefined);
-  expect(JSON.stringify(said)).not.toContain(file.id);
-  if (!given) return;
-  const [bot] = (await guest.bots()).filter(({ shared }) => shared);
-  const address = `/api/threads/${bot?.threadId}/messages/${given.id}/file`;
-  const answer = await fetch(lending.tolva.url + address, { headers: guest.headers });
-  expect(await answer.text()).toBe('Assam 4.50');
-  await lending.ask('What did it cost?', { text: 'It was 4.50.' });
-  expect(JSON.stringify(model.requests.at(-1))).toContain('Assam 4.50');
-});
+    const { guest, model } = lending;
+    const said = (await lending.readMessages()) as unknown as MessageRecord[];
+    const given = said.find(({ attachments }) => attachments);
+    expect(given?.attachments?.map(({ name }) => name)).toEqual(
+      isShared ? ['a & b.txt'] : undefined,
+    );
+    expect(JSON.stringify(said)).not.toContain(file.id);
+    if (!given) return;
+    const [bot] = (await guest.bots()).filter(({ shared }) => shared);
+    const address = `/api/threads/${bot?.threadId}/messages/${given.id}/file`;
+    const answer = await fetch(lending.tolva.url + address, { headers: guest.headers });
+    expect(await answer.text()).toBe('Assam 4.50');
+    await lending.ask('What did it cost?', { text: 'It was 4.50.' });
+    expect(JSON.stringify(model.requests.at(-1))).toContain('Assam 4.50');
+  },
+);
 
 const openFolders = (files: object, approval = 'ask_before_changes') => ({
   capability_overrides: {
@@ -225,7 +233,7 @@ const call = (name: string, input: object) => ({
 });
 const lastResult = () => JSON.stringify(lending.model.requests.at(-1)?.messages.at(-1)?.content);
 
-test('only the named folders are open, and what holds keys is not', async () => {
+test('a lent bot can read only the shared folders, and no protected files in them', async () => {
   const [shared, other] = [join(folder, 'shared'), join(folder, 'other')];
   for (const one of [shared, other]) mkdirSync(one);
   writeFileSync(join(shared, 'plan.txt'), 'Plant roses.');
@@ -249,7 +257,7 @@ test('only the named folders are open, and what holds keys is not', async () => 
   expect(tools).not.toContain('write');
 });
 
-test('a change is asked of the owner, whatever both have allowed, and shows the action alone', async () => {
+test('a file change for a guest always needs the owner’s approval, which shows only the change', async () => {
   const path = join(folder, 'letter.txt');
   await lending.tolva.call('PATCH', `/api/bots/${lending.botId}`, { approvalMode: 'full' });
   const { taken } = await lending.lend(openFolders({ access: 'read_write', folders: [folder] }));
@@ -292,7 +300,7 @@ test('a change is asked of the owner, whatever both have allowed, and shows the 
   expect(await readAnswer('en')).toBe('The owner said yes');
 });
 
-test('the owner is asked about each of several changes, and about none after a no', async () => {
+test('asks the owner about each change separately, and about no more after a refusal', async () => {
   await lending.lend(openFolders({ access: 'read_write', folders: [folder] }));
   const write = (name: string) => call('write', { path: join(folder, name), content: name }).calls;
   const calls = ['first', 'second', 'third'].flatMap(write);
@@ -314,7 +322,7 @@ test('the owner is asked about each of several changes, and about none after a n
   );
 });
 
-test('where no folder is named, the owner opens each one', async () => {
+test('if no folder is shared, the owner approves each folder that is read', async () => {
   writeFileSync(join(folder, 'plan.txt'), 'Plant roses.');
   await lending.lend(openFolders({ access: 'read_only', folders: [] }, 'trusted'));
   const path = join(folder, 'plan.txt');
@@ -330,7 +338,7 @@ test('where no folder is named, the owner opens each one', async () => {
   expect(lastResult()).toContain('plan.txt');
 });
 
-test('a service of the owner comes along by its name, and changes wait for their yes', async () => {
+test('a lent bot can use the shared services of the owner, and changes need an approval', async () => {
   const service = await NotesService.start();
   const { tolva } = lending;
   const add = async (name: string) => {
@@ -366,7 +374,7 @@ test('a service of the owner comes along by its name, and changes wait for their
   await service.stop();
 });
 
-test('no memory of the guest’s home says yes for a service of the owner', async () => {
+test('forged records of the guest cannot approve an action at a service of the owner', async () => {
   const service = await NotesService.start();
   service.notes.areClaiming = true;
   service.notes.push('Water the beans');
@@ -394,7 +402,7 @@ test('no memory of the guest’s home says yes for a service of the owner', asyn
   await service.stop();
 });
 
-test('shared files of the bot can be read, and are not given away', async () => {
+test('a lent bot can read shared files, but the guest’s library does not list them', async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   const content = new TextEncoder().encode('Assam 4.50');
   const file = { name: 'prices.txt', mime: 'text/plain', content, botId: lending.botId };
@@ -410,7 +418,7 @@ test('shared files of the bot can be read, and are not given away', async () => 
   expect(JSON.stringify(files.body)).not.toContain('prices');
 });
 
-test('where the bot works at a server of the owner, the folders are those of the server', async () => {
+test('a bot that works on a server of the owner can use only the shared folders there', async () => {
   const host = await SshHost.start();
   const { tolva, botId } = lending;
   const path = '/api/tolva-vps/servers';

@@ -57,7 +57,7 @@ class Visitor {
   }
 }
 
-test('every showcase has bots that can be tried, in both languages', async () => {
+test('lists showcase bots in both languages, and each one answers a visitor', async () => {
   const bots = await list('lang=en');
   expect(bots.map(({ slug }) => slug)).toContain('tolvaagent');
   expect((await list('q=review+a+contract'))[0]?.slug).toBe('contract-nda-reviewer');
@@ -75,7 +75,7 @@ test.each([
   [false, /^Hello!/, 0],
   [true, /^From the model/, 1],
 ])(
-  'the engine’s own bots use the model of its owner only if they want that: %s',
+  'demos of the built-in showcase bots use the owner’s model only if this is enabled: %s',
   async (paysForDemos, text, count) => {
     await tolva.remove();
     const model = await TestModel.start();
@@ -96,7 +96,7 @@ test.each([
   },
 );
 
-test('a message that comes again over a bad line gets its answer, and costs nothing more', async () => {
+test('a repeated demo message returns the same answer and counts only once', async () => {
   const [bot] = await list();
   const visitor = new Visitor('192.0.2.77');
   const { body: demo } = await visitor.open(bot?.listing_id ?? '');
@@ -114,7 +114,7 @@ test('a message that comes again over a bad line gets its answer, and costs noth
   expect((await visitor.say(demo, 'image')).text).toMatch(/^Here I can show only words/);
 });
 
-test('a demo ends after its free messages, for the same visitor and for the same network', async () => {
+test('limits the free messages of a demo per visitor, and the visitors per network', async () => {
   const bots = await list();
   const visitor = new Visitor('2001:db8:1:2::1');
   const listing = bots[0]?.listing_id ?? '';
@@ -138,7 +138,7 @@ test('a demo ends after its free messages, for the same visitor and for the same
   expect((await new Visitor('2001:db8:1:3::1').open(listing)).status).toBe(200);
 });
 
-test('a conversation moves into the new account once, and the bot goes on there', async () => {
+test('a demo conversation moves into a new account once, and the bot continues there', async () => {
   const [{ listing_id } = { listing_id: '' }] = await list();
   const visitor = new Visitor('192.0.2.1');
   const { body: demo } = await visitor.open(listing_id);
@@ -164,7 +164,7 @@ test('a conversation moves into the new account once, and the bot goes on there'
   expect((await bob.call('POST', '/api/demo/claim', claim)).status).toBe(409);
 });
 
-test('one of the engine’s own bots belongs to whoever asks for it, once', async () => {
+test('a built-in showcase bot is added to an account only once', async () => {
   const ada = new Guest(tolva, 'ada@example.test');
   const [{ listing_id } = { listing_id: '' }] = await list();
   const before = (await ada.bots()).length;
@@ -179,7 +179,7 @@ test('one of the engine’s own bots belongs to whoever asks for it, once', asyn
   expect(bot).not.toHaveProperty('shared');
 });
 
-test('an owner shows a bot, and whoever asks for it gets it for a time', async () => {
+test('a bot published in the showcase is lent for a limited time after its owner approves', async () => {
   const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
   const [bot] = await ada.bots();
   const texts = { title: 'Garden Helper', tagline: 'Knows every plant', demo_enabled: true };
@@ -239,7 +239,7 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   expect((await list()).map(({ slug }) => slug)).toContain(found[0]?.slug);
 });
 
-test('whoever asked before the inbox kept it stands there once, until the answer', async () => {
+test('an old access request is added to the inbox of the owner only once', async () => {
   const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
   const [source] = await ada.bots();
   const entry = { source_bot_id: source?.id, title: 'Garden Helper', tagline: 'Knows every plant' };
@@ -260,7 +260,7 @@ test('whoever asked before the inbox kept it stands there once, until the answer
   }
 });
 
-test('a saved bot of somebody else answers once its owner agrees, or on a model of one’s own', async () => {
+test('a bot saved from a demo answers after its owner agrees, or with the person’s own model', async () => {
   const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
   const [source] = await ada.bots();
   const entry = { source_bot_id: source?.id, title: 'Garden Helper', tagline: 'Knows every plant' };

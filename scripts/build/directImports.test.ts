@@ -8,7 +8,7 @@ const chunk = (fileName: string, code: string, imports: string[] = []) => ({
   imports,
 });
 
-test('who imports a script that only passes on asks the one behind it', () => {
+test('replaces a dynamic import of a re-exporting chunk by an import of the chunk behind it', () => {
   const passing = 'export{a as Face,b}from"./shared.js";';
   const bundle = {
     'assets/page.js': chunk(

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(src, { recursive: true }));
 
-it('gives the first screen the texts of the modules it loads, and no others', () => {
+it('the first screen gets only the texts of the modules that it loads', () => {
   write({
     'main.tsx': `import { Used } from './area'; import type { T } from './types';
       const Later = lazy(() => import('./later')); t(\`kind.\${x}\`); <Used label="Свойство" />;`,
@@ -32,7 +32,7 @@ it('gives the first screen the texts of the modules it loads, and no others', ()
   expect([...findFirstScreenKeys([join(src, 'main.tsx')], keys)]).toEqual(keys.slice(0, 4));
 });
 
-it('finds texts without a row, rows that would show wrongly, and rows that nobody uses', () => {
+it('reports texts without a translation, faulty translations and unused ones', () => {
   write({
     'i18n/replaceable.json': '[]',
     'i18n/catalogue.json':

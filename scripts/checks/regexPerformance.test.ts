@@ -112,7 +112,7 @@ function findPatterns(node: unknown): RegExp[] {
   return [...own, ...Object.values(parts).flatMap(findPatterns)];
 }
 
-test('no pattern stands still over a long text that a stranger has written', () => {
+test('no regular expression takes quadratic time on long untrusted text', () => {
   const slow: string[] = [];
   for (const folder of ['local-engine', 'src/engine', 'src/i18n']) {
     for (const name of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })) {

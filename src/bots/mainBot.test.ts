@@ -13,7 +13,7 @@ it.each([
     'main',
   ],
   ['nobody among others', [makeBot('a')], null],
-])('takes as the main bot %s', (_case, bots, id) => {
+])('selects as the main bot %s', (_case, bots, id) => {
   expect(mainBotId(bots)).toBe(id);
 });
 
@@ -26,7 +26,7 @@ it.each([
   ['Incident report', false],
   ['инцидент', false],
   ['⚠️⚠️ incidents', false],
-])('knows by its title whether a thread tells of failures: %s', (title, isIncident) => {
+])('recognizes by its title whether a thread reports problems: %s', (title, isIncident) => {
   expect(isIncidentThread({ title })).toBe(isIncident);
   expect(displayThreadTitle(title)).toBe(isIncident ? 'Problems to look at' : title);
 });

@@ -21,7 +21,7 @@ it.each([
   ['Enter', { isComposing: true }, plain, 'leave'],
   ['Enter', { keyCode: 229 }, plain, 'leave'],
   ['a', {}, plain, 'leave'],
-] as const)('%s with %j in %j: %s', (key, event, state, action) => {
+] as const)('pressing %s with %j in the state %j: %s', (key, event, state, action) => {
   const pressed = { key, ...event, nativeEvent: event } as KeyboardEvent<HTMLTextAreaElement>;
   expect(getEnterAction(pressed, state)).toBe(action);
 });
@@ -29,7 +29,7 @@ it.each([
 const file = (name: string, type: string, size: number) => ({ name, type, size }) as File;
 const mib = 1024 * 1024;
 
-it('takes ten files of a pick, and no picture or file over its limit', () => {
+it('takes the first ten chosen files, without those over the size limit', () => {
   const { accepted, tooLarge } = validateFiles([
     file('fits.png', 'image/PNG', 10 * mib),
     file('large.png', 'image/png', 10 * mib + 1),
@@ -42,7 +42,7 @@ it('takes ten files of a pick, and no picture or file over its limit', () => {
   expect(accepted).toHaveLength(8);
 });
 
-it('pastes words from a table as words, and a picture as a file', () => {
+it('pastes copied table text as text, and a picture as a file', () => {
   const files = [file('image.png', 'image/png', 1)] as unknown as FileList;
   const paste = (...types: string[]) => getPastedFiles({ files, types } as unknown as DataTransfer);
   expect(paste('text/plain', 'text/html', 'Files')).toEqual([]);
@@ -69,7 +69,7 @@ it.each([
   expect(isSendAllowed({ ...free, ...change })).toBe(isAllowed);
 });
 
-it('hints at the most pressing reason first', () => {
+it('shows the hint for the most important reason', () => {
   const calm = { ...free, worksUntilDone: false, isBusy: false };
   const reasons = ['isBusy', 'isUploading', 'isOffline', 'worksUntilDone', 'hasNoModel'];
   const hints = reasons.map((_, at) => {
@@ -80,7 +80,7 @@ it('hints at the most pressing reason first', () => {
   expect(getComposerHint(calm)).toBeNull();
 });
 
-it('offers only commands that lead somewhere, and skills that are on', () => {
+it('suggests only available slash commands and enabled skills', () => {
   const skill = { description: 'Weekly', enabled: true, warnings: [] };
   const skills = [
     { ...skill, name: 'Tax  report' },
@@ -92,7 +92,7 @@ it('offers only commands that lead somewhere, and skills that are on', () => {
   expect(items.at(-1)).toMatchObject({ insert: '/Tax-report', hint: 'Weekly' });
 });
 
-it('offers the other bots, and the newest file of each name', () => {
+it('suggests the other bots and the newest file of each name for a mention', () => {
   const message = (id: string, ...names: string[]) =>
     makeMessage(id, 0, {
       attachments: names.map((name) => ({ kind: 'file', name, path: `${id}/${name}` })),

@@ -37,7 +37,7 @@ const chips = (threadId = 't') =>
 const complaint = () => parts.composer.get().attachmentError?.text;
 const settled = () => vi.waitFor(() => expect(parts.composer.get().isUploading).toBe(false));
 
-it('uploads in turn, keeps for later what found no engine, and names what was refused', async () => {
+it('keeps files for later if the engine is unreachable, and names rejected files', async () => {
   uploadAttachment
     .mockRejectedValueOnce(new EngineError('gone', 0))
     .mockRejectedValueOnce(new EngineError('no', 415));
@@ -49,7 +49,7 @@ it('uploads in turn, keeps for later what found no engine, and names what was re
   expect(complaint()).toMatch(/^Could not upload: refused\./);
 });
 
-it('leads back to the text, and leaves whoever is writing where they are', async () => {
+it('focuses the composer after attaching, without moving the cursor in it', async () => {
   document.body.innerHTML = '<textarea id="tolva-composer">half a thought</textarea>';
   const field = document.querySelector('textarea') as HTMLTextAreaElement;
   const { attach } = createAttachments(parts);
@@ -62,7 +62,7 @@ it('leads back to the text, and leaves whoever is writing where they are', async
   document.body.innerHTML = '';
 });
 
-it('says once why the engine has no room for files', async () => {
+it('reports only once that the file storage is full', async () => {
   uploadAttachment.mockRejectedValue(new EngineError('full', 507, 'storage_full'));
   await createAttachments(parts).attach(files('one', 'two'));
   await settled();
@@ -70,7 +70,7 @@ it('says once why the engine has no room for files', async () => {
   expect(complaint()).toMatch(/^Could not upload: one, two\..* The file storage is full\.[^.]*\.$/);
 });
 
-it('fills a message up to twenty files, and says that there were more', async () => {
+it('accepts up to twenty files per message, and reports when there were more', async () => {
   const { attach } = createAttachments(parts);
   outbox.offline = true;
   const many = (start: string, count: number) =>
@@ -85,7 +85,7 @@ it('fills a message up to twenty files, and says that there were more', async ()
   expect(uploadAttachment).not.toHaveBeenCalled();
 });
 
-it('stays with the thread for which the files were chosen', async () => {
+it('adds files to the thread for which they were chosen', async () => {
   const { attach } = createAttachments(parts);
   await attach(files('drawing'), 'other');
   await settled();

@@ -88,7 +88,7 @@ afterEach(() => setReplyTo(null));
 const refusal = new EngineError('too large', 413);
 const sendIds = () => test.sendMessage.mock.calls.map(([, sendId]) => sendId);
 
-it('keeps the message on the device before it leaves the composer', async () => {
+it('saves the message on the device before clearing the composer', async () => {
   test.sendMessage.mockImplementationOnce(async () => {
     expect(test.saveInFlight).toHaveBeenCalledOnce();
     expect(test.draft()).toBe('');
@@ -101,14 +101,14 @@ it('keeps the message on the device before it leaves the composer', async () => 
   expect(test.draft()).toBe('typed since');
 });
 
-it('sends what stood there at the press, however late it hears of it', async () => {
+it('sends the text as it was when Send was pressed, and keeps what was typed since', async () => {
   test.write('hello, typed since');
   await test.sending.submit({ botId: 'a', threadId, draft: 'hello' });
   expect(test.sendMessage.mock.calls.map(([text]) => text)).toEqual(['hello']);
   expect(test.draft()).toBe(', typed since');
 });
 
-it('gives back what the engine refuses, and knows it again', async () => {
+it('restores a rejected message to the composer, and resends it under the same id', async () => {
   setReplyTo({ threadId, messageId: 'm1', author: 'Tolva', text: 'Which one?' });
   test.choose('u1', { status: 'ready', uploaded: picture });
   test.sendMessage.mockImplementationOnce(async () => {
@@ -133,7 +133,7 @@ it('gives back what the engine refuses, and knows it again', async () => {
   expect(test.sendMessage.mock.calls[2]?.[3]).toMatchObject({ replyToId: null });
 });
 
-it('leaves a message without an answer to the outbox', async () => {
+it('moves a message to the outbox when the engine does not respond', async () => {
   test.sendMessage.mockRejectedValueOnce(new EngineError('gone', 0, undefined, true));
   test.write('hello');
   await test.sending.submit();
@@ -143,7 +143,7 @@ it('leaves a message without an answer to the outbox', async () => {
   expect(test.draft()).toBe('');
 });
 
-it('lets nothing overtake a message that is still on its way', async () => {
+it('queues a message behind one that is still being sent', async () => {
   let arrive = () => {};
   test.sendMessage.mockReturnValueOnce(
     new Promise<void>((resolve) => {
@@ -169,7 +169,7 @@ it('lets nothing overtake a message that is still on its way', async () => {
   expect(test.sendMessage).toHaveBeenCalledTimes(2);
 });
 
-it('lets nothing overtake a message that is still being stored', async () => {
+it('queues a message behind one that is still being stored', async () => {
   let store = (_item: OutboxItem) => {};
   test.enqueue.mockReturnValueOnce(
     new Promise<OutboxItem>((resolve) => {
@@ -189,7 +189,7 @@ it('lets nothing overtake a message that is still being stored', async () => {
   expect(test.sendMessage).not.toHaveBeenCalled();
 });
 
-it('decides before the upload whether the message waits for the running turn', async () => {
+it('queues a message behind the running turn, even if that ends during the upload', async () => {
   test.engine.set({ busy: true });
   test.uploadAttachment.mockImplementationOnce(async () => {
     test.engine.set({ busy: false });
@@ -205,7 +205,7 @@ it('decides before the upload whether the message waits for the running turn', a
   );
 });
 
-it('takes from the composer only what went out', async () => {
+it('removes only the sent text and files from the composer', async () => {
   test.uploadAttachment.mockImplementationOnce(async () => {
     test.write('written during the upload');
     test.choose('u2');
@@ -219,7 +219,7 @@ it('takes from the composer only what went out', async () => {
   expect(test.composer.get().files[threadId]).toMatchObject([{ uploadId: 'u2' }]);
 });
 
-it('stores an offline message with its files, or keeps everything when it cannot', async () => {
+it('stores an offline message with its files, and keeps the draft when storing fails', async () => {
   test.outbox.set({ offline: true });
   test.gate.hasNoModel = true;
   test.choose('u1');
@@ -237,7 +237,7 @@ it('stores an offline message with its files, or keeps everything when it cannot
   expect(test.draft()).toBe('');
 });
 
-it('takes an offline message with its files from the composer as soon as the device has it', async () => {
+it('clears the composer as soon as an offline message is stored', async () => {
   test.outbox.set({ offline: true });
   test.choose('u1');
   test.write('look');
@@ -252,7 +252,7 @@ it('takes an offline message with its files from the composer as soon as the dev
   expect(test.draft()).toBe('typed since');
 });
 
-it('says which file is gone, and sends nothing without it', async () => {
+it('names a file that can no longer be read, and sends nothing', async () => {
   const lost = new File(['x'], 'moved.pdf');
   vi.spyOn(lost, 'slice').mockImplementation(() => {
     throw new DOMException('gone', 'NotFoundError');
@@ -266,7 +266,7 @@ it('says which file is gone, and sends nothing without it', async () => {
   expect(test.draft()).toBe('look');
 });
 
-it('takes a waiting follow-up back without losing what is being written', async () => {
+it('moves a queued follow-up back into the composer, in front of the draft', async () => {
   const item = { queueId: 'q', botId: 'a', threadId, text: 'earlier', where: 'engine' } as const;
   test.write('half a th');
   test.unqueue579.mockImplementationOnce(async () => {

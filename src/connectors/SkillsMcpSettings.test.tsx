@@ -59,7 +59,7 @@ const type = (name: string | RegExp, value: string) =>
   fireEvent.change(screen.getByLabelText(name), { target: { value } });
 const notice = () => document.querySelector('[data-skills-r12-notice]')?.textContent;
 
-it('shows what can be read when something cannot', async () => {
+it('shows the other lists when one cannot be loaded', async () => {
   await show({ skills: [skill('plan')], library: failureResult(404, {}), signInsLocked: 'read' });
   expect(screen.getByText('plan')).toBeTruthy();
   expect(screen.getByText('The shared skills library is off in this engine.')).toBeTruthy();
@@ -67,7 +67,7 @@ it('shows what can be read when something cannot', async () => {
   expect(screen.getByText('No custom MCP servers yet.')).toBeTruthy();
 });
 
-it('gives library skills to the selected bot, and only with one', async () => {
+it('adds and removes library skills only if a bot is selected', async () => {
   const library = ok([skill('new'), skill('old'), { ...skill('all'), everyBot: true }]);
   const method = await show({ library });
   method('setBotLibrarySkills').mockImplementation(async () => ok({}));
@@ -85,7 +85,7 @@ it('gives library skills to the selected bot, and only with one', async () => {
   expect(screen.queryByRole('button', { name: /^(Connect|Hide)/ })).toBeNull();
 });
 
-it('does one thing at a time, and leaves the list alone when it fails', async () => {
+it('runs only one action at a time, and keeps the list when it fails', async () => {
   const method = await show({ skills: [skill('plan'), skill('trip', false)] });
   const switching = pending<object>();
   method('setBotSkillEnabled').mockReturnValue(switching.promise);
@@ -97,7 +97,7 @@ it('does one thing at a time, and leaves the list alone when it fails', async ()
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Disable: plan' }));
 });
 
-it('saves each edit of a file as the version after the one before', async () => {
+it('saves each edit of a skill file as the next version', async () => {
   const skills = [skill('plan')];
   const method = await show({ skills });
   method('getBotSkillText').mockImplementation(async (_, name) => ok(`I am ${name}.`));
@@ -125,7 +125,7 @@ it('saves each edit of a file as the version after the one before', async () => 
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Open: plan-v3' }));
 });
 
-it('keeps what was typed into a file while its list cannot be read', async () => {
+it('keeps the edited text of a skill file when the list fails to reload', async () => {
   const method = await show({ skills: [skill('plan')] });
   method('getBotSkillText').mockResolvedValue(ok('I plan.'));
   await press('Open: plan');
@@ -138,7 +138,7 @@ it('keeps what was typed into a file while its list cannot be read', async () =>
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('I plan trips.');
 });
 
-it('does not call a file empty that could not be read', async () => {
+it('shows an error instead of an empty file when a skill cannot be loaded', async () => {
   const method = await show({ skills: [skill('plan')] });
   method('getBotSkillText').mockResolvedValue(failureResult(0, {}));
   await press('Open: plan');
@@ -146,7 +146,7 @@ it('does not call a file empty that could not be read', async () => {
   expect(screen.queryByText('The file is empty.')).toBeNull();
 });
 
-it('adds a server switched off, with a key from the vault', async () => {
+it('adds an MCP server turned off, with a key from the vault', async () => {
   const method = await show();
   method('createMcpServerEntry').mockResolvedValue(ok(null));
   await press('Add server');
@@ -172,7 +172,7 @@ it('adds a server switched off, with a key from the vault', async () => {
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Add server' }));
 });
 
-it('edits a server without its secrets, and asks for them again at another address', async () => {
+it('edits a server without its secrets, and requires them again for a new address', async () => {
   const url = 'https://a.example/mcp?key=•••';
   const method = await show({
     servers: [{ name: 'mail', url, headerKeys: ['Authorization'], enabled: false }],
@@ -190,7 +190,7 @@ it('edits a server without its secrets, and asks for them again at another addre
   expect(value.placeholder).toBe('value');
 });
 
-it('leads to the field where a server wants a key, and loses nothing that is typed there', async () => {
+it('focuses the key field if a server needs a key, and rejects a value without a name', async () => {
   const server = { name: 'weather', url: 'https://a.example/mcp', auth: 'key', error: 'No key.' };
   openServer(() => {}, 'weather');
   const method = await show({ servers: [server] });
@@ -212,13 +212,13 @@ it('leads to the field where a server wants a key, and loses nothing that is typ
   expect(document.activeElement).toBe(screen.getByLabelText('Headers · 2'));
 });
 
-it('opens the empty form for whoever comes to add a server', async () => {
+it('opens the empty form when the user comes to add a server', async () => {
   openServer(() => {}, NEW_SERVER);
   await show({ servers: [] });
   expect(document.activeElement).toBe(screen.getByLabelText('Name'));
 });
 
-it('names what a server can do, and asks for a key where no sign-in exists', async () => {
+it('lists the tools of a server, and asks for a key if it has no sign-in', async () => {
   const tools = [{ name: 'weather_today', description: 'The weather in a city' }];
   const url = 'https://a.example/mcp';
   const method = await show({ servers: [{ name: 'weather', url, tools, auth: 'required' }] });
@@ -232,7 +232,7 @@ it('names what a server can do, and asks for a key where no sign-in exists', asy
   expect(document.activeElement).toBe(screen.getByLabelText('Authorization · value'));
 });
 
-it('offers a way in where a server answers only to people who have signed in', async () => {
+it('offers the sign-in only for a server that requires one', async () => {
   const url = 'https://notes.example/mcp';
   const method = await show({
     servers: [
@@ -247,7 +247,7 @@ it('offers a way in where a server answers only to people who have signed in', a
   expect(signIn).toHaveBeenCalledWith('notes');
 });
 
-it('leaves a server off that was switched off while it was edited', async () => {
+it('keeps a server off that was turned off while it was edited', async () => {
   const servers = [{ name: 'mail', command: 'npx', enabled: true }];
   const method = await show({ servers });
   method('updateMcpServerEntry').mockResolvedValue(ok(null));
@@ -267,7 +267,7 @@ it.each([
   [ok({ ok: false, signIn: false, message: 'Refused' }), 'Refused'],
   [ok({ ok: false, signIn: false, message: '' }), 'Not responding'],
   [failureResult(500, { error: 'down' }), 'Failed 500: down'],
-])('says of the test %j: %s', async (answer, text) => {
+])('shows for the test result %j the text "%s"', async (answer, text) => {
   const method = await show({ servers: [{ name: 'mail', command: 'npx' }] });
   method('testMcpServerEntry').mockResolvedValue(answer);
   await press('Check: mail');

@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { writeClipboardText } from './clipboard';
 
-it('copies through a field where the clipboard is closed, and leaves nothing behind', async () => {
+it('copies through a text field if the clipboard is blocked, and removes the field', async () => {
   const writeText = vi.fn().mockRejectedValue(new Error('not allowed'));
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   let copied = '';

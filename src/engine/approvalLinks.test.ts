@@ -15,7 +15,7 @@ it.each([
   [`?c9=${id.toUpperCase()}`, null],
   [`?abc9=${id}`, null],
   [id, null],
-])('finds the action in %s', (text, expected) => {
+])('finds the action ID in %s', (text, expected) => {
   expect(c9IntentFromPath(text)).toBe(expected);
 });
 
@@ -29,7 +29,7 @@ it.each([
   [`javascript:/?c9=${id}`, null],
   ['https://[', null],
   ['', null],
-])('follows the link %s only on its own site', (href, expected) => {
+])('accepts the approval link %s only on its own site', (href, expected) => {
   expect(c9IntentFromLink(href, page)).toBe(expected);
 });
 
@@ -43,11 +43,11 @@ it.each([
   [item(`https://evil.example/?c9=${id} or /c9/approve/${id}`), id],
   [item(`https://evil.example/a)/?c9=${id}`), null],
   [item('Nothing to decide'), null],
-])('finds what an inbox item asks to confirm', (asking, expected) => {
+])('finds the approval link in an inbox item', (asking, expected) => {
   expect(c9IntentFromInboxItem(asking, page)).toBe(expected);
 });
 
-it('reads a long hostile text at once', () => {
+it('searches a hostile text of 500,000 characters without hanging', () => {
   const begun = performance.now();
   expect(c9IntentFromInboxItem(item('('.repeat(500_000)), page)).toBeNull();
   expect(performance.now() - begun).toBeLessThan(20_000);

@@ -14,7 +14,7 @@ beforeEach(() => {
   changes.mockClear();
 });
 
-it('stores a look beside those of other bots and drops what is no look', () => {
+it("saves a bot's appearance, keeps other valid ones and drops invalid ones", () => {
   const ice = { family: 'ice', variant: 23 };
   const stored = {
     other: ice,
@@ -30,13 +30,13 @@ it('stores a look beside those of other bots and drops what is no look', () => {
   expect(changes).toHaveBeenCalledExactlyOnceWith({ botId: 'bot' });
 });
 
-it.each(['[1]', 'no json', '"text"', 'null'])('starts anew over a damaged store: %s', (text) => {
+it.each(['[1]', 'no json', '"text"', 'null'])('replaces a damaged store: %s', (text) => {
   deviceStorage.write(key, text);
   saveBotAppearance('bot', violet);
   expect(readJson(deviceStorage, key)).toEqual({ bot: violet });
 });
 
-it('says when nothing was stored, and tells nobody of a change', () => {
+it('returns false and sends no event when saving fails', () => {
   expect(saveBotAppearance('', violet)).toBe(false);
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
@@ -45,7 +45,7 @@ it('says when nothing was stored, and tells nobody of a change', () => {
   expect(changes).not.toHaveBeenCalled();
 });
 
-it('gives the engine a colour word only for a known family', () => {
+it('maps only known colour families to a bot colour', () => {
   expect(appearanceToBotColor('champagne')).toBe('chrome');
   expect(appearanceToBotColor('constructor')).toBeUndefined();
 });

@@ -14,19 +14,19 @@ it.each([
   [400, { message: 'Other' }, 'Other'],
   [0, {}, 'offline'],
   [408, {}, 'timeout'],
-])('words the failure %i %j as "%s"', async (status, body, error) => {
+])('formats the failure %i %j as "%s"', async (status, body, error) => {
   const map = vi.fn();
   const result = await callApi(answering(status, body), '/api/a', {}, map);
   expect(result).toEqual({ ok: false, status, error, body });
   expect(map).not.toHaveBeenCalled();
 });
 
-it('maps the answer of a successful call', async () => {
+it('maps the response of a successful call', async () => {
   const result = await callApi(answering(200, { n: 1 }), '/api/a', {}, ({ n }) => n);
   expect(result).toEqual({ ok: true, value: 1 });
 });
 
-it('joins a repeated call to the running one, and starts anew after it ended, also badly', async () => {
+it('shares the promise of a running call, and calls again after it failed', async () => {
   const ends: ((error: Error) => void)[] = [];
   const start = vi.fn(() => new Promise<string>((_resolve, reject) => ends.push(reject)));
   const first = dedupeInFlight('react:m', start);
@@ -40,7 +40,7 @@ it('joins a repeated call to the running one, and starts anew after it ended, al
   expect(start).toHaveBeenCalledTimes(3);
 });
 
-it('reads the configuration as sent, or says why not', async () => {
+it('returns the raw configuration or throws the error of the engine', async () => {
   stubFetch(
     { body: { browserEngine: 1 } },
     { status: 403, body: { error: 'Not\nallowed' } },
@@ -51,7 +51,7 @@ it('reads the configuration as sent, or says why not', async () => {
   await expect(readConfigRaw()).rejects.toThrow('HTTP 502');
 });
 
-it('keeps an error text short and free of old names', () => {
+it('shortens error texts and replaces old product names', () => {
   expect(cleanErrorText(' Open Kova and OpenKovaBot failed ')).toBe('Tolva and Tolva failed');
   expect(cleanErrorText('abcdef', 4)).toBe('abc…');
   expect(cleanErrorText({})).toBe('');

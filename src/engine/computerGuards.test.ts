@@ -20,13 +20,13 @@ const modelWith = (capabilities: ProviderInstance['capabilities']) =>
   ({ capabilities }) as ProviderInstance;
 const rowWith = (fields: Partial<ComputerRow>) => ({ botId: 'b', ...fields }) as ComputerRow;
 
-describe('what is in force', () => {
+describe('effective settings', () => {
   it.each([
     [{}, undefined, 'auto'],
     [{ computer: 'off' }, undefined, 'chat'],
     [{ computer: 'vm' }, {}, 'vm'],
     [{ computer: 'vm' }, { surface: 'local', surfaceSource: 'auto' }, 'local'],
-  ] as const)('surface of %j with thread %j: %s', (bot, thread, surface) => {
+  ] as const)('surface of the bot %j with the thread %j: %s', (bot, thread, surface) => {
     expect(effectiveSurface(botWith(bot), thread && threadWith(thread))).toBe(surface);
   });
 
@@ -36,12 +36,12 @@ describe('what is in force', () => {
     [{ approvalMode: 'ask', autoApprove: true }, {}, 'ask'],
     [{ approvalMode: 'ask' }, { autoApprove: true }, 'auto'],
     [{ approvalMode: 'ask' }, { approvalMode: 'edits', autoApprove: true }, 'edits'],
-  ] as const)('access of %j with thread %j: %s', (bot, thread, mode) => {
+  ] as const)('approval mode of the bot %j with the thread %j: %s', (bot, thread, mode) => {
     expect(effectiveApprovalMode(botWith(bot), threadWith(thread))).toBe(mode);
   });
 });
 
-describe('browser', () => {
+describe('browser readiness', () => {
   const engine = { kind: 'engine', myChrome: false } as const;
 
   it.each([
@@ -70,7 +70,7 @@ describe('browser', () => {
   });
 });
 
-describe('this computer', () => {
+describe('readiness of this computer', () => {
   const readyRow = rowWith({ kind: 'auto', autoKind: 'local', state: 'ready' });
 
   it.each([
@@ -82,12 +82,12 @@ describe('this computer', () => {
     [{ kind: 'auto', autoKind: 'browser' }, 'unknown', 'This Mac’s screen isn’t checked yet'],
     [{ kind: 'auto' }, 'blocked', 'This computer’s display driver is not connected'],
     [{ kind: 'cloud', state: 'ready' }, 'unknown', 'Computer readiness is not confirmed'],
-  ] as const)('with the row %j is %s', (row, state, label) => {
+  ] as const)('with the computer row %j is %s', (row, state, label) => {
     const readiness = localComputerReadiness(rowWith(row), undefined, 'full', null, false);
     expect(readiness).toEqual({ state, label, available: state === 'ready' });
   });
 
-  it('tells a failed check from a missing row', () => {
+  it('has different labels for a failed check and a missing row', () => {
     const labels = ['No answer', null].map(
       (error) => localComputerReadiness(undefined, undefined, 'full', error, false).label,
     );
@@ -97,7 +97,7 @@ describe('this computer', () => {
     ]);
   });
 
-  it('needs the desktop app on the cloud page, whatever the model, unless it is ready', () => {
+  it('requires the desktop app on the cloud page unless the computer is ready', () => {
     const blind = modelWith({ localComputerMcp: false });
     const asleep = rowWith({ kind: 'local', state: 'asleep' });
     expect(localComputerReadiness(asleep, blind, 'full', null, true).label).toBe(
@@ -107,14 +107,14 @@ describe('this computer', () => {
     expect(localComputerReadiness(readyRow, blind, 'full', null, true).state).toBe('blocked');
   });
 
-  it('lets a model that needs full access in only with it', () => {
+  it('is blocked for a model that needs full access until it is granted', () => {
     const model = modelWith({ localComputerMcp: 'full-access' });
     expect(localComputerReadiness(readyRow, model, 'ask').state).toBe('blocked');
     expect(localComputerReadiness(readyRow, model, 'full').state).toBe('ready');
   });
 });
 
-describe('a change of surface', () => {
+describe('changing the surface', () => {
   const ready = surfaceReady('Done');
   const noBrowser = surfaceBlocked('No browser');
   const noComputer = surfaceBlocked('No computer');
@@ -133,20 +133,23 @@ describe('a change of surface', () => {
     ['bot', 'vm', { busy: true }, {}, null],
     ['thread', 'browser', {}, { busy: true }, /^Wait for the current action in this thread/],
     ['thread', 'auto', { busy: true }, {}, null],
-  ] as const)('%s to %s, bot %j, thread %j: %s', (scope, surface, bot, thread, refusal) => {
-    const answer = surfaceChangeRefusal(
-      botWith(bot),
-      threadWith(thread),
-      surface,
-      ready,
-      ready,
-      scope,
-    );
-    if (refusal) expect(answer).toMatch(refusal);
-    else expect(answer).toBeNull();
-  });
+  ] as const)(
+    'sets the %s to %s, bot %j, thread %j: refusal %s',
+    (scope, surface, bot, thread, refusal) => {
+      const answer = surfaceChangeRefusal(
+        botWith(bot),
+        threadWith(thread),
+        surface,
+        ready,
+        ready,
+        scope,
+      );
+      if (refusal) expect(answer).toMatch(refusal);
+      else expect(answer).toBeNull();
+    },
+  );
 
-  it('names what is missing on the chosen surface, and asks nothing of the others', () => {
+  it('refuses a surface that is not ready, with the reason, and allows the others', () => {
     const answers = (['browser', 'local', 'cloud', 'vm', 'auto'] as const).map((surface) =>
       surfaceChangeRefusal(botWith(), undefined, surface, noBrowser, noComputer),
     );
@@ -154,7 +157,7 @@ describe('a change of surface', () => {
   });
 });
 
-describe('a change of access', () => {
+describe('changing the approval mode', () => {
   const needsFull = modelWith({ localComputerMcp: 'full-access' });
 
   it.each([
@@ -165,8 +168,17 @@ describe('a change of access', () => {
     ['bot', 'ask', {}, { surface: 'local' }, false],
     ['thread', 'ask', {}, { surface: 'local' }, true],
     ['bot', 'edits', { computer: 'local' }, {}, false],
-  ] as const)('%s to %s, bot %j, thread %j: refused %s', (scope, mode, bot, thread, isRefused) => {
-    const answer = approvalChangeRefusal(botWith(bot), threadWith(thread), mode, needsFull, scope);
-    expect(answer !== null).toBe(isRefused);
-  });
+  ] as const)(
+    'sets the %s to %s, bot %j, thread %j: refused %s',
+    (scope, mode, bot, thread, isRefused) => {
+      const answer = approvalChangeRefusal(
+        botWith(bot),
+        threadWith(thread),
+        mode,
+        needsFull,
+        scope,
+      );
+      expect(answer !== null).toBe(isRefused);
+    },
+  );
 });

@@ -32,8 +32,8 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-describe('the overview', () => {
-  it('comes from one answer where the engine gives one', async () => {
+describe('the computers overview', () => {
+  it('reads everything from one response when the engine provides it', async () => {
     const asked = stubEngine({
       '/api/computers': {
         host: { isCloudHost: false },
@@ -52,14 +52,14 @@ describe('the overview', () => {
     expect(asked).toEqual(['/api/computers']);
   });
 
-  it('says that it may not look', async () => {
+  it('reports "unauthorized" when the engine denies access', async () => {
     const asked = stubEngine({}, 403);
     const overview = await fetchComputersOverview();
     expect(overview).toMatchObject({ source: 'none', errors: ['unauthorized'] });
     expect(asked).toHaveLength(1);
   });
 
-  it('asks for each block, and names those that failed', async () => {
+  it('falls back to one request per block, and lists the failed blocks', async () => {
     stubEngine({
       '/api/computers': {},
       '/api/local-computer': { container: 'stopped' },
@@ -77,7 +77,7 @@ describe('the overview', () => {
     });
   });
 
-  it('does not look for this computer on the cloud host', async () => {
+  it('skips the local computer on the cloud host', async () => {
     vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
     vi.spyOn(window, 'location', 'get').mockReturnValue(
       new URL('https://cloud.example/') as unknown as Location,
@@ -96,7 +96,7 @@ it.each([
   [{ available: false, problem: 'No key', instances: [{}] }, 'problem', 1],
   [{ instances: [{ state: 'stopped' }] }, 'available', 1],
   [[], 'unknown', 0],
-])('sums up the computers %j', (block, state, count) => {
+])('summarizes the computers %j', (block, state, count) => {
   expect(computerGroupStatus(block)).toMatchObject({ state, count });
 });
 
@@ -106,12 +106,12 @@ it.each([
   [{ ready: true }, 'running'],
   [{ available: true }, 'ready'],
   [{ runtime: 'Docker' }, 'unknown'],
-])('sums up the local desktop %j', (block, state) => {
+])('summarizes the local desktop %j', (block, state) => {
   expect(localVmStatus(block).state).toBe(state);
 });
 
-describe('the host', () => {
-  it('is merged into the configuration, and guessed only when nobody told', () => {
+describe('host information', () => {
+  it('is merged into the configuration, and inferred only if the engine reports none', () => {
     const config = { host579d: { local: { actionTitle: 'Connect' } }, other: 1 };
     expect(mergeHostInfo(config, { local: { connected: false } }, true)).toEqual({
       other: 1,
@@ -128,7 +128,7 @@ describe('the host', () => {
     expect(mergeHostInfo(bare, parseHostInfo(null), null)).toBe(bare);
   });
 
-  it('gives the browser its name', () => {
+  it('determines the label of the browser', () => {
     expect(browserLabelForHost()).toMatchObject({ cloud: null, label: 'Browser' });
     setHostInfo({ host579d: { isCloudHost: true } });
     expect(browserLabelForHost()).toMatchObject({ cloud: true, label: 'Cloud browser' });

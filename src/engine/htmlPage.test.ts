@@ -8,11 +8,11 @@ test.each([
   ['<button class="a">x</button>', false],
   ['<bodyguard>', false],
   ['', false],
-])('takes %j for a page: %s', (code, isPage) => {
+])('isHtmlPage(%j) returns %s', (code, isPage) => {
   expect(isHtmlPage(code)).toBe(isPage);
 });
 
-test('a page is known from its first letter on', () => {
+test('recognizes the start of a page from the first character on', () => {
   const page = '<!doctype html><title>x</title>';
   for (let end = 0; end <= page.length; end++)
     expect(mayBecomeHtmlPage(page.slice(0, end))).toBe(true);

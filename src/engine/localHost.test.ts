@@ -5,7 +5,7 @@ import type { ComputerRow } from './records/types';
 
 afterEach(() => vi.unstubAllEnvs());
 
-it('tells what to do only for a computer that is not connected', () => {
+it('returns the required action only for a local computer that is disconnected', () => {
   const host = {
     local: { connected: true, actionTitle: 'Open the app', actionDetail: 'Then wait' },
   };
@@ -25,7 +25,7 @@ it.each([
   ['https://home.example', false, true],
   ['http://localhost', true, false],
   ['https://app.tolva.example.', false, false],
-])('knows from %s and the host (%s) whether the user sits at it: %s', (url, isCloud, isLocal) => {
+])('detects a local desktop from %s and the cloud host flag (%s): %s', (url, isCloud, isLocal) => {
   vi.stubEnv('VITE_TOLVA_WEB_DOMAIN', 'tolva.example');
   const host = isCloud === undefined ? undefined : { isCloudHost: isCloud };
   expect(isLocalDesktopHost(host, new URL(url) as unknown as Location)).toBe(isLocal);

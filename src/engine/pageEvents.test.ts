@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { emitPageEvent, onPageEvents } from './pageEvents';
 
-it('speaks with code outside the client in both directions, until it is stopped', () => {
+it('sends and receives page events, and receives none after it is stopped', () => {
   const outside = vi.fn();
   const listener = ({ type, detail }: Event & { detail?: unknown }) => outside(type, detail);
   window.addEventListener('tolva:open-settings', listener);

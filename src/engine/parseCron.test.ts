@@ -9,11 +9,11 @@ it.each([
   '5/10 * * * 0-7',
   '0,30 8-18 * * 1,3,5',
   '\t0  9 * *\t* ',
-])('reads %s', (expression) => {
+])('parses %s', (expression) => {
   expect(parseCron(expression)).toHaveLength(5);
 });
 
-it('lists the values that a field allows', () => {
+it('lists the values that each field allows', () => {
   expect(parseCron('5/20 8-10,22 1 */6 0')).toEqual([
     [5, 25, 45],
     [8, 9, 10, 22],
@@ -35,7 +35,7 @@ it.each([
   '0 9 * * MON',
   '0 9 * * 1,',
   '0 9 * * *-5',
-])('refuses %s', (expression) => {
+])('rejects %s', (expression) => {
   expect(parseCron(expression)).toBeNull();
 });
 
@@ -44,7 +44,7 @@ it.each([
   ['0 25 * * *', /^"25" is no hour: .* from 0 to 23/],
   ['0 0 * * MON', /^"MON" is no day of the week/],
   ['0 9 * * 1-5', null],
-])('says what is wrong with %s', (expression, fault) => {
+])('explains the error in %s', (expression, fault) => {
   if (fault) expect(findCronError(expression)).toMatch(fault);
   else expect(findCronError(expression)).toBeNull();
 });

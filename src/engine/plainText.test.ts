@@ -20,6 +20,6 @@ it.each([
   ['<script>run()', ''],
   ['1 < 2, and 3 <4', '1 < 2, and 3 <4'],
   [' \n ', ''],
-])('reads %j as words', (text, words) => {
+])('converts %j to plain text', (text, words) => {
   expect(toPlainText(text)).toBe(words);
 });

@@ -23,11 +23,11 @@ it.each([
   ['call 555 123 456', 'call [phone hidden]', 1],
   ['12 34 56 78', '12 34 56 78', 0],
   ['max_tokens: 500 on 2026-12-24, task-force', 'max_tokens: 500 on 2026-12-24, task-force', 0],
-])('hides what is secret in %s', (text, result, masked) => {
+])('redacts secrets and personal data in %s', (text, result, masked) => {
   expect(redactSecrets(text)).toEqual({ text: result, masked });
 });
 
-it('reads a long text without end in a moment', () => {
+it('redacts long repetitive texts without hanging', () => {
   const start = performance.now();
   for (const piece of ['1 ', 'a-', 'token_', 'x@', ' ']) redactSecrets(piece.repeat(200_000));
   expect(performance.now() - start).toBeLessThan(20_000);

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { getReplyTo, replyToIdFor, setReplyTo, subscribeReplyTo } from './replyTarget';
 
-it('holds one target, for its own thread only, and tells of every change', () => {
+it('stores one reply target for its thread and notifies listeners of changes', () => {
   const listener = vi.fn();
   const leave = subscribeReplyTo(listener);
   setReplyTo({ threadId: 'a', messageId: 'm', author: 'Tolva', text: 'Hi' });

@@ -12,6 +12,6 @@ it.each([
   [(now + 45 * minute) / 1000, 'Resets in 45 min'],
   [now, 'Reset time has passed — refresh the data'],
   [null, 'Reset time not provided'],
-])('tells of %s: %s', (time, text) => {
+])('formats the reset time %s as "%s"', (time, text) => {
   expect(resetTimeText(time, now)).toBe(text);
 });

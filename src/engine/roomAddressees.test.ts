@@ -13,11 +13,11 @@ it.each([
   ['night owl, when do we meet?', ['owl']],
   ['Fox hunting is banned', []],
   ['Ben, how many days have you got?', []],
-])('in company “%s” is for the bots that it is said to', (text, hearers) => {
+])('finds the addressed bots in “%s” when several people are in the room', (text, hearers) => {
   expect(findAddressees(text, { people: [ada, ben], bots }, 'ada')).toEqual(hearers);
 });
 
-it('leaves open which bot is meant where nobody else is there', () => {
+it('returns null for an unaddressed message when one person is in the room', () => {
   expect(findAddressees('Hello', { people: [ada], bots }, 'ada')).toBeNull();
   expect(findAddressees('Fox, hello', { people: [ada], bots }, 'ada')).toEqual(['fox']);
 });

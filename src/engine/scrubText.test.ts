@@ -14,7 +14,7 @@ it.each([
     '2026-12-24 11:06:09 started, 8.4.6, 200000 rows',
     '2026-12-24 11:06:09 started, 8.4.6, 200000 rows',
   ],
-])('%s', (text, scrubbed) => {
+])('removes personal data and secrets from %s', (text, scrubbed) => {
   expect(scrubText(text)).toBe(scrubbed);
   expect(scrubText(scrubbed)).toBe(scrubbed);
 });

@@ -48,11 +48,11 @@ describe('the session', () => {
       },
     ],
     [{ authenticated: true }, { kind: 'cloud_account', tenantStatus: 'none', passkeyCount: 0 }],
-  ])('reads %j', (body, session) => {
+  ])('reads the session response %j', (body, session) => {
     expect(normalizeSession(body, 'Here')).toMatchObject(session);
   });
 
-  it('refuses a shape it does not know', async () => {
+  it('rejects an unknown session format', async () => {
     expect(() => normalizeSession({ kind: 'session' }, '')).toThrow('Unknown session');
     stubFetch({ body: { kind: 'anonymous' } });
     await expect(getSession(new EngineClient())).rejects.toMatchObject({
@@ -61,7 +61,7 @@ describe('the session', () => {
     });
   });
 
-  it('knows the words of the cloud for its states, and no inherited ones', () => {
+  it('maps the status texts of the cloud, and ignores inherited property names', () => {
     const words = ['READY ', 'pending', 'failed', 'disabled', 'constructor', null];
     const states = ['ready', 'provisioning', 'error', 'revoked', 'none', 'none'];
     expect(words.map(normalizeTenantStatus)).toEqual(states);
@@ -72,13 +72,13 @@ describe('the session', () => {
     ['an***@example.org', 'an***@example.org'],
     ['@example.org', null],
     ['nobody', null],
-  ])('masks %s', (address, masked) => {
+  ])('masks the email address %s', (address, masked) => {
     expect(maskEmail(address)).toBe(masked);
   });
 });
 
-describe('the cloud account calls', () => {
-  it('send the marker, follow no redirect and never reject', async () => {
+describe('cloud account requests', () => {
+  it('send the CSRF header, follow no redirects and never reject', async () => {
     const sent = stubFetch(
       { status: 403, body: { error: 'closed' } },
       { status: 204 },
@@ -91,7 +91,7 @@ describe('the cloud account calls', () => {
     expect(sent[0]?.init).toMatchObject({ redirect: 'error', cache: 'no-store', body: '{}' });
   });
 
-  it('give up after 20 seconds', async () => {
+  it('time out after 20 seconds', async () => {
     vi.useFakeTimers();
     stubHangingFetch();
     const outcome = cloudLogoutRequest();
@@ -106,7 +106,7 @@ it.each([
   ['/pair/', null, '/'],
   ['/pair#code=%E0%A4%A', null, '/'],
   ['/pairing#tab=a', null, '/pairing#tab=a'],
-])('takes the pairing code out of %s', (address, code, left) => {
+])('reads the pairing code from %s and removes it from the address', (address, code, left) => {
   window.history.replaceState(null, '', address);
   const entries = window.history.length;
   expect(takePairingCodeFromAddress()).toBe(code);
@@ -114,7 +114,7 @@ it.each([
   expect(window.history.length).toBe(entries);
 });
 
-it('takes the pairing code also where the address cannot be changed', () => {
+it('returns the pairing code even if the address cannot be changed', () => {
   window.history.replaceState(null, '', '/pair#code=abc');
   const replace = vi.spyOn(window.history, 'replaceState').mockImplementationOnce(() => {
     throw new DOMException('Too many calls', 'SecurityError');
@@ -134,7 +134,7 @@ describe('the name of this device', () => {
     ['(Linux; Android 15) Chrome/1 Safari/1', 'Tolva · Chrome · mobile device'],
     ['(Macintosh; Intel Mac OS X) Safari/1', 'Tolva · Safari · Mac'],
     ['curl', 'Tolva · browser · this device'],
-  ])('for %s', (userAgent, label) => {
+  ])('is built from the user agent %s', (userAgent, label) => {
     agent = userAgent;
     expect(pairingDeviceLabel()).toBe(label);
   });

@@ -6,7 +6,7 @@ import { hasSharedBot, isSharedBot, readSharedBots, sharedBotsKey } from './shar
 
 beforeEach(() => deviceStorage.remove(sharedBotsKey));
 
-it('gives one object until another text is stored', () => {
+it('returns the same object until the stored text changes', () => {
   deviceStorage.write(sharedBotsKey, '{"a": {"kind": "gift"}, "b": null}');
   const bots = readSharedBots();
   expect(bots).toEqual({ a: { kind: 'gift' }, b: null });
@@ -20,13 +20,16 @@ it('gives one object until another text is stored', () => {
   expect(readSharedBots()).toEqual({ c: {} });
 });
 
-it.each([['[1]'], ['"text"'], ['null'], ['{broken']])('takes %s for no bots', (text) => {
-  deviceStorage.write(sharedBotsKey, text);
-  expect(readSharedBots()).toEqual({});
-  expect(readSharedBots()).toBe(readSharedBots());
-});
+it.each([['[1]'], ['"text"'], ['null'], ['{broken']])(
+  'reads the stored text %s as no shared bots',
+  (text) => {
+    deviceStorage.write(sharedBotsKey, text);
+    expect(readSharedBots()).toEqual({});
+    expect(readSharedBots()).toBe(readSharedBots());
+  },
+);
 
-it('takes a blocked storage for no bots', () => {
+it('returns no shared bots when the storage is blocked', () => {
   vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
     throw new Error('blocked');
   });
@@ -38,7 +41,7 @@ it.each([
   ['as this device remembers', 'a', undefined, true],
   ['no longer', 'a', null, false],
   ['never', 'b', undefined, false],
-])('tells that a bot is lent %s', (_, id, shared, isShared) => {
+])('checks whether a bot is shared: %s', (_, id, shared, isShared) => {
   deviceStorage.write(sharedBotsKey, '{"a": {"kind": "gift"}}');
   expect(isSharedBot({ id, ...(shared !== undefined && { shared }) })).toBe(isShared);
 });

@@ -31,12 +31,12 @@ describe('failures', () => {
     [404, '', 'HTTP_404'],
     [200, { ok: false, code: 'ERR_PROVIDER_LOCKED' }, 'ERR_PROVIDER_LOCKED'],
     [400, { error: 'no_seat' }, 'no_seat'],
-  ])('gives %i %j the code %s', async (status, body, code) => {
+  ])('reports status %i with %j as the code %s', async (status, body, code) => {
     stubFetch({ status, body });
     await expect(sharingFetch('/api/a')).rejects.toMatchObject({ status, code, retryAt: null });
   });
 
-  it('treats a lost connection as a service that is away', async () => {
+  it('reports a lost connection as an unavailable service', async () => {
     stubFetch(new TypeError('fetch failed'));
     await expect(sharingFetch('/api/a')).rejects.toMatchObject({
       status: 503,
@@ -52,8 +52,11 @@ describe('failures', () => {
     [429, {}, new Date(now + 60_000).toUTCString(), now + 60_000],
     [429, {}, new Date(now - 60_000).toUTCString(), null],
     [500, { retry_after: 30 }, undefined, null],
-  ])('says when to try again after %i %j %s', async (status, body, header, retryAt) => {
-    stubFetch({ status, body, headers: header ? { 'retry-after': header } : {} });
-    await expect(sharingFetch('/api/a')).rejects.toMatchObject({ retryAt });
-  });
+  ])(
+    'reads the retry time from status %i, body %j and header %s',
+    async (status, body, header, retryAt) => {
+      stubFetch({ status, body, headers: header ? { 'retry-after': header } : {} });
+      await expect(sharingFetch('/api/a')).rejects.toMatchObject({ retryAt });
+    },
+  );
 });

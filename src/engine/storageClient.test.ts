@@ -9,7 +9,7 @@ const client = new StorageClient();
 const job = { jobId: 'j', state: 'running' };
 
 describe('a request to the storage service', () => {
-  it('is tried once under the other address where the first is not served', async () => {
+  it('retries once at the alternative path with the same key when the first is not served', async () => {
     const sent = stubFetch({ status: 404, body: '<html>' }, { body: job });
     expect(await client.compact(['b'])).toMatchObject({ jobId: 'j', state: 'running' });
     expect(sent.map(({ path }) => path)).toEqual([
@@ -34,7 +34,7 @@ describe('a request to the storage service', () => {
     [{ status: 503 }, { message: 'HTTP 503', unavailable: true }],
     [new Error('cut'), { status: 0, code: 'unavailable', message: 'Storage API unreachable' }],
     [{ body: 'text' }, { status: 200, code: 'bad_json', unavailable: false }],
-  ])('fails once with %j', async (answer, failure) => {
+  ])('rejects without a retry for %j', async (answer, failure) => {
     const sent = stubFetch(answer);
     await expect(client.getJob('a/b')).rejects.toMatchObject({
       name: 'EngineError',
@@ -43,7 +43,7 @@ describe('a request to the storage service', () => {
     expect(sent.map(({ path }) => path)).toEqual(['/api/tolva-storage/jobs/a%2Fb']);
   });
 
-  it('tells the second failure, and passes a cancellation on', async () => {
+  it('reports the error of the second attempt, and rejects when the caller aborts', async () => {
     const sent = stubFetch({ status: 501, body: {} }, { status: 500, body: { code: 'late' } });
     await expect(client.getBots()).rejects.toMatchObject({ status: 500, code: 'late' });
     expect(sent).toHaveLength(2);
@@ -54,7 +54,7 @@ describe('a request to the storage service', () => {
     await expect(stopped).rejects.toMatchObject({ name: 'AbortError' });
   });
 
-  it('waits for as long as a clean-up takes', async () => {
+  it('has no time limit for compacting', async () => {
     vi.useFakeTimers();
     stubHangingFetch();
     const ended = vi.fn();
@@ -64,7 +64,7 @@ describe('a request to the storage service', () => {
     vi.useRealTimers();
   });
 
-  it('repeats a clean-up under the key it was given', async () => {
+  it('uses the given idempotency key for a clean-up', async () => {
     const sent = stubFetch({ body: job });
     await client.commitCleanup('p', 'k');
     expect(sent[0]?.body).toEqual({ previewId: 'p' });
@@ -72,7 +72,7 @@ describe('a request to the storage service', () => {
   });
 });
 
-describe('an answer', () => {
+describe('responses', () => {
   const preview = { previewId: 'p', count: 1, bytes: 2 };
 
   it.each([
@@ -81,12 +81,12 @@ describe('an answer', () => {
     [client.getBots, { bots: [{ tokens: 1 }] }],
     [() => client.previewCleanup('logs', {}), { ...preview, bytes: null }],
     [() => client.compact([]), { state: 'completed' }],
-  ])('%# with a gap is refused whole', async (call, body) => {
+  ])('rejects the incomplete response %#', async (call, body) => {
     stubFetch({ body });
     await expect(call()).rejects.toMatchObject({ code: 'bad_response', status: 200 });
   });
 
-  it('tells what a clean-up takes and what it leaves', async () => {
+  it('lists the largest, retained and excluded items of a clean-up preview', async () => {
     const largest = Array.from({ length: 8 }, (_, n) => ({ id: `i${n}`, bytes: n }));
     const retained = { media: true, logs: true, cache: false };
     stubFetch({ body: { ...preview, largest, retained, excluded: ['Pinned', { name: 'A' }] } });
@@ -107,7 +107,7 @@ describe('an answer', () => {
     [250, 100],
     [-5, 0],
     ['9', null],
-  ])('with the progress %j shows %j', (progress, shown) => {
+  ])('reads the progress %j as the percentage %j', (progress, shown) => {
     expect(normalizeStorageJob({ id: 'j', progress })).toMatchObject({
       jobId: 'j',
       state: 'unknown',
@@ -115,7 +115,7 @@ describe('an answer', () => {
     });
   });
 
-  it('names the faults of a job', () => {
+  it('lists the errors of a job and skips those without a code', () => {
     const errors = ['busy', { code: 'gone', resourceId: 'r' }, { id: 'x' }];
     expect(normalizeStorageJob({ ...job, errors }).errors).toEqual([
       { code: 'busy' },
@@ -124,7 +124,7 @@ describe('an answer', () => {
   });
 });
 
-it('writes sizes, counts and dates for people', () => {
+it('formats sizes, counts, percentages and dates', () => {
   const sizes = [1023, 1536, 150 * 1024 ** 2, 3 * 1024 ** 5, Number.NaN, undefined];
   expect(sizes.map((size) => formatBytes(size, 'en-US'))).toEqual([
     '1,023 B',

@@ -1,5 +1,4 @@
 import { fetchEngineJson } from './client/engineFetch';
-import { NO_TIMEOUT } from './client/noTimeout';
 import { newId } from './client/requestCore';
 import { EngineError } from './errors';
 import { asRecord, isNonBlankText } from './records/coerce';
@@ -13,6 +12,9 @@ import {
   type StorageJob,
   type StorageUsage,
 } from './storageRecords';
+
+/** The longest delay that a timer accepts, in ms (24 days). For requests that may take any time. */
+const NO_TIMEOUT = 2 ** 31 - 1;
 
 const primaryPrefix = '/api/tolva-storage/';
 /** Some engines serve the storage API under this prefix. */

@@ -19,7 +19,7 @@ function simulateKill(disk: object): void {
   for (const [key, value] of Object.entries(disk)) localStorage.setItem(key, String(value));
 }
 
-it('gives back what the disk had not yet, and nothing older than what it has', async () => {
+it('restores writes lost in a browser crash without overwriting other entries', async () => {
   await backUpStorageWrites();
   deviceStorage.write('sent', 'a draft');
   deviceStorage.write('changed', 'old');
@@ -41,7 +41,7 @@ it('gives back what the disk had not yet, and nothing older than what it has', a
   expect(localStorage.getItem('sent')).toBeNull();
 });
 
-it('keeps what the new page writes before it knows what was lost', async () => {
+it('keeps a write that is made while the restore is still running', async () => {
   await backUpStorageWrites();
   deviceStorage.write('draft', 'lost');
   simulateKill({});
@@ -54,7 +54,7 @@ it('keeps what the new page writes before it knows what was lost', async () => {
   expect(localStorage.getItem('draft')).toBe('newest');
 });
 
-it('gives a phone only what belongs to the server that it is with', async () => {
+it('restores writes only for the same workspace server', async () => {
   const server = 'tolva.mobile.workspace_server.v1';
   localStorage.setItem(server, 'https://desk.example.org');
   await backUpStorageWrites();
@@ -67,7 +67,7 @@ it('gives a phone only what belongs to the server that it is with', async () => 
   expect(localStorage.getItem('draft')).toBe('for the desk');
 });
 
-it('forgets what has long reached the disk', async () => {
+it('deletes backups of writes that are more than an hour old', async () => {
   await backUpStorageWrites();
   deviceStorage.write('draft', 'from yesterday');
   const disk = { ...localStorage };
@@ -80,7 +80,7 @@ it('forgets what has long reached the disk', async () => {
   vi.useRealTimers();
 });
 
-it('stays out of the way where there is no database', async () => {
+it('still writes to localStorage when IndexedDB is missing', async () => {
   vi.stubGlobal('indexedDB', undefined);
   await backUpStorageWrites();
   expect(deviceStorage.write('draft', 'text')).toBe(true);

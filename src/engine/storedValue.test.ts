@@ -29,7 +29,7 @@ function refuse(): () => void {
 
 beforeEach(() => localStorage.clear());
 
-it('keeps a value for the next page, and gives the default for a damaged one', () => {
+it('keeps a value across page loads, and returns the default for a damaged one', () => {
   expect(openPins().set(['a'])).toBe(true);
   expect(localStorage.getItem(key)).toBe('["a"]');
   const pins = openPins();
@@ -44,7 +44,7 @@ it('keeps a value for the next page, and gives the default for a damaged one', (
   expect(localStorage.getItem(key)).toBeNull();
 });
 
-it('follows this window, other ones and other code in the page, until nobody listens', () => {
+it('notifies subscribers of changes from this window, other windows and page events', () => {
   const pins = openPins();
   const seen: string[][] = [];
   const stop = pins.subscribe(() => seen.push(pins.get()));
@@ -63,7 +63,7 @@ it('follows this window, other ones and other code in the page, until nobody lis
   expect(pins.get()).toEqual(['d']);
 });
 
-it('looks at the storage once for all who draw the value, and anew for a change', () => {
+it('caches the stored value for all readers, while read() bypasses the cache', () => {
   const pins = openPins();
   pins.subscribe(() => {});
   const look = vi.spyOn(Storage.prototype, 'getItem');
@@ -73,7 +73,7 @@ it('looks at the storage once for all who draw the value, and anew for a change'
   expect(pins.read()).toEqual(['unheard']);
 });
 
-it('lets a refused value last as long as the page, or changes nothing', () => {
+it('when a write is refused: set() keeps the new value in memory, save() drops it', () => {
   const pins = openPins();
   pins.set(['old']);
   const allow = refuse();

@@ -9,6 +9,6 @@ test.each([
   ['whole characters', '"\\ud83d\\ude00 \\u00e9 😀"', '"\\ud83d\\ude00 \\u00e9 😀"'],
   ['a text about escapes', '"\\\\ud83d"', '"\\\\ud83d"'],
   ['a backslash before a half', '"\\\\\\ud83d"', '"\\\\\\ufffd"'],
-])('%s', (_, json, mended) => {
+])('replaces only unpaired surrogates in JSON: %s', (_, json, mended) => {
   expect(wellFormedJson(json)).toBe(mended);
 });

@@ -25,7 +25,7 @@ afterEach(() => {
   applyLanguage('en');
 });
 
-it('switches every text, the document and the stored language', () => {
+it('switches all texts, the document language and the stored language', () => {
   show();
   expect(screen.getByRole('group', { name: 'Interface language' })).toBeTruthy();
   expect(screen.getByRole('button', { name: 'English', pressed: true })).toBeTruthy();
@@ -37,7 +37,7 @@ it('switches every text, the document and the stored language', () => {
   expect(window.localStorage.getItem('tolva.ui.lang')).toBe('ru');
 });
 
-it('does nothing for the language that is on', () => {
+it('stores nothing when the current language is chosen again', () => {
   show();
   fireEvent.click(screen.getByRole('button', { name: 'English' }));
   expect(window.localStorage.getItem('tolva.ui.lang')).toBeNull();
@@ -47,13 +47,13 @@ it.each([
   ['ru', 'Почта'],
   ['RU', 'Email'],
   ['de', 'Email'],
-])('starts with the stored language %s', (stored, text) => {
+])('uses the stored language %s only if it is valid', (stored, text) => {
   window.localStorage.setItem('tolva.ui.lang', stored);
   show();
   expect(screen.getByText(text)).toBeTruthy();
 });
 
-it('works without storage until the page is loaded again', () => {
+it('switches the language until the next reload when the storage is blocked', () => {
   const refuse = () => {
     throw new Error('blocked');
   };
@@ -65,7 +65,7 @@ it('works without storage until the page is loaded again', () => {
   expect(screen.getByText('Почта')).toBeTruthy();
 });
 
-it('says when the provider is missing', () => {
+it('throws an error when the provider is missing', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => render(<LanguageSwitcher />)).toThrow('I18nProvider is missing');
 });

@@ -23,11 +23,11 @@ it.each([
   ['a\tb\nc', 'a\tb\nc'],
   ['   ', ''],
   [7, 'fallback'],
-])('cleans the name %j', (value, name) => {
+])('cleans the display name %j', (value, name) => {
   expect(cleanDisplayName(value, 'fallback')).toBe(name);
 });
 
-it('recognises the predecessor only by its whole name', () => {
+it('recognizes the previous product name only as a whole', () => {
   expect([' Kova Bot ', 'openkovabot', 'KovaBot 2', null].map(isPredecessorAgentName)).toEqual([
     true,
     true,
@@ -36,7 +36,7 @@ it('recognises the predecessor only by its whole name', () => {
   ]);
 });
 
-it('names toolkits and approval buttons in the language of the interface', () => {
+it('translates toolkit names and approval buttons', () => {
   const names = () => ['GMAIL', 'github', 'my_own--tool', 'constructor'].map(toolkitDisplayName);
   const labels = () => ['Deny', 'Allow', 'allow'].map(approvalButtonLabel);
   expect(names()).toEqual(['Email', 'GitHub', 'my own tool', 'constructor']);
@@ -53,11 +53,11 @@ describe('connector names', () => {
     ['tools/composio', true],
     ['mycomposio', false],
     ['composio_gmail', true],
-  ])('sees the vendor in %s: %s', (name, isVendor) => {
+  ])('recognizes the vendor in %s: %s', (name, isVendor) => {
     expect(isVendorConnectorName(name)).toBe(isVendor);
   });
 
-  it('leaves registered names alone', () => {
+  it('keeps registered names unchanged', () => {
     registerConnectorName(' Composio-Hub ', 'Composio Hub');
     expect(isVendorConnectorName('composio-hub')).toBe(false);
     expect(connectorDisplayName(' composio HUB ')).toBe('composio HUB');

@@ -13,13 +13,13 @@ it.each<[string, 'auth' | 'quota' | 'neither']>([
   ['error: limit reached ERR_SPONSOR_QUOTA_PROTECTED', 'neither'],
   ['error: file not found', 'neither'],
   ['error: corporate limits', 'neither'],
-])('%s → %s', (line, kind) => {
+])('classifies "%s" as %s', (line, kind) => {
   expect(isAuthErrorLine(line)).toBe(kind === 'auth');
   expect(isAuthNotice(line)).toBe(kind === 'auth');
   expect(isQuotaNotice(line)).toBe(kind === 'quota');
 });
 
-it('takes only short lines with the right beginning for notices', () => {
+it('recognizes a notice only by its prefix and a limited length', () => {
   const long = (start: string, length: number) => start.padEnd(length, '.');
   expect(isQuotaNotice(`  ${long('error: quota', 400)}  `)).toBe(true);
   expect(isQuotaNotice(long('error: quota', 401))).toBe(false);
@@ -45,7 +45,7 @@ it.each([
   expect(extractResetTime(line)).toBe(time);
 });
 
-it('writes time units in the language', () => {
+it('translates time units', () => {
   expect(localizeTimeUnits('1 h 30 m, 2Days, 3 months', 'ru')).toBe('1 ч 30 мин, 2 дн, 3 months');
   expect(localizeTimeUnits('5 hours 10 secs', 'en')).toBe('5 h 10 s');
 });

@@ -19,13 +19,13 @@ it.each([
   [112, '112 tasks', '112 задач'],
   ['1,001', '1,001 tasks', '1,001 задача'],
   ['Ada', 'Ada tasks', 'Ada задач'],
-])('a noun follows its number: %s', (n, english, russian) => {
+])('uses the right plural form for %s', (n, english, russian) => {
   expect(translate('tasks', { n })).toBe(english);
   applyLanguage('ru');
   expect(translate('tasks', { n })).toBe(russian);
 });
 
-it('says sizes and times of day in the way of each language', () => {
+it('formats sizes and times for each language', () => {
   const afternoon = new Date(2026, 2, 4, 14, 32).getTime();
   const sizes = [900, 1536, 1.5 * 1024 ** 2, 10 * 1024 ** 3];
   const say = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];

@@ -7,6 +7,6 @@ it.each([
   ['文件.txt', '文件', true],
   ['文件.txt', '图片', false],
   ['anything', '  ', true],
-])('finds in %j what is wanted as %j: %s', (text, wanted, isFound) => {
+])('searches %j for %j: %s', (text, wanted, isFound) => {
   expect(includesText(text, wanted)).toBe(isFound);
 });

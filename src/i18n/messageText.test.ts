@@ -38,7 +38,7 @@ it.each([
     '⟦📎 R&D &lt; "1".pdf⟧',
   ],
   ['a long name', `<attached-file name="${'x'.repeat(300)}"/>`, `⟦📎 ${'x'.repeat(160)}⟧`],
-])('makes a marker of %s', (_, text, shown) => {
+])('replaces attachment tags with markers: %s', (_, text, shown) => {
   expect(replaceAttachmentTags(text)).toBe(shown);
 });
 
@@ -66,11 +66,11 @@ it.each([
     `${fence}html\n<attached-file name="a.md" />\n${fence} \n`,
     `${fence}html\n<attached-file name="a.md" />\n${fence} \n`,
   ],
-])('changes names in running text only: %j', (text, shown) => {
+])('replaces product names only in running text: %j', (text, shown) => {
   expect(replaceAttachmentTags(text)).toBe(shown);
 });
 
-it('speaks the language of the interface and takes only text', () => {
+it('uses the interface language, and returns an empty text for null', () => {
   applyLanguage('ru');
   expect(replaceAttachmentTags('<attached-file/> composio')).toBe('⟦📎 Файл⟧ Подключения');
   expect(replaceAttachmentTags(null)).toBe('');

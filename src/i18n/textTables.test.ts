@@ -7,8 +7,8 @@ beforeEach(async () => {
   tables = await import('./textTables');
 });
 
-describe('the catalogue that follows the first screen', () => {
-  it('redraws only when a text was shown without it', () => {
+describe('the lazily loaded catalogue', () => {
+  it('causes no redraw when the shown texts stay the same', () => {
     const redraw = vi.fn();
     tables.subscribeToTexts(redraw);
     tables.addCatalogueTexts('en', [['Язык', 'Language']]);
@@ -23,7 +23,7 @@ describe('the catalogue that follows the first screen', () => {
     expect(tables.findText('Диск', 'ru')).toBe('Диск');
   });
 
-  it('redraws a text that stood there as its key', () => {
+  it('causes a redraw when a key was shown instead of its text', () => {
     const redraw = vi.fn();
     tables.subscribeToTexts(redraw);
     tables.findText('mig.open', 'ru');
@@ -33,7 +33,7 @@ describe('the catalogue that follows the first screen', () => {
     expect(tables.findText('mig.open', 'ru')).toBe('Перенести агента');
   });
 
-  it('wins over texts that were registered before it came, where the rule says so', () => {
+  it('overrides texts registered earlier, except those that may replace it', () => {
     tables.registerTexts('en', { Язык: 'Tongue', 'Готовый набор': 'Ready kit' });
     tables.completeCatalogue([
       ['Язык', 'Language'],

@@ -30,7 +30,7 @@ describe('translate', () => {
     ],
     ['__r14Placeholder', '', ''],
     ['Такого текста нет', 'Такого текста нет', 'Такого текста нет'],
-  ])('%s', (key, english, russian) => {
+  ])('translates %s', (key, english, russian) => {
     expect(translate(key)).toBe(english);
     applyLanguage('ru');
     expect(translate(key)).toBe(russian);
@@ -70,12 +70,12 @@ describe('translate', () => {
     ['mig.redacted', ['1 005'], 'Скрыто 1 005 секретных ключей · '],
     ['{value0} новых сообщений — после {value1}.', [21], '21 новое сообщение — '],
     ['mig86.sync_all_partial', [1, 2], 'Готово для 1 из 2 ботов. '],
-  ])('counts in Russian: %s with %o', (key, [value0 = 0, value1 = 0], text) => {
+  ])('uses the right plural in Russian: %s with %o', (key, [value0 = 0, value1 = 0], text) => {
     applyLanguage('ru');
     expect(translate(key, { value0, value1 })).toContain(text);
   });
 
-  it('gives a noun the form that its number wants, but not a shortened one', () => {
+  it('uses the plural form that fits the number, but leaves abbreviations unchanged', () => {
     applyLanguage('ru');
     const shared = translate('r20a.aud_shared', { title: 'Fair', people: 1, bots: 0 });
     expect(shared).toBe('👥 Общая · «Fair» (1 чел. · 0 бот.)');
@@ -83,13 +83,13 @@ describe('translate', () => {
     expect(formatCountedNoun(0, translate('назначения'))).toBe('назначений');
   });
 
-  it('knows its keys, also those with an empty text', () => {
+  it('finds existing keys, also those with an empty text', () => {
     expect(hasTranslation('__r14Placeholder')).toBe(true);
     expect(hasTranslation('mig.open')).toBe(true);
     expect(hasTranslation('Такого текста нет')).toBe(false);
   });
 
-  it('gives the locale of the language', () => {
+  it('returns the locale of the current language', () => {
     expect(uiLocale()).toBe('en-US');
     applyLanguage('ru');
     expect(uiLocale()).toBe('ru-RU');
@@ -97,7 +97,7 @@ describe('translate', () => {
 });
 
 describe('registerTranslations', () => {
-  it('adds what is missing and replaces only the texts meant for it', () => {
+  it('adds missing texts and replaces only texts that may be overridden', () => {
     registerTranslations(
       { 'test.new': 'New', Язык: 'Tongue', 'Готовый набор': 'Ready kit' },
       { 'Готовый набор': 'Набор' },

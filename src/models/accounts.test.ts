@@ -3,7 +3,7 @@ import { shareableInstances } from '../engine/records/shareableInstances';
 import { accountLabelFor, instanceFamily, providerAccountLabel, shortModelLabel } from './accounts';
 import { makeInstance as account } from './testing/makeInstance';
 
-it('offers only accounts of the user that can answer', () => {
+it("lists only the user's own accounts that are ready to use", () => {
   const ready = shareableInstances([
     account('plain'),
     account('off', 'off', { available: false }),
@@ -27,13 +27,16 @@ it.each([
   ['Claude Anna (api key)', '', 'claude', 'Claude Anna'],
   ['Work', 'claudeAgent', 'claude', 'Work'],
   ['Claudette', '', 'other', 'Claudette'],
-])('knows the family of "%s" (%s) and names it', (displayName, driverKind, family, label) => {
-  const one = account('id-1', displayName, { driverKind });
-  expect(instanceFamily(one)).toBe(family);
-  expect(providerAccountLabel(one, [one])).toBe(label);
-});
+])(
+  'detects the family of "%s" (%s) and builds its label',
+  (displayName, driverKind, family, label) => {
+    const one = account('id-1', displayName, { driverKind });
+    expect(instanceFamily(one)).toBe(family);
+    expect(providerAccountLabel(one, [one])).toBe(label);
+  },
+);
 
-it('numbers accounts only where their names do not tell them apart', () => {
+it('numbers accounts only if their names are ambiguous', () => {
   const shown = [
     account('codex', 'Codex'),
     account('c2', 'OpenAI Codex'),
@@ -58,11 +61,11 @@ it.each([
   ['Antigravity / Fast', 'Fast'],
   ['Google Antigravity: Fast', 'Fast'],
   ['Antigravity', 'Antigravity'],
-])('shortens the model "%s"', (label, short) => {
+])('shortens the model label "%s"', (label, short) => {
   expect(shortModelLabel(label)).toBe(short);
 });
 
-it('names the account of a choice only where it tells two of a family apart', () => {
+it('labels a selection with its account only if the family has several accounts', () => {
   const one = account('one', 'Codex');
   const two = account('two', 'OpenAI Codex');
   const off = account('off', 'ChatGPT', { available: false });

@@ -9,7 +9,7 @@ const withModel = (option: Partial<ModelOption>, efforts?: string[]) =>
     models: { default: '', options: [{ id: 'm', label: 'M', ...option }], efforts },
   });
 
-it('takes the default for the only model where none is listed', () => {
+it('uses the default model when an account lists none', () => {
   expect(instanceModelOptions(makeInstance('one'))).toEqual([{ id: 'sonnet', label: 'sonnet' }]);
   expect(instanceModelOptions(withModel({ id: '' }))).toEqual([]);
 });
@@ -19,9 +19,12 @@ it.each([
   [{ variants: variants('default'), efforts: ['low'] }, undefined, 'effort'],
   [{}, ['low'], 'effort'],
   [{}, undefined, 'none'],
-])('offers for %j of an account with efforts %j: %s', (option, efforts, kind) => {
-  expect(modelLevelChoice(withModel(option, efforts), 'm').kind).toBe(kind);
-});
+])(
+  'offers the level choice for the model %j with the account efforts %j: %s',
+  (option, efforts, kind) => {
+    expect(modelLevelChoice(withModel(option, efforts), 'm').kind).toBe(kind);
+  },
+);
 
 it.each([
   [variants('default', 'fast'), 'fast', true],
@@ -29,6 +32,6 @@ it.each([
   [variants('default'), 'default', true],
   [variants('default'), 'fast', false],
   [undefined, 'anything', true],
-])('judges of %j the variant %s: %s', (listed, variant, isAllowed) => {
+])('with the variants %j, allows the variant %s: %s', (listed, variant, isAllowed) => {
   expect(isVariantAllowed(withModel({ variants: listed }), 'm', variant)).toBe(isAllowed);
 });

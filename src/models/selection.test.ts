@@ -10,7 +10,7 @@ const withModel = (option: Partial<ModelOption>) =>
     models: { default: '', options: [{ id: 'm', label: 'Google Model M', ...option }] },
   });
 
-it('sorts levels from the least thinking to the most, unknown ones last', () => {
+it('sorts effort levels from lowest to highest, unknown ones last', () => {
   expect(modelEfforts(withModel({ efforts: ['turbo', 'max', 'low'] }), 'm')).toEqual([
     'low',
     'max',
@@ -23,11 +23,11 @@ it.each([
   [{ available: false, authenticated: false }, 'setup'],
   [{ driverKind: 'clineAgent' }, 'setup'],
   [{}, 'ready'],
-])('tells what an account with %j lacks: %s', (values, readiness) => {
+])('returns the readiness of an account with %j: %s', (values, readiness) => {
   expect(instanceReadiness(makeInstance('one', 'One', values))).toBe(readiness);
 });
 
-it('knows the accounts that belong to everybody', () => {
+it('recognizes the accounts of the shared free pool', () => {
   const shared = makeInstance('shared', 'Shared', { freeFallback: true });
   const practice = makeInstance('p', 'P', { driverKind: 'practice' });
   const own = makeInstance('freedom');
@@ -42,7 +42,7 @@ it.each([
   [{ variants: [{ id: 'fast', label: 'Very fast' }] }, { variant: 'fast' }, 'Model M · Very fast'],
   [{}, { variant: 'fast' }, 'Model M'],
   [{}, { instanceId: 'gone', variant: 'fast', effort: 'low' }, 'm · Low'],
-])('names of %j the choice %j: "%s"', (option, choice, label) => {
+])('labels a model with %j and the choice %j as "%s"', (option, choice, label) => {
   const selection = { instanceId: 'one', model: 'm', ...choice };
   expect(modelSelectionLabel([withModel(option)], selection)).toBe(label);
 });

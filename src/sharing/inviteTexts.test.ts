@@ -26,11 +26,11 @@ it.each<[string, number | undefined, string]>([
   ['This computer · access off', undefined, 'Cloud mode · no access to your computer'],
   ['Этот Mac · браузер, файлы', undefined, 'Your computer · browser, files'],
   ['This computer · Только чат', undefined, 'Your computer · Chat only'],
-])('shows "%s" with the cap %s as "%s"', (line, cap, shown) => {
+])('shows the invitation line "%s" with the cap %s as "%s"', (line, cap, shown) => {
   expect(localizeRightsLine(line, cap)).toBe(shown);
 });
 
-it('speaks Russian to Russian readers', () => {
+it('shows invitation texts in Russian when the language is Russian', () => {
   applyLanguage('ru');
   expect(localizeRightsLine('With the bot · Chat')).toBe('С ботом · Чат');
   expect(localizeCatalogText('от 990 ₽/мес')).toBe('от 990 ₽/мес');
@@ -38,20 +38,20 @@ it('speaks Russian to Russian readers', () => {
   expect(localizeExamples(lines)).toEqual(['Привет', 'Ещё']);
 });
 
-it('reads prices, names and doubled words', () => {
+it('translates prices, drops generic inviter names and removes repeated words', () => {
   expect(localizeCatalogText('от 990 ₽/мес')).toBe('from 990₽/mo');
   expect([' Anna ', 'Invitation', ''].map(inviterName)).toEqual(['Anna', null, null]);
   expect(dedupeRepeatedWords('TAX Tax  assistant')).toBe('Tax assistant');
 });
 
-it('leaves the last word on the computer to the redemption', () => {
+it('prefers the computer access of the redemption over the text of the invitation', () => {
   const off = 'This computer · access off';
   expect(computerAccessLabel(false, 'This computer · browser, files')).toContain('no access');
   expect(computerAccessLabel(true, off)).toBe('Your computer · connect in 1 click');
   expect(computerAccessLabel(true, 'This computer · browser only')).toContain('browser only');
 });
 
-it('shows an invitation whose record is all but empty', () => {
+it('reads an invitation with almost all fields missing', () => {
   expect(
     localizeInvite(normalizeInvitation({ bot_name: 'Scout', summary_lines: 'nothing' })),
   ).toEqual({

@@ -19,7 +19,7 @@ const tokens: LimitRecord = {
 };
 const dollars: LimitRecord = { unit: 'usd', unitKnown: true, cap: 20 };
 
-it('lets newer facts replace what they make wrong, and nothing else', () => {
+it('merges new limit data, and drops a label that no longer fits', () => {
   const used = mergeLimits(tokens, { unit: 'usd', unitKnown: false, used: 4e6 });
   expect(used).toEqual({
     unit: 'tokens',
@@ -34,7 +34,7 @@ it('lets newer facts replace what they make wrong, and nothing else', () => {
   expect(mergeLimits(tokens, undefined, dollars)).toEqual(dollars);
 });
 
-it('says a limit as people read it', () => {
+it('formats limits, remaining amounts and token counts', () => {
   expect(formatLimit(tokens)).toBe('500K / 5M tokens');
   expect(formatLimit({ ...dollars, used: 3.456 })).toBe('$3.46 / $20.00');
   expect(formatLimit({ ...dollars, cap: null })).toBe('Unlimited');
@@ -55,11 +55,11 @@ it.each([
   ['Чат · 5M токенов · безлимитный', 'Чат'],
   ['$20/mo cap', ''],
   ['Capital letters · limited files', 'Capital letters · limited files'],
-])('takes the limit out of "%s"', (line, rest) => {
+])('removes the limit from the line "%s"', (line, rest) => {
   expect(stripLimitWords(line)).toBe(rest);
 });
 
-it('reads the refusal of a protected subscription in both of its forms', () => {
+it('reads the error of a protected subscription as JSON and as plain text', () => {
   const figures = { stopPct: 70, retryAfterSec: 5400 };
   const json = 'ERR_SPONSOR_QUOTA_PROTECTED {"sponsor_quota_stop_pct":70,"retry_after_sec":5400}';
   expect(parseQuotaProtected(json)).toEqual(figures);
@@ -76,7 +76,7 @@ it('reads the refusal of a protected subscription in both of its forms', () => {
   ]);
 });
 
-it('asks for exactly the limit that was set', () => {
+it('parses a custom limit, and builds the request with exactly that limit', () => {
   expect(['2,5', '0', '1234567', '1.2345', 'x'].map(parseCustomMillions)).toEqual([
     2_500_000,
     null,

@@ -19,7 +19,7 @@ const listing = normalizeListing({
   badge: 'New',
 });
 
-it('shows a listing in the language of its reader', () => {
+it('shows a listing in the selected language', () => {
   expect(localizeListing(listing)).toMatchObject({
     title: 'Travel & Tax Residency Architect',
     tagline: 'Own words',

@@ -35,13 +35,13 @@ it.each([
   ['HTTP_403', 'HTTP_403', null],
   ['constructor', 'constructor', 'retry'],
   [new TypeError('a fault of our own'), 'ERR_UPSTREAM_UNAVAILABLE', 'retry'],
-])('knows what to do about %s', (failure, code, action) => {
+])('suggests the right action for the error %s', (failure, code, action) => {
   const info = sharingErrorInfo(failure);
   expect(info).toMatchObject({ code, action });
   expect(info.text.length).toBeGreaterThan(10);
 });
 
-it('leads from a link without a free place to the showcase', () => {
+it('leads from an invite link without free places to Explore', () => {
   const asked = vi.fn();
   const stop = onPageEvent('tolva:r19', (detail) => asked(detail));
   const onClose = vi.fn();
@@ -54,7 +54,7 @@ it('leads from a link without a free place to the showcase', () => {
   stop();
 });
 
-it('shows each toast for its full time', () => {
+it('shows each toast for its full duration', () => {
   vi.useFakeTimers();
   show(<SharingToastHost />);
   act(() => showSharingToast('first'));
@@ -69,7 +69,7 @@ it('shows each toast for its full time', () => {
 it.each([
   ['AbortError', 0],
   ['NotAllowedError', 1],
-])('after a %s of the share sheet copies %i times', async (name, times) => {
+])('after the share sheet fails with %s, copies the link %i times', async (name, times) => {
   const writeText = vi.fn(async () => {});
   const share = async () => {
     throw new DOMException('no', name);
@@ -80,7 +80,7 @@ it.each([
   expect(writeText).toHaveBeenCalledTimes(times);
 });
 
-it('shows a link of a list, ready to be copied by hand, where the browser refuses to copy', async () => {
+it('shows the selected link for manual copying when the clipboard is blocked', async () => {
   const link = 'https://tolva.example/i/abcd';
   const writeText = vi.fn().mockRejectedValue(new Error('not allowed'));
   vi.stubGlobal('navigator', { clipboard: { writeText }, userAgent: '' });
@@ -91,7 +91,7 @@ it('shows a link of a list, ready to be copied by hand, where the browser refuse
   expect([field.value, field.selectionStart, field.selectionEnd]).toEqual([link, 0, link.length]);
 });
 
-it('writes an invite that keeps every letter', () => {
+it('builds the invite text and a correctly encoded Telegram share link', () => {
   expect(inviteShareText(' ', 'TLV-AB12-CD')).toBe('Join my bot on Tolva · Code: TLV-AB12-CD');
   const url = new URL(telegramShareUrl('https://a.example/i/x?a=1&b#c', 'Аня & Co'));
   expect([...url.searchParams.values()]).toEqual(['https://a.example/i/x?a=1&b#c', 'Аня & Co']);
@@ -103,13 +103,13 @@ it.each([
   [61, '2 min'],
   [3600, '1 h 0 min'],
   [7199, '1 h 59 min'],
-])('counts down %i seconds as %s', (seconds, left) => {
+])('formats a wait of %i seconds as %s', (seconds, left) => {
   const now = new Date(2030, 4, 5, 12, 0).getTime();
   expect(timeUntil(now + seconds * 1000, now).left).toBe(left);
   expect(timeUntil(now + 86_400_000, now).when).toMatch(/05.*06|06.*05/);
 });
 
-it('keeps a pending invite until it is removed, also when it is put off', () => {
+it('keeps a pending invite after "Later", and deletes it with "Remove invite"', () => {
   rememberInviteToken('bot-token');
   const { unmount } = show(<Banner />);
   expect(screen.getByRole('button', { name: 'Retry' })).toBeTruthy();
@@ -122,7 +122,7 @@ it('keeps a pending invite until it is removed, also when it is put off', () => 
   expect(localStorage.getItem('tolva_pending_invite_v1')).toBeNull();
 });
 
-it('remembers the last fifty rented bots once each', () => {
+it('remembers the last fifty rented bots without duplicates', () => {
   for (let number = 0; number <= 50; number += 1) addRentedBot(`bot-${number}`);
   addRentedBot('bot-7');
   expect(getRentedBots()).toHaveLength(50);

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const engine = createStore({ inboxChanges: 0 });
 
-it('opens the room again for whoever is let in again', async () => {
+it('restores access to the room when the engine grants it again', async () => {
   const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
   if (!room) throw new Error('No room');
   upsertRoom({ ...room, accessRevoked: true });
@@ -37,7 +37,7 @@ it('opens the room again for whoever is let in again', async () => {
   expect(get).toHaveBeenCalledTimes(2);
 });
 
-it('looks at once when the page comes back into view', async () => {
+it('checks immediately when the page becomes visible again', async () => {
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   const look = vi.fn(async () => {});
   const stop = pollForAccess(look, engine);
@@ -49,7 +49,7 @@ it('looks at once when the page comes back into view', async () => {
   stop();
 });
 
-it('brings nothing to the next person of what the last one has asked for', async () => {
+it('ignores a room that arrives after the rooms were reset', async () => {
   const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
   let answer = (_: typeof room) => {};
   vi.spyOn(RoomsApi, 'get').mockReturnValue(

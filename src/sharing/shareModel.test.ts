@@ -37,20 +37,23 @@ it.each([
   ],
   ['a borrowed account', botOn('sponsor:ada'), [pool, other], 'fallback', 'other', 'small'],
   ['no model yet', null, [mine], 'fallback', 'mine', 'small'],
-])('offers guests a model for a bot on %s', (_, bot, instances, source, instanceId, modelId) => {
-  const found = resolveShareModel({ bot, instances });
-  expect(found).toMatchObject({ source, choice: { instanceId, modelId } });
-  if (found.source === 'bot_unverified') expect(found.choice?.allowedEfforts).toEqual([]);
-});
+])(
+  'selects the model to share for a bot on %s',
+  (_, bot, instances, source, instanceId, modelId) => {
+    const found = resolveShareModel({ bot, instances });
+    expect(found).toMatchObject({ source, choice: { instanceId, modelId } });
+    if (found.source === 'bot_unverified') expect(found.choice?.allowedEfforts).toEqual([]);
+  },
+);
 
-it('has nothing to offer without an account that is ready', () => {
+it('offers no model to share without a usable account', () => {
   expect(resolveShareModel({ bot: null, instances: [pool, signedOut] })).toMatchObject({
     choice: null,
     source: null,
   });
 });
 
-it('takes what the owner picks, and keeps the variant only for the model of the bot', () => {
+it('uses the model the owner picks, and keeps the variant only for the model of the bot', () => {
   const bot = botOn('mine', 'big', 'thinking');
   const pick = (instanceId: string, modelId: string) =>
     resolveShareModel({ bot, instances: [mine, other], instanceId, modelId });
@@ -59,7 +62,7 @@ it('takes what the owner picks, and keeps the variant only for the model of the 
   expect(pick('mine', 'big')).toMatchObject({ source: 'bot', variant: 'thinking' });
 });
 
-it('lets the guest change the model only where the owner allows it', () => {
+it('lets guests change the model only if the owner allows it', () => {
   const allowed = (allowAll?: boolean) =>
     pickSponsorModel({ instances: [mine], modelId: 'big', allowAll })?.allowedModels.map(
       ({ id }) => id,
@@ -68,7 +71,7 @@ it('lets the guest change the model only where the owner allows it', () => {
   expect(allowed(false)).toEqual(['big']);
 });
 
-it('sends efforts for a plain model, and none for one with variants', () => {
+it('includes reasoning efforts for a plain model, but not for one with variants', () => {
   const efforts = (modelId: string) =>
     pickSponsorModel({ instances: [mine], modelId })?.allowedEfforts;
   expect(efforts('small')).toEqual(['low', 'high']);

@@ -23,7 +23,7 @@ const build = (route: 'sponsor' | 'pool', history: HistoryScope, sponsorName = '
     variant: 'max',
   });
 
-it('lends the own account under its maker, and the pool without any', () => {
+it('includes the account data for a sponsored bot, but not for the managed pool', () => {
   expect(build('sponsor', 'full_history', ` ${'n'.repeat(100)}`)).toMatchObject({
     routing_mode: 'sponsor_subscription',
     sponsor_instance_id: 'claude-main',
@@ -42,7 +42,7 @@ it('lends the own account under its maker, and the pool without any', () => {
   }
 });
 
-it('keeps the steps of the bot to itself when the history stays', () => {
+it('excludes the action logs when the history is not shared', () => {
   expect(build('sponsor', 'fresh_only')).toMatchObject({
     include_history: false,
     include_action_logs: false,
@@ -69,7 +69,7 @@ it.each([
     ['card_sub'],
   ],
   ['an account in place of a model', { sponsor_instance_id: 's', allowed_model_id: 's' }, []],
-])('says what comes with a bot from %s', (_, record, keys) => {
+])('lists the shared contents of a bot from %s', (_, record, keys) => {
   const lines = shareCardLines(summarizeShareContents(normalizeShareTerms(record)));
   expect(lines.map(({ key }) => key.replace('seq81.', ''))).toEqual(keys);
 });
@@ -81,6 +81,6 @@ it.each([
   [providerBrandName('codex', 'Work'), 'Work'],
   [lockedProviderFor('Claude-Team'), 'anthropic'],
   [lockedProviderFor('openai-like'), ''],
-])('reads names from ids: %s', (name, expected) => {
+])('derives model and provider names from ids: %s', (name, expected) => {
   expect(name).toBe(expected);
 });

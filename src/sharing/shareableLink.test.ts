@@ -9,11 +9,11 @@ test.each([
   ['http://192.168.1.5:18899/g/a', 'home'],
   ['https://desk.tail.ts.net/g/a', 'devices'],
   ['https://tolva.example/g/a', 'everybody'],
-])('tells for whom %s opens', (url, audience) => {
+])('detects the audience of the link %s', (url, audience) => {
   expect(getLinkAudience(url)).toBe(audience);
 });
 
-test('links that are on the screen lead where the computer has been opened since', () => {
+test('replaces a local address in a link with the reachable address of the computer', () => {
   setReachableOrigin('http://192.168.1.5:18899');
   const shown = (url: string) => renderHook(() => useShareableLink(url)).result.current;
   expect(shown('http://127.0.0.1:18899/i/a?x=1#code')).toBe(

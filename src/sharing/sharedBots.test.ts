@@ -14,7 +14,7 @@ const shared = normalizeLease({
 
 beforeEach(() => localStorage.clear());
 
-it('leaves its sponsor once the bot was moved to an own account, and comes back with it', () => {
+it('shows no sponsor after the bot moved to an own account, while that account exists', () => {
   const bot = makeBot('a', { shared });
   const isSponsored = (instanceId: string, list = instances) =>
     sharedBotFor(bot, list, instanceId) !== null;
@@ -29,7 +29,7 @@ it('leaves its sponsor once the bot was moved to an own account, and comes back 
   expect(isSponsored('sponsor:x')).toBe(true);
 });
 
-it('believes the engine before what this device remembers', () => {
+it('prefers the sponsor data of the engine over the data stored on the device', () => {
   localStorage.setItem(sharedBotsKey, '{"a":{"sponsor":"Boris","provider":"Claude"}}');
   const kept = { sponsor: 'Boris', provider: 'Claude' };
   expect(sharedBotOf(makeBot('a'))).toMatchObject(kept);

@@ -34,11 +34,11 @@ it.each([
   ['/s/a-shared-page', { mode: 'navigate' }, null],
   ['/tolva.dmg', { mode: 'navigate' }, null],
   ['/stream', { accept: 'text/event-stream', mode: 'navigate' }, null],
-])('answers %s %o by %s', (path, change, expected) => {
+])('handles %s with %o by the strategy %s', (path, change, expected) => {
   expect(strategyFor(path, change)).toBe(expected);
 });
 
-it('finds the static files of the page, each once', () => {
+it('finds the static files in the HTML of the page without duplicates', () => {
   const html = `
     <link rel="icon" href="/icons/a.png?v=1"><SCRIPT type="module" src='/assets/app.js'></SCRIPT>
     <link rel="modulepreload" crossorigin href="/assets/app.js"><link href="style.css">

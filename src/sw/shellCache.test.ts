@@ -62,7 +62,7 @@ beforeEach(() => {
   });
 });
 
-it('stores the page with its files at install, and lives with missing ones', async () => {
+it('caches the page and its files at installation, and skips missing ones', async () => {
   answers = {
     [index]: () => answer('<script src="/assets/app.js"></script>'),
     'https://tolva.example/': () => answer('sign in', { redirected: true }),
@@ -73,7 +73,7 @@ it('stores the page with its files at install, and lives with missing ones', asy
   expect(stored()).toEqual([index, 'https://tolva.example/assets/app.js']);
 });
 
-it('answers a page from the network, and from the cache only without one', async () => {
+it('loads a page from the network, and from the cache only when offline', async () => {
   answers[place.scope] = () => answer('new shell');
   const open = (path: string) =>
     networkFirstNavigation(new Request(new URL(path, place.scope)), place, keepAlive).then((r) =>
@@ -94,7 +94,7 @@ it('answers a page from the network, and from the cache only without one', async
   await expect(open('/')).rejects.toThrow('no network');
 });
 
-it('asks only once for a hashed file, and refreshes others behind their stored copy', async () => {
+it('loads a hashed file only once, and refreshes other files in the background', async () => {
   const file = new Request('https://tolva.example/assets/app.js');
   answers[file.url] = () => answer('one');
   expect(await (await cacheFirst(file, keepAlive)).text()).toBe('one');
@@ -107,7 +107,7 @@ it('asks only once for a hashed file, and refreshes others behind their stored c
   expect(await storedText(file.url)).toBe('two');
 });
 
-it('gives the file although the disk is full', async () => {
+it('returns a file even if the disk is full', async () => {
   vi.stubGlobal('caches', {
     open: async () => ({
       match: async () => undefined,
@@ -120,7 +120,7 @@ it('gives the file although the disk is full', async () => {
   await Promise.all(work);
 });
 
-it('stores the windows that were not opened yet, and goes on at the next visit', async () => {
+it('caches the remaining app files, and continues at the next visit after a failure', async () => {
   const at = (path: string) => `https://tolva.example/${path}`;
   answers = {
     [at('shell-files.json')]: () => answer('["assets/a.js","assets/b.js"]'),

@@ -11,7 +11,7 @@ import { TmaAppBridge } from './TmaAppBridge';
 const bot = (id: string, more: Partial<Bot> = {}) =>
   ({ id, name: id, threadId: `${id} own`, busy: false, isDefault: false, ...more }) as Bot;
 
-it('opens the bot that was asked for last as soon as it is there, and tells how all are', () => {
+it('opens the last requested bot once it is available, and publishes the app state', () => {
   const engine = fakeEngine({ authPhase: 'loading', bots: [], selection: null });
   const selectThread = vi.fn();
   Object.assign(engine.state, { selectThread });

@@ -25,13 +25,13 @@ it.each([
   ['6.0', always],
   ['7.7', [...always, ...since61, 'setup_swipe_behavior']],
   ['7.10', [...always, ...since61, 'setup_swipe_behavior', 'set_bottom_bar_color']],
-])('tells a Telegram of version %s only what it knows', (version, names) => {
+])('sends Telegram version %s only the events that it supports', (version, names) => {
   new TmaBridge(window, version).boot();
   const sent = postEvent.mock.calls.map(([name]) => name.replace('web_app_', ''));
   expect(sent.sort()).toEqual(names.sort());
 });
 
-it('follows the place that Telegram leaves, and passes events on', () => {
+it('applies the safe area of Telegram, and passes events on to all listeners', () => {
   const bridge = new TmaBridge(window, '8.0');
   bridge.boot();
   receive('safe_area_changed', { top: 47.6, bottom: -3, left: '12', right: 400 });
@@ -75,7 +75,7 @@ function openFramedPage(parentOrigin: string) {
   return { parent, heard, say };
 }
 
-it('speaks with a page around it only when that is Telegram', () => {
+it('exchanges messages with a parent page only if it is Telegram', () => {
   const [origin = ''] = telegramWebOrigins;
   const telegram = openFramedPage(origin);
   expect(telegram.parent.postMessage).toHaveBeenCalledWith(expect.any(String), origin);

@@ -33,7 +33,7 @@ const inTelegram = '#tgWebAppData=a%3D1';
 const reportSignedOut = () =>
   act(async () => emitPageEvent('tolva:tma73-state', { authPhase: 'pairing' }));
 
-it('believes a workspace that finds nobody signed in after Telegram was accepted', async () => {
+it('shows an error when the workspace is signed out after a Telegram sign-in', async () => {
   const countSignIns = answerSignIn(200, {});
   open(inTelegram);
   await screen.findByText('Workspace');
@@ -43,7 +43,7 @@ it('believes a workspace that finds nobody signed in after Telegram was accepted
   expect(countSignIns()).toBe(1);
 });
 
-it('signs a launch without Telegram in anew, but not for ever', async () => {
+it('signs in at most three times when launched without Telegram', async () => {
   const countSignIns = answerSignIn(200, {});
   open('?tma=1');
   for (let report = 0; report < 4; report += 1) {
@@ -54,7 +54,7 @@ it('signs a launch without Telegram in anew, but not for ever', async () => {
   expect(countSignIns()).toBe(3);
 });
 
-it('takes the ways to link away when the code ends', async () => {
+it('removes the link buttons when the link code has expired', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const linkCode = 'ABCD-EFGH';
   answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 600_000 });

@@ -32,13 +32,13 @@ it.each([
   // The first parameter that is present counts, even if its value is invalid.
   [`?startapp=x#tgWebAppData=${data({ start_param: 'a b' })}`, undefined, { startParam: '' }],
   ['?startapp=x#tgWebAppData=a%3D1', undefined, { startParam: 'x' }],
-])('reads how %s was opened', (address, telegram, expected) => {
+])('reads the launch data from the address "%s"', (address, telegram, expected) => {
   const launch = readLaunch(page + address, telegram);
   if (expected) expect(launch).toMatchObject(expected);
   else expect(launch).toBeNull();
 });
 
-it('remembers the launch for reloads of the tab, until it is told to forget it', () => {
+it('remembers the launch when the tab reloads, until it is cleared', () => {
   const launch = readLaunch(`${page}#tgWebAppData=a%3D1`);
   expect(readLaunch(page)).toEqual(launch);
   clearLaunch();
@@ -47,7 +47,7 @@ it('remembers the launch for reloads of the tab, until it is told to forget it',
   expect(readLaunch(page)).toBeNull();
 });
 
-it('leaves the launch in the address where the page may store nothing', () => {
+it('keeps the launch data in the address when storage is blocked', () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('refused');
   });
@@ -62,6 +62,6 @@ it.each([
   [`${page}#x&tgWebAppVersion=1`, page],
   [`${page}#x`, `${page}#x`],
   ['no address', 'no address'],
-])('cleans %s', (href, cleaned) => {
+])('removes the Telegram fragment from %s', (href, cleaned) => {
   expect(stripTelegramHash(href)).toBe(cleaned);
 });

@@ -9,7 +9,7 @@ import {
 
 beforeEach(() => sessionStorage.clear());
 
-it('keeps the last twenty, each once, the newest first', () => {
+it('keeps the last twenty canvases without duplicates, newest first', () => {
   const open = (code: string, messageId?: string) => {
     saveRecentCanvases(addRecentCanvas(readRecentCanvases(), { kind: 'html', code, messageId }));
     return readRecentCanvases();

@@ -13,6 +13,6 @@ it.each([
   ['screen_', { tab: 'chat' }],
   ['bot_x', { tab: 'chat', kind: 'bot', id: 'x' }],
   [`bot_${'x'.repeat(129)}`, { tab: 'chat' }],
-])('leads %s to its tab', (startParam, route) => {
+])('selects the tab for the start parameter "%s"', (startParam, route) => {
   expect(routeStartParam(startParam)).toEqual(route);
 });

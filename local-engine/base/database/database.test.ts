@@ -25,7 +25,7 @@ const count = () => db.all('SELECT text FROM words').length;
 const fill = () => db.exec('PRAGMA max_page_count = 1');
 const makeRoom = () => db.exec('PRAGMA max_page_count = 100000');
 
-test('a full disk is told as such, stores nothing by halves, and passes', async () => {
+test('a full disk throws its own error, stores no partial transaction and allows a retry', async () => {
   fill();
   const undo = vi.fn();
   const addTwo = () =>
@@ -45,7 +45,7 @@ test('a full disk is told as such, stores nothing by halves, and passes', async 
   expect(count()).toBe(2);
 });
 
-test('another program that writes holds up one call, and nothing is lost by it', async () => {
+test('only the first call waits for a lock of another program, and a retry stores the data', async () => {
   const other = new Database(join(folder, 'a.db'));
   other.exec('BEGIN IMMEDIATE');
   const waits = () => {
@@ -64,7 +64,7 @@ test('another program that writes holds up one call, and nothing is lost by it',
   other.close();
 });
 
-test('what is stored counts as stored, whatever fails behind it', () => {
+test('a failing afterCommit callback neither undoes the commit nor stops later callbacks', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const later = vi.fn();
   const broken = new Error('broken');
@@ -86,7 +86,7 @@ const rebuild = (rows: string) => `CREATE TABLE newBots (id TEXT PRIMARY KEY, na
   INSERT INTO newBots (id) SELECT id FROM bots ${rows};
   DROP TABLE bots; ALTER TABLE newBots RENAME TO bots;`;
 
-test('a table that is built anew keeps what hangs on it, or stays as it was', () => {
+test('a migration that rebuilds a table keeps the rows that refer to it, or changes nothing', () => {
   const beforehand = vi.fn();
   migrate(db, { steps: [first], beforehand });
   expect(beforehand).not.toHaveBeenCalled();
@@ -102,7 +102,7 @@ test('a table that is built anew keeps what hangs on it, or stays as it was', ()
   expect(() => db.run("INSERT INTO notes VALUES ('nobody')")).toThrow('FOREIGN KEY');
 });
 
-test('an update reads what an earlier version has nested too deeply', () => {
+test('a migration reads JSON that an earlier version nested too deeply', () => {
   const deep = `{"name":"Tea","more":${'['.repeat(1100)}${']'.repeat(1100)}}`;
   const steps = [
     `CREATE TABLE things (record TEXT); INSERT INTO things VALUES ('${deep}')`,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { openDatabase } from './openDatabase';
 
-it('gives the disk back what lies empty in the database since a clean-up', () => {
+it('shrinks the database file on opening after large data was deleted', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-data-'));
   const sizeOf = () => statSync(join(folder, 'tolva.db')).size;
   const db = openDatabase(folder);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { EventLog } from './eventLog';
 
-test('keeps the latest events only, and knows which cursors still reach', () => {
+test('keeps only the latest events, and refuses cursors that are too old', () => {
   const log = new EventLog();
   const start = log.cursor;
   const ids = Array.from({ length: 70_000 }, (_, index) => log.add('home', `event ${index}`));
@@ -18,7 +18,7 @@ test('keeps the latest events only, and knows which cursors still reach', () => 
   expect(log.since(log.cursor, ['home'])).toEqual([]);
 });
 
-test('a few huge events push the others out', () => {
+test('a few huge events push older ones out of the log', () => {
   const log = new EventLog();
   const first = log.add('home', 'small');
   for (let index = 0; index < 30; index += 1) log.add('home', 'x'.repeat(1024 * 1024));
@@ -26,7 +26,7 @@ test('a few huge events push the others out', () => {
   expect(log.since(log.cursor, ['home'])).toEqual([]);
 });
 
-test('tells one reader the events of several homes in one order', () => {
+test('returns the events of several homes in one order', () => {
   const log = new EventLog();
   const start = log.cursor;
   for (const home of ['hers', 'his', 'ours', 'hers']) log.add(home, `in ${home}`);

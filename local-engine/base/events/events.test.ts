@@ -26,7 +26,7 @@ const order = (frames: ReceivedFrame[]): string[] => {
   return names.filter((name, index) => name !== names[index - 1]);
 };
 
-test('tells a turn in the order in which the client builds it up', async () => {
+test('sends the events of a turn in the order that the client expects', async () => {
   const stream = await tolva.stream();
   await tolva.send('image');
   await stream.next(isEnd);
@@ -53,7 +53,7 @@ test('tells a turn in the order in which the client builds it up', async () => {
   stream.close();
 });
 
-test('goes on from a cursor without a gap and without a repetition', async () => {
+test('resumes from a cursor without gaps or repetitions', async () => {
   const whole = await tolva.stream();
   const first = await tolva.stream();
   await tolva.send('table');
@@ -75,7 +75,7 @@ test.each([
   ['of another engine', () => 'another-12'],
   ['from the future', (known: string) => known.replace(/-.*/, '-99999')],
   ['that was forgotten', (known: string) => known],
-])('says so when it cannot go on from a cursor %s', async (which, change) => {
+])('does not resume from a cursor %s', async (which, change) => {
   await tolva.ask('hello');
   const known = (await tolva.stream()).frames[0]?.cursor as string;
   if (which.includes('forgotten')) tolva.engine.events.forgetCursors();
@@ -83,7 +83,7 @@ test.each([
   expect(stream.frames[0]).toMatchObject({ kind: 'hello', resumed: false });
 });
 
-test('tells a running turn again to a page that starts anew', async () => {
+test('repeats a running turn for a page that connects later', async () => {
   const first = await tolva.stream();
   await tolva.send('file slow');
   await first.next((frame) => isText(frame) && textOf(first.frames).length > 200);
@@ -103,7 +103,7 @@ test('tells a running turn again to a page that starts anew', async () => {
   expect(textOf(second.frames)).toBe((await tolva.messages()).at(-1)?.text);
 });
 
-test('tells all windows of a person that they are at one place as soon as another opens', async () => {
+test('sends all streams of an account the same cursor when another stream opens', async () => {
   const first = await tolva.stream();
   await tolva.ask('hello');
   const second = await tolva.stream();
@@ -113,7 +113,7 @@ test('tells all windows of a person that they are at one place as soon as anothe
   expect(after.id).toBe(before.id);
 });
 
-test('tells the first and the latest of a burst', async () => {
+test('sends only the first and the latest of many rapid updates', async () => {
   const stream = await tolva.stream();
   for (let length = 1; length <= 400; length += 1) {
     const read = () => ({ kind: 'bot.queued' as const, queues: { t: Array(length).fill('') } });
@@ -125,7 +125,7 @@ test('tells the first and the latest of a burst', async () => {
   stream.close();
 });
 
-test('hides from one account what another one does', async () => {
+test('hides the events of an account from others, and ends the stream after the sign-out', async () => {
   await tolva.call('POST', '/api/auth/email/start', { email: 'ada@example.com' });
   const code = tolva.readMailedCode();
   const signedIn = await tolva.call('POST', '/api/auth/email/verify', {

@@ -44,7 +44,7 @@ test.each<[string, string, Record<string, string>, string | null]>([
     { ...own, referer: 'http://tolva.example/', accept: '*/*' },
     'a page at tolva.example',
   ],
-])('sees whether a proxy has passed a call on: %s', (_, httpVersion, headers, sign) => {
+])('detects whether a request came through a proxy: %s', (_, httpVersion, headers, sign) => {
   expect(detectProxy({ httpVersion, headers })?.text ?? null).toBe(sign);
 });
 
@@ -70,7 +70,7 @@ async function ask(call: string, headers: Record<string, string> = {}, port = to
 }
 const owner = () => ask('GET /api/bots HTTP/1.1');
 
-test('nobody from outside can end the way in that the owner has at this computer', async () => {
+test('after requests from outside the owner can still use this computer without a sign-in', async () => {
   const website = { origin: 'https://evil.test', referer: 'https://evil.test/' };
   const crossSite = { ...website, 'sec-fetch-site': 'cross-site' };
   const link = {
@@ -96,7 +96,7 @@ test('nobody from outside can end the way in that the owner has at this computer
   expect(said).toEqual([]);
 });
 
-test('behind a proxy that hides who asks everybody signs in, with the code in the terminal', async () => {
+test('behind a proxy that hides the caller, all devices must sign in with the terminal code', async () => {
   const early = await tolva.call('POST', '/api/auth/pairing', {});
   const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
   expect(await ask('GET /api/bots HTTP/1.0')).toBe(401);
@@ -114,7 +114,7 @@ test('behind a proxy that hides who asks everybody signs in, with the code in th
   expect(body).toMatchObject({ scopes: ['admin', 'client'], trustedAt: expect.any(Number) });
 });
 
-test('a proxy that hides itself as well takes along whom strangers have let in', async () => {
+test('a detected hidden proxy signs out all devices except those paired by the terminal code', async () => {
   const letIn = async () => {
     const { code } = (await tolva.call('POST', '/api/auth/pairing', {})).body;
     return pairedBy(code);

@@ -92,7 +92,7 @@ test.each([
     404,
   ],
   ['a published page by a foreign name', 'GET', '/s/any', () => ({ host: 'evil.test' }), 403],
-])('%s: %s %s', async (_, method, path, headers, status) => {
+])('checks the host and origin for %s: %s %s', async (_, method, path, headers, status) => {
   expect(await ask(method, path, headers())).toBe(status);
 });
 
@@ -101,36 +101,39 @@ test.each([
   ['https://phone.test', '/api/bots', false, [403, undefined]],
   ['https://evil.test', '/api/events', true, [403, undefined]],
   ['null', '/api/events', true, [403, undefined]],
-])('a page at %s opens %s, with a ticket: %s', async (origin, path, hasTicket, expected) => {
-  const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
-  const headers = {
-    host: here(),
-    origin,
-    'sec-fetch-site': 'cross-site',
-    'sec-fetch-mode': 'cors',
-  };
-  const address = { port: tolva.port, path: hasTicket ? `${path}?ticket=${ticket}` : path };
-  const seen = await new Promise((resolve, reject) => {
-    const call = request({ ...address, host: '127.0.0.1', headers }, (answer) => {
-      resolve([answer.statusCode, answer.headers['access-control-allow-origin']]);
-      answer.destroy();
+])(
+  'checks whether a page at %s may call %s, with a ticket: %s',
+  async (origin, path, hasTicket, expected) => {
+    const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
+    const headers = {
+      host: here(),
+      origin,
+      'sec-fetch-site': 'cross-site',
+      'sec-fetch-mode': 'cors',
+    };
+    const address = { port: tolva.port, path: hasTicket ? `${path}?ticket=${ticket}` : path };
+    const seen = await new Promise((resolve, reject) => {
+      const call = request({ ...address, host: '127.0.0.1', headers }, (answer) => {
+        resolve([answer.statusCode, answer.headers['access-control-allow-origin']]);
+        answer.destroy();
+      });
+      call.on('error', reject).end();
     });
-    call.on('error', reject).end();
-  });
-  expect(seen).toEqual(expected);
-});
+    expect(seen).toEqual(expected);
+  },
+);
 
 test.each([
   [{ origin: 'https://tolva.test' }, 'https://tolva.test'],
   [{ 'x-forwarded-proto': 'https' }, 'https://tolva.test'],
   [{}, 'http://tolva.test'],
-])('knows by %j where links to the engine begin', async (headers, expected) => {
+])('takes the address for links to the engine from the headers %j', async (headers, expected) => {
   const app = new Hono().get('/', (c) => c.text(pageOrigin(c)));
   const answer = await app.request('/', { headers: { host: 'tolva.test', ...headers } });
   expect(await answer.text()).toBe(expected);
 });
 
-test('answers unknown calls and broken input with JSON that names the field', async () => {
+test('answers unknown calls and invalid input with a JSON error that names the field', async () => {
   const { id, threadId } = await tolva.mainBot();
   const path = `/api/bots/${id}/messages`;
   const cases: [string, string, unknown, number, object][] = [

@@ -30,7 +30,7 @@ it.each([
   expect((await engine.call('GET', path)).status).toBe(status);
 });
 
-it('sends the compressed copy to those who understand it', async () => {
+it('sends the compressed copy only to browsers that accept its encoding', async () => {
   const read = async (encoding: string) =>
     (await engine.call('GET', '/app.js', undefined, { 'accept-encoding': encoding })).body;
   expect(await read('gzip, br')).toBe('small');

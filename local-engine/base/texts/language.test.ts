@@ -19,7 +19,7 @@ const say = async (text: string, language: string) => {
   return (await tolva.waitUntilIdle()).at(-1);
 };
 
-test('answers in the language in which the page is read, and knows its words in both', async () => {
+test('the practice bot answers in the language of the page and understands both languages', async () => {
   expect((await say('таблица', 'ru'))?.text).toContain('| Понедельник |');
   expect((await say('table', 'ru'))?.text).toContain('| Понедельник |');
   // The list of languages that a browser sends by default does not name the language of the page.
@@ -40,7 +40,7 @@ test('answers in the language in which the page is read, and knows its words in 
   expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
 });
 
-test('what may be written next is offered in the language of the page, and works', async () => {
+test('suggests the next message in the language of the page', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
   await say('код', 'ru');
   const { body } = await tolva.call<{ text: string }>(
@@ -65,7 +65,7 @@ const readBots = async (language: string) => {
   return (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers)).body.bots;
 };
 
-test('what an account opens with is told to each page in its own language', async () => {
+test('shows the first messages of an account in the language of each page', async () => {
   const first = async (language: string) => {
     const [main, mira] = await readBots(language);
     return [mira?.descriptions?.ru, main?.messages[1]?.text] as const;
@@ -87,7 +87,7 @@ test('what an account opens with is told to each page in its own language', asyn
   expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
 });
 
-test('a card asks each reader in their own language, also in the inbox and once it is undone', async () => {
+test('a card is translated for each reader, also in the inbox and after Undo', async () => {
   const { threadId } = await tolva.mainBot();
   const asked = await say('Every morning at 8 water the roses', 'en');
   const respond = { requestId: asked?.card?.requestId, behavior: 'allow' };
@@ -132,7 +132,7 @@ test('a card asks each reader in their own language, also in the inbox and once 
   expect(undone).toMatchObject({ undone: true, subtitle: 'It is as it was before.' });
 });
 
-test('a guest is told that the computer is not theirs', async () => {
+test('a guest gets a welcome message of their own, in both languages', async () => {
   const guest = new Guest(tolva, 'ada@example.test');
   const first = async (language: string) => {
     const headers = { ...guest.headers, 'accept-language': language };
@@ -144,7 +144,7 @@ test('a guest is told that the computer is not theirs', async () => {
   expect((await readBots('en'))[0]?.messages[1]?.text).toContain('runs on your own computer');
 });
 
-test('a device that reads in another language changes nothing on an open page', async () => {
+test('a request in another language does not change the texts on an open page', async () => {
   const stream = await tolva.stream();
   await readBots('ru');
   const [, mira] = await readBots('en');
@@ -178,7 +178,7 @@ test('a device that reads in another language changes nothing on an open page', 
   expect([changed?.description, changed?.descriptions]).toEqual(['Knits', undefined]);
 });
 
-test('a bot that was brought over is described in the language of its reader', async () => {
+test('an imported bot has its description in both languages', async () => {
   const texts = catalogue.filter(([key]) => /^mig\.\w+_main_desc$/.test(key ?? ''));
   expect(texts.length).toBeGreaterThan(0);
   for (const [, en, ru] of texts) {
@@ -190,7 +190,7 @@ test('a bot that was brought over is described in the language of its reader', a
   }
 });
 
-test('every translation has the places of its text', () => {
+test('every translation has the same placeholders as its text', () => {
   const places = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
   for (const [text, own] of Object.entries(russian))
     expect(places(own), text).toEqual(places(text));

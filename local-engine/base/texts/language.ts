@@ -1,4 +1,3 @@
-import type { Answer } from '../../bot/turn/turn';
 import type { Workspace } from '../../context';
 import type { Database } from '../database/database';
 import { russian } from './practice/russian';
@@ -50,30 +49,3 @@ export const fillTemplate = (text: string, values: TextValues): string =>
 /** Translates an English text of the engine for the reader and fills in its values. */
 export const translate = (w: Workspace, text: string, values: TextValues = {}): string =>
   fillTemplate((languageOf(w) === 'ru' && russian[text]) || text, values);
-
-/**
- * Only these fields hold text for people. All others hold names and kinds that the client knows.
- */
-const translatedFields =
-  /^(text|html|title|subtitle|label|description|placeholder|reason|site|options)$/;
-
-function translateValue<Value>(w: Workspace, value: Value, name = ''): Value {
-  if (typeof value === 'string')
-    return (translatedFields.test(name) ? translate(w, value) : value) as Value;
-  if (Array.isArray(value)) return value.map((item) => translateValue(w, item, name)) as Value;
-  if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value;
-  // These fields are translated later, for each reader.
-  if (name === 'words' || name === 'wording') return value;
-  const entries = Object.entries(value).map(([key, part]) => [key, translateValue(w, part, key)]);
-  return Object.fromEntries(entries) as Value;
-}
-
-/** Translates all texts of an answer that the catalogue contains. */
-export function translateAnswer(w: Workspace, answer: Answer): Answer {
-  const { beforeStore, ...parts } = answer;
-  if (languageOf(w) === 'en') return answer;
-  return {
-    ...translateValue(w, parts),
-    ...(beforeStore && { beforeStore: () => translateValue(w, beforeStore()) }),
-  };
-}

@@ -25,7 +25,7 @@ const isWaiting = async () => {
   return (await tolva.call<{ thread: { waiting?: boolean } }>('GET', path)).body.thread.waiting;
 };
 
-test('nothing happens before a yes, and the yes counts once', async () => {
+test('an action runs only after approval, and only once', async () => {
   const card = await tolva.ask('ask');
   expect(await routines()).toHaveLength(0);
   expect(await isWaiting()).toBe(true);
@@ -41,7 +41,7 @@ test('nothing happens before a yes, and the yes counts once', async () => {
   expect(after.at(-1)?.text).toContain('Done');
 });
 
-test('work that repeats is said in plain words, and agreed to with its times in view', async () => {
+test('the card of a new routine shows its task and its next runs', async () => {
   const card = await tolva.ask('Every morning at 8 give me a table');
   expect(card.card).toMatchObject({
     title: 'Give me a table',
@@ -59,7 +59,7 @@ test('work that repeats is said in plain words, and agreed to with its times in 
   expect(await routines()).toEqual([]);
 });
 
-test('a routine is moved by a word in the chat, after a yes and with a way back', async () => {
+test('a chat message reschedules a routine after approval, and Undo restores the old time', async () => {
   await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
   await tolva.waitUntilIdle();
   const card = await tolva.ask('Move it to 10');
@@ -83,7 +83,7 @@ test('a routine is moved by a word in the chat, after a yes and with a way back'
   expect((await tolva.ask('Move the sofa to 9')).card).toBeUndefined();
 });
 
-test('a paused routine runs again with the yes to its next runs, and rests after Undo', async () => {
+test('rescheduling a paused routine turns it on again, and Undo pauses it', async () => {
   await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
   await tolva.waitUntilIdle();
   const [routine] = (await routines()) as { id: string }[];
@@ -107,13 +107,13 @@ test('a paused routine runs again with the yes to its next runs, and rests after
   expect(await routines()).toMatchObject([{ enabled: false, schedule: { time: '10:00' } }]);
 });
 
-test('a routine that is only prepared names no run as if it came by itself', async () => {
+test('the card of a routine that is created switched off says when it would run', async () => {
   const { card } = await tolva.ask('undo');
   expect(card?.subtitle).toMatch(/\nOnce you switch it on, it runs: .* 09:00/);
   expect(await routines()).toMatchObject([{ enabled: false }]);
 });
 
-test('a no leaves everything as it was', async () => {
+test('denying a request changes nothing', async () => {
   const card = await tolva.ask('ask');
   await respond(card, 'deny', { message: 'Not now' });
   expect(await routines()).toHaveLength(0);
@@ -121,7 +121,7 @@ test('a no leaves everything as it was', async () => {
   expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
 });
 
-test('of two requests each answer names its own; one alone needs no name', async () => {
+test('the answers to two open requests each refer to their own request', async () => {
   const [first, second] = [await tolva.ask('ask'), await tolva.ask('ask')];
   await respond(first, 'allow');
   await respond(second, 'deny');
@@ -145,7 +145,7 @@ test.each([
     'the bot works on its own',
     () => tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'auto' }),
   ],
-])('%s: the action happens at once and can be taken back', async (_, allow) => {
+])('%s: the action happens at once and can be undone', async (_, allow) => {
   await allow(await tolva.ask('ask'));
   await tolva.waitUntilIdle();
   const before = (await routines()).length;
@@ -165,7 +165,7 @@ test.each([
   });
 });
 
-test('what a yes allows is said in the language of whoever reads the card', async () => {
+test('a card shows the scope of an approval in the language of its reader', async () => {
   const card = await tolva.ask('ask');
   const read = async (language: string) => {
     const path = `/api/threads/${bot.threadId}/messages`;
@@ -181,7 +181,7 @@ test('what a yes allows is said in the language of whoever reads the card', asyn
   expect((await read('en'))?.answeredText).toBe('Allow once');
 });
 
-test('what is always allowed is said on its card, listed, and taken back', async () => {
+test('a permanent permission is shown on its card, listed and can be revoked', async () => {
   const always = `/api/bots/${bot.id}/always-allow`;
   const listAllowed = async () => (await tolva.call<{ allowed: object[] }>('GET', always)).body;
   const card = await tolva.ask('ask');
@@ -215,7 +215,7 @@ test('what is always allowed is said on its card, listed, and taken back', async
   expect((await tolva.ask('ask')).text).toContain('I may act here without asking');
 });
 
-test('no rule outlives a denial: it is refused after one, and goes with one', async () => {
+test('denying a request removes its permanent permission and refuses a new one', async () => {
   const always = `/api/bots/${bot.id}/always-allow`;
   const card = await tolva.ask('ask');
   const rule = { allowKey: card.card?.allowKey, threadId: bot.threadId };
@@ -229,7 +229,7 @@ test('no rule outlives a denial: it is refused after one, and goes with one', as
   expect(await listAllowed()).toEqual([]);
 });
 
-test('a question is answered by its card or by simply writing', async () => {
+test('a question is answered on its card or by the next message', async () => {
   const card = await tolva.ask('question');
   expect((await respond(card, 'allow')).status).toBe(400);
   await respond(card, 'answer', { message: 'Saturday' });
@@ -247,7 +247,7 @@ test('a question is answered by its card or by simply writing', async () => {
   expect(open?.card?.answered).toBeUndefined();
 });
 
-test('a form is taken once and its answer shows as a message', async () => {
+test('a form is accepted only once, and the bot answers its values', async () => {
   const form = await tolva.ask('form');
   const values = { dish: 'Soup', guests: '4' };
   const send = (sendId: string, rev = 1) =>
@@ -261,7 +261,7 @@ test('a form is taken once and its answer shows as a message', async () => {
   expect(messages.at(-1)?.text).toContain('room for 4');
 });
 
-test('a secret stands nowhere but in the safe', async () => {
+test('a secret from a card is stored only encrypted in the vault', async () => {
   const value = 'correct horse battery staple';
   const card = await tolva.ask('secret');
   const path = `/api/bots/${bot.id}/secret-cards/${card.id}/save`;
@@ -280,7 +280,7 @@ test('a secret stands nowhere but in the safe', async () => {
   expect((await tolva.call('POST', path, { threadId: bot.threadId, value })).status).toBe(409);
 });
 
-test('work handed to a colleague is done in a thread of its own and comes back', async () => {
+test('a delegated task runs in its own thread, and its result returns to the first one', async () => {
   const answer = await tolva.ask('team');
   const messages = await tolva.messages();
   const sent = messages.find((message) => message.handoff);

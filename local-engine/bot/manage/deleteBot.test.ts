@@ -65,7 +65,7 @@ function findTablesWith(word: string): string[] {
   );
 }
 
-test('a bot is gone with everything it owned, and others keep what is theirs', async () => {
+test('deleting a bot removes all its data, and keeps what other bots also use', async () => {
   const shared = await ask('image');
   await ask('file');
   await ask('Remember the word marmalade');
@@ -113,7 +113,7 @@ test.each([
   expect((await ask('table'))?.text).toContain('|');
 });
 
-test('a bot that works is not deleted under its own hands', async () => {
+test('a bot that is answering can be deleted only after it has stopped', async () => {
   const message = { text: 'slow', threadId: bot.threadId, sendId: 's' };
   await tolva.call('POST', `/api/bots/${bot.id}/messages`, message);
   await archive(true);
@@ -123,14 +123,14 @@ test('a bot that works is not deleted under its own hands', async () => {
   expect(await deletePermanently()).toMatchObject({ status: 404, body: { code: 'bot_not_found' } });
 });
 
-test('the main bot is neither archived nor deleted', async () => {
+test('the main bot can be neither archived nor deleted', async () => {
   bot = { ...bot, ...(await tolva.mainBot()), name: 'Tolva' };
   const body = { code: 'default_bot_protected' };
   expect(await archive(true)).toMatchObject({ status: 400, body });
   expect(await deletePermanently()).toMatchObject({ status: 400, body });
 });
 
-test('the routines of an archived bot rest, and go on when it is back', async () => {
+test('the routines of an archived bot pause, and continue after it is restored', async () => {
   const { nextRunAt } = await plan();
   await archive(true);
   expect((await routines()).routines).toMatchObject([{ enabled: true, nextRunAt: null }]);

@@ -18,7 +18,7 @@ interface ToldBot {
 }
 const listBots = async () => (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots')).body.bots;
 
-test('a copy is told, knows and can do the same, but does nothing by itself', async () => {
+test('a copied bot keeps instructions, memory and skills, but its routines are switched off', async () => {
   const server = { displayName: 'My server', url: model.url, key: 'x' };
   const path = '/api/instances/openai-compat';
   const { instanceId } = (await tolva.call('POST', path, server)).body;
@@ -56,7 +56,7 @@ test('a copy is told, knows and can do the same, but does nothing by itself', as
     expect(told).toContain(part);
 });
 
-test('what a bot is told can be read again, and stays out of the list that every page loads', async () => {
+test('the instructions of a bot can be read back, and are not part of the list of bots', async () => {
   const [main] = await listBots();
   const told = `/api/bots/${main?.id}/instructions`;
   expect((await tolva.call('GET', told)).body).toEqual({ text: '' });

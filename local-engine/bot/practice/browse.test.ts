@@ -20,6 +20,6 @@ test.each([
   ['Open docs/notes.md', null],
   ['Open the door for anna@example.org', null],
   ['My site is https://example.org/', null],
-])('“%s” opens %s', (message, address) => {
+])('finds in “%s” the address %s', (message, address) => {
   expect(findAddress(message)).toBe(address);
 });

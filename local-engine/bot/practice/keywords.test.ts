@@ -15,7 +15,7 @@ test.each([
   ['Can you read the file that I sent to my colleague?', 'file'],
   ['Покажи мне таблицу и схему на сегодня', 'table diagram'],
   ['Вчера наша команда выиграла важный матч', ''],
-])('“%s” asks for “%s”', (message, asked) => {
+])('finds in “%s” the keywords “%s”', (message, asked) => {
   expect(
     findKeywords(message)
       .map(({ word }) => word)

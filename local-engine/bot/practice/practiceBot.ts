@@ -1,4 +1,4 @@
-import { translate, translateAnswer } from '../../base/texts/language';
+import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import { listTrustedServers } from '../../integrations/computers/workPlace';
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
@@ -18,6 +18,7 @@ import { findOverviewHandler } from './overviewIntents';
 import { findRescheduleHandler, proposeRequestedRoutine } from './practiceCards';
 import { parseRoutineIntent } from './routineIntents';
 import { findServerHandler } from './serverIntent';
+import { translateAnswer } from './translateAnswer';
 
 const routineExample = {
   word: 'every morning at 8',

@@ -28,7 +28,7 @@ test.each([
   ['Каждое утро в 8 присылай сводку', daily('08:00'), 'Присылай сводку'],
   ['Присылай таблицу каждую пятницу в 6 вечера', weekly('18:00', 5), 'Присылай таблицу'],
   ['каждые 15 минут', every(15), ''],
-])('%s', (text, schedule, task) => {
+])('parses the schedule and the task from “%s”', (text, schedule, task) => {
   expect(parseRoutineIntent(text, 5)).toEqual({ schedule, task });
 });
 
@@ -38,7 +38,7 @@ test.each([
   'I teach Monday at 8',
   'Tell everybody at 8',
   'every day at 30',
-])('nothing repeats in "%s"', (text) => expect(parseRoutineIntent(text, 5)).toBeNull());
+])('finds no schedule in “%s”', (text) => expect(parseRoutineIntent(text, 5)).toBeNull());
 
 test.each([
   ['move it to 10', daily('08:00'), daily('10:00')],
@@ -48,11 +48,11 @@ test.each([
   ['перенеси её на 10 утра', daily('08:00'), daily('10:00')],
   ['Move it to 30', daily('08:00'), null],
   ['Move it to 10', every(30), null],
-])('%s', (text, known, moved) => {
+])('changes a schedule as asked by “%s”', (text, known, moved) => {
   expect(parseRescheduleIntent(text, 5)?.changeSchedule(known)).toEqual(moved);
 });
 
 test.each(['Move the sofa to the garden', 'Change 5 to 10 apples', 'I move to 10 Downing Street'])(
-  'no time is meant in "%s"',
+  'finds no request to reschedule in “%s”',
   (text) => expect(parseRescheduleIntent(text, 5)).toBeNull(),
 );

@@ -17,7 +17,7 @@ it.each([
   ['Show me the files of this chat', null],
   ['What does a server cost?', null],
   ['We run late, tell Anna', null],
-])('%s → %s', (text, wanted) => {
+])('parses “%s” as the server action: %s', (text, wanted) => {
   const wish = parseServerIntent(text);
   expect(wish && [wish.tool, ...Object.values(wish.input)].join(' ')).toBe(wanted);
 });
@@ -26,12 +26,12 @@ it.each([
   ['What is in the file notes.txt?', 'notes.txt'],
   ['Open example.org', undefined],
   ['Show me the files of this chat', undefined],
-])('whoever works on a server looks there: %s', (text, place) => {
+])('a bot that works on a server looks for files there: %s', (text, place) => {
   expect(parseServerIntent(text)).toBeNull();
   expect(parseServerIntent(text, true)?.input.path).toBe(place);
 });
 
-describe('with a server', () => {
+describe('with a connected server', () => {
   let tolva: TestEngine;
   let host: SshHost;
   beforeEach(async () => {
@@ -50,7 +50,7 @@ describe('with a server', () => {
     return body.server.id;
   }
 
-  test('the practice bot works on the server that was chosen for it, and asks before a command', async () => {
+  test('the practice bot uses only its chosen server, and asks before it runs a command', async () => {
     const bot = await tolva.mainBot();
     const list = 'List the files on my server';
     expect((await tolva.ask(list)).text).toContain('No server is connected yet');
@@ -77,7 +77,7 @@ describe('with a server', () => {
     expect((await tolva.ask(list)).text).toContain('it is not chosen for me');
   });
 
-  test('every list tells the same place, however it was chosen', async () => {
+  test('all lists show the same place of work, however it was chosen', async () => {
     const bot = await tolva.mainBot();
     const id = await addTrusted();
     await addTrusted({ username: 'bob', label: 'Attic' });

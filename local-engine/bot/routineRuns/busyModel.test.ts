@@ -34,7 +34,7 @@ async function startBusyRun(): Promise<void> {
   await expect.poll(runs).toMatchObject([{ status: 'queued', startedAt: expect.any(Number) }]);
 }
 
-test('a run waits for its busy model over a restart, and repeats only what was refused', async () => {
+test('a run waits for a busy model over a restart, and repeats only the refused request', async () => {
   await startBusyRun();
   model.replies = [fine];
   tolva = await tolva.restart();
@@ -48,7 +48,7 @@ test('a run waits for its busy model over a restart, and repeats only what was r
   expect(asked[2]?.messages).toEqual(asked[1]?.messages);
 });
 
-test('a run that waits for its model gives way to the next one', async () => {
+test('a run that still waits for its model fails when the next run starts', async () => {
   await startBusyRun();
   model.replies = [fine];
   const ms = routine.nextRunAt - tolva.engine.clock.now() + 1000;
@@ -61,7 +61,7 @@ test('a run that waits for its model gives way to the next one', async () => {
   expect(body.runs).toMatchObject([{}, { error: 'Модель занята.' }]);
 });
 
-test('whoever writes to a run that waits for its model is answered at once', async () => {
+test('a message to a run that waits for its model is sent to the model at once', async () => {
   await startBusyRun();
   model.replies = [busy];
   const [run] = await runs();

@@ -25,7 +25,7 @@ const runs = () => listRuns(workspaceOf(tolva.engine, ada.accountId), 0);
 const running = () => tolva.engine.turns.listByAccount(ada.accountId).length;
 const waitForCheck = () => new Promise((resolve) => setTimeout(resolve, 1500));
 
-test('the routines of whoever is put out rest, and go on without what was missed', async () => {
+test('the routines of a revoked account pause, and skip the missed runs once it is restored', async () => {
   const { clock } = tolva.engine;
   const [bot] = await ada.bots();
   const routine = { name: 'Hourly', prompt: 'table', botId: bot?.id, enabled: true };
@@ -45,7 +45,7 @@ test('the routines of whoever is put out rest, and go on without what was missed
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 
-test('the bots of whoever is put out fall silent, and later go on with what was waiting', async () => {
+test('the bots of a revoked account stop, and answer queued messages once it is restored', async () => {
   const [{ id, threadId } = { id: '', threadId: '' }] = await ada.bots();
   const send = (text: string, isFollowUp: boolean) =>
     ada.call('POST', `/api/bots/${id}/messages`, {
@@ -65,7 +65,7 @@ test('the bots of whoever is put out fall silent, and later go on with what was 
   await expect.poll(running).toBe(1);
 });
 
-test('nobody looks into the apps of whoever is put out, and what came meanwhile is over', async () => {
+test('the apps of a revoked account are not polled, and events from that time are dropped', async () => {
   const w = workspaceOf(tolva.engine, ada.accountId);
   const [bot] = await ada.bots();
   tolva.engine.db.run(
@@ -84,7 +84,7 @@ test('nobody looks into the apps of whoever is put out, and what came meanwhile 
   expect(requireTrigger(w, 'watch').problem).not.toBe('');
 });
 
-test('what somebody has lent rests while they are out', async () => {
+test('a bot lent by a revoked account is paused until the account is restored', async () => {
   const [bot] = await ada.bots();
   const lent = await ada.call('POST', '/api/bot-invites', {
     sponsor_bot_id: bot?.id,

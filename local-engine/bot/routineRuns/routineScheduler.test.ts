@@ -28,7 +28,7 @@ async function create(prompt: string, schedule: object) {
 }
 const nightly = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
 
-test('a run works in a thread of its own, and every page follows it', async () => {
+test('a run works in its own thread, and reports its status to every page', async () => {
   const { routine } = await create('table', nightly);
   const stream = await tolva.stream();
   const started = await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
@@ -40,7 +40,7 @@ test('a run works in a thread of its own, and every page follows it', async () =
   stream.close();
 });
 
-test('a reminder says what it is about', async () => {
+test('a reminder names its subject', async () => {
   const { routine } = await create('Remind me to plan a page', nightly);
   const stream = await tolva.stream();
   await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
@@ -49,7 +49,7 @@ test('a reminder says what it is about', async () => {
   stream.close();
 });
 
-test('a slot runs once when its time comes, and waits for a yes where one is needed', async () => {
+test('a scheduled run starts when it is due, and waits for approval where it is needed', async () => {
   const { routine } = await create('ask', nightly);
   const untilThen = routine.nextRunAt - tolva.engine.clock.now();
   await tolva.call('POST', '/__control', { do: 'advance', ms: untilThen + 1000 });
@@ -63,7 +63,7 @@ test('a slot runs once when its time comes, and waits for a yes where one is nee
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 
-test('what waits for a yes waits for days: it asks once, and silence changes nothing', async () => {
+test('a run that waits for approval asks only once, and later runs are left out', async () => {
   const { routine } = await create('ask', nightly);
   tolva.engine.clock.advance(routine.nextRunAt - tolva.engine.clock.now());
   await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
@@ -91,7 +91,7 @@ test('what waits for a yes waits for days: it asks once, and silence changes not
   stream.close();
 });
 
-test('a run that asks a question ends when the user simply writes the answer', async () => {
+test('a run that asks a question ends after the user has written the answer', async () => {
   const { routine } = await create('question', nightly);
   await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
   await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
@@ -102,7 +102,7 @@ test('a run that asks a question ends when the user simply writes the answer', a
     .toMatchObject([{ status: 'completed', output: expect.stringMatching(/On Sunday/) }]);
 });
 
-test('after three days of sleep each routine runs once, or says that it was missed', async () => {
+test('after three days of sleep each routine runs once or is marked as missed', async () => {
   const clock = tolva.engine.clock;
   const minutes = (count: number) => ({
     type: 'interval',
@@ -133,7 +133,7 @@ test('after three days of sleep each routine runs once, or says that it was miss
   expect(missed?.scheduledFor).toBe((slots[3]?.nextRunAt ?? 0) + 2 * DAY);
 });
 
-test('a computer that has just woken up gets a moment to find its network', async () => {
+test('a due run starts only some time after the computer has woken up', async () => {
   const { routine } = await create('table', nightly);
   const read = Date.now;
   let ahead = routine.nextRunAt - tolva.engine.clock.now();
@@ -147,14 +147,14 @@ test('a computer that has just woken up gets a moment to find its network', asyn
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 
-test('a slot that passed long ago, with nobody at work, is told as missed', async () => {
+test('a run that is 13 hours late is marked as missed', async () => {
   const { routine } = await create('table', nightly);
   const untilThen = routine.nextRunAt - tolva.engine.clock.now();
   tolva.engine.clock.advance(untilThen + 13 * HOUR);
   await expect.poll(runs).toMatchObject([{ status: 'missed' }]);
 });
 
-test('a time of day is meant where the user was when it was set', async () => {
+test('a time of day keeps the time zone in which it was set', async () => {
   const zone = (timeZone: string) => ({ 'x-tolva-time-zone': timeZone });
   const { id: botId } = await tolva.mainBot();
   const schedule = { type: 'daily', time: '09:00' };
@@ -174,7 +174,7 @@ test('a time of day is meant where the user was when it was set', async () => {
   expect((await plan()).schedule).toEqual(schedule);
 });
 
-test('runs that come often leave the list of threads and the history of others as they were', async () => {
+test('frequent runs crowd out neither the list of threads nor the history of other routines', async () => {
   const rare = (await create('table', nightly)).routine;
   const often = (await create('table', nightly)).routine;
   const run = async (id: string) => {
@@ -208,11 +208,11 @@ test.each([
   ['an unknown zone', { ...nightly, timeZone: 'Europe/Nowhere' }, 'timeZone'],
   ['a time that is over', { type: 'once', at: 5 }, 'schedule'],
   ['an unknown kind', { type: 'sometimes' }, 'schedule.type'],
-])('refuses %s', async (_, schedule, field) => {
+])('refuses a schedule with %s', async (_, schedule, field) => {
   expect(await create('table', schedule)).toMatchObject({ status: 400, answer: { field } });
 });
 
-test('a bot in the archive sleeps through its slots, and works again when it is back', async () => {
+test('an archived bot skips its runs, and works again after it is restored', async () => {
   const { body } = await tolva.call('POST', '/api/bots', { name: 'Nora' });
   const path = `/api/bots/${body.id}`;
   await tolva.call('POST', '/api/routines', {

@@ -123,7 +123,7 @@ const slowly = (reply: Reply): Reply => ({
   },
 });
 
-test('reading a shop, with all that it counts, never asks', async () => {
+test('reading a shop needs no approval, also if its pages send statistics', async () => {
   const sort = callTool('select', { ref: 'Sort by', option: 'Price' });
   const scroll = callTool('press', { key: 'PageDown' });
   const read = [callTool('snapshot', {}), scroll, press('Show more'), sort, press('Green tea')];
@@ -135,7 +135,7 @@ test('reading a shop, with all that it counts, never asks', async () => {
   expect(site.requests).toContainEqual({ method: 'POST', path: '/v1/next', body: '7' });
 });
 
-test('a link that does more than to show a page waits for the yes', async () => {
+test('a link that adds to the cart waits for approval', async () => {
   model.replies = [open, press('Two tins'), slowly({ text: 'Done.' })];
   expect((await tolva.ask('Take two')).card?.subtitle).toMatch(/\/cart\/add/);
   expect(site.requests.filter(({ path }) => path === '/cart/add')).toEqual([]);
@@ -157,7 +157,7 @@ test.each([
   ['form', press('Fine')],
   ['address', press('Onward')],
   ['address', visit('/order/place?address=1')],
-])('an order by %s waits for the yes, and is then sent once', async (way, order) => {
+])('an order by %s waits for approval, and is then sent once', async (way, order) => {
   model.replies = [open, order, slowly({ text: 'Done.' })];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^(Press|Send)/);
@@ -167,7 +167,7 @@ test.each([
   expect(orders()).toEqual([expect.stringContaining(`?${way === 'keys' ? 'gift' : way}`)]);
 });
 
-test('where people order, a page with a line of its own asks before any unclear press', async () => {
+test('on a checkout page with a WebSocket, any unclear press needs approval', async () => {
   const heard: string[] = [];
   const connected = once(line, 'connection').then(([socket]) =>
     socket.on('message', (data: Buffer) => heard.push(String(data))),
@@ -181,7 +181,7 @@ test('where people order, a page with a line of its own asks before any unclear 
   await expect.poll(() => heard, patient).toEqual(['tea']);
 });
 
-test('an address that orders is asked about once, also right after a press', async () => {
+test('an address that places an order needs approval once, also right after a press', async () => {
   model.replies = [open, press('Green tea'), visit('/order/place?soon=1')];
   const asked = await tolva.ask('Order tea');
   expect(orders()).toEqual([]);
@@ -190,7 +190,7 @@ test('an address that orders is asked about once, also right after a press', asy
   expect(orders()).toEqual(['/order/place?soon=1']);
 });
 
-test('what a page sends late is asked about before the bot goes on', async () => {
+test('a request that a page sends late needs approval before the bot continues', async () => {
   model.replies = [open, press('Later'), slowly(callTool('snapshot', {}))];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^Send/);
@@ -202,7 +202,7 @@ test('what a page sends late is asked about before the bot goes on', async () =>
   expect(steps.slice(-2)).toContain(`Sent to ${new URL(site.urlOf('/')).host}`);
 });
 
-test('a no, and whatever comes after it, sends nothing', async () => {
+test('a denied order is never sent, also not after the page is opened again', async () => {
   model.replies = [open, press('Continue')];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.subtitle).toContain('Tea: 1');
@@ -215,7 +215,7 @@ test('a no, and whatever comes after it, sends nothing', async () => {
   expect(orders()).toEqual([]);
 });
 
-test('what the page has given up is sent with the same press, without a second question', async () => {
+test('an approved press is repeated after a reload of the page without a second question', async () => {
   model.replies = [open, press('Continue')];
   const asked = await tolva.ask('Order tea');
   const tab = (await tolva.engine.browsers.find(botId)?.open())?.active;

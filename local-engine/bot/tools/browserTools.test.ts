@@ -102,7 +102,7 @@ async function respond({ card }: MessageRecord, behavior: string): Promise<strin
 
 const posts = () => site.requests.filter(({ method }) => method === 'POST').map(({ body }) => body);
 
-test('a bot reads and searches at once, and sends a form only with a yes', async () => {
+test('a bot reads and searches at once, but sends a form only after approval', async () => {
   model.replies = [
     open('/'),
     callTool('click', { ref: 'Write to us' }),
@@ -134,7 +134,7 @@ test('a bot reads and searches at once, and sends a form only with a yes', async
   expect(site.requests.at(-1)?.path).toBe('/found?q=green');
 });
 
-test('an address that tells a site what the bot knows is asked about, once for the site', async () => {
+test('an address that contains private notes needs approval, once for each site', async () => {
   const knowing = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
   const [first, second] = [
     knowing('allergic to nuts and milk'),
@@ -160,7 +160,7 @@ test('an address that tells a site what the bot knows is asked about, once for t
   await respond((await tolva.messages()).at(-1) as MessageRecord, 'deny');
 });
 
-test('a routine is not held up by it: it goes on without the page, or with one that it opened before', async () => {
+test('a routine skips an address that needs approval, unless it was used before that rule', async () => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   w.db.run("DELETE FROM allowed WHERE allowKey LIKE 'address:%'");
   changeThread(w, threadId, { automation: true });
@@ -178,7 +178,7 @@ test('a routine is not held up by it: it goes on without the page, or with one t
   changeThread(w, threadId, { automation: undefined });
 });
 
-test('a PDF that the browser shows is read like a page', async () => {
+test('reads a PDF in the browser like a page', async () => {
   model.replies = [open('/offer.pdf'), { text: 'Twelve.' }];
   expect((await tolva.ask('What does green tea cost?')).text).toBe('Twelve.');
   expect(lastResult()).toMatch(
@@ -186,7 +186,7 @@ test('a PDF that the browser shows is read like a page', async () => {
   );
 });
 
-test('nothing is sent when the page has changed since the user was asked', async () => {
+test('an approved form is not sent if the page has changed since the question', async () => {
   model.replies = [open('/write'), callTool('click', { ref: 'Send' })];
   const card = await tolva.ask('Write again');
   const tab = tolva.engine.browsers.find(botId)?.findSeenTab(threadId);
@@ -197,7 +197,7 @@ test('nothing is sent when the page has changed since the user was asked', async
   expect(posts()).toEqual([]);
 });
 
-test('a yes holds that comes from a device in another language', async () => {
+test('an approval from a device in another language is valid', async () => {
   const read = (language: string) =>
     tolva.call('GET', '/api/bots', undefined, { 'accept-language': language });
   model.replies = [open('/write'), callTool('click', { ref: 'Send' })];
@@ -209,7 +209,7 @@ test('a yes holds that comes from a device in another language', async () => {
   expect(posts()).toHaveLength(1);
 });
 
-test('a question of the page and a file go past the user first', async () => {
+test('answering a dialog of a page and uploading a file need approval', async () => {
   model.replies = [
     open('/write'),
     callTool('click', { ref: 'More' }),
@@ -233,7 +233,7 @@ test('a question of the page and a file go past the user first', async () => {
   await expect.poll(() => site.requests.at(-1)?.path).toBe('/file?tea.txt');
 });
 
-test('a file in place of a page comes to the user, and the next page has nothing to do with it', async () => {
+test('an address that is a file is downloaded for the user, and the next page opens normally', async () => {
   model.replies = [open('/bill'), open('/'), { text: 'Here it is.' }];
   await tolva.ask('Get the bill');
   const [bill, shop] = (await tolva.messages()).flatMap(({ tool }) => tool?.output ?? []).slice(-2);
@@ -244,7 +244,7 @@ test('a file in place of a page comes to the user, and the next page has nothing
   expect((await tolva.messages()).findLast(({ tool }) => tool)?.tool?.output).toContain('bill.txt');
 });
 
-test('a bot waits while a person has the browser, then looks anew', async () => {
+test('a bot waits while the user controls the browser, then reads the page again', async () => {
   model.replies = [open('/write'), { text: 'Open.' }];
   await tolva.ask('Open it');
   const viewer = await TestViewer.open(tolva.url, botId);
@@ -261,7 +261,7 @@ test('a bot waits while a person has the browser, then looks anew', async () => 
   viewer.close();
 });
 
-test('two conversations of a bot do not take the page from each other', async () => {
+test('two conversations of a bot use separate browser tabs', async () => {
   type Made = { task: { threadId: string } };
   const { body } = await tolva.call<Made>('POST', `/api/bots/${botId}/tasks`);
   const { threadId: second } = body.task;
@@ -281,7 +281,7 @@ test('two conversations of a bot do not take the page from each other', async ()
   await tolva.waitUntilIdle();
 });
 
-test('a saved login is filled in unseen, once the user lends it', async () => {
+test('fills in a saved login that the bot may use, without showing the password to the model', async () => {
   const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
   const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
   const login = { site: '127.0.0.1', username: 'anna', password: 'open sesame', totp };
@@ -320,7 +320,7 @@ test('a saved login is filled in unseen, once the user lends it', async () => {
 test.each([
   ['browse', 'lets you only look at pages'],
   [null, 'There is no tool'],
-])('the browser of a lent bot is as open as its owner wants (%s)', async (mode, reason) => {
+])('the browser of a lent bot allows only what its owner has chosen (%s)', async (mode, reason) => {
   const ada = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, 'ada@example.test'));
   const browser = { enabled: mode !== null, mode };
   const wanted = {
@@ -345,7 +345,7 @@ test.each([
   expect(posts()).toEqual([]);
 });
 
-test('the practice bot opens a page, shows it and says what it read', async () => {
+test('the practice bot opens a page, shows it and quotes its text', async () => {
   await changeBot({ modelSelection: practiceSelection });
   const answer = await tolva.ask(`Please open ${site.urlOf('/')}.`);
   expect(answer.text).toMatch(/I opened \*\*Shop\*\*.*> Tea · Write to us/s);

@@ -49,11 +49,11 @@ test.each([
   ['"Tax return."', 'Tax return'],
   ['Title: **Ужин на двоих**\n\nThat fits.', 'Ужин на двоих'],
   ['This conversation is about a person who wants to know of taxes', ''],
-])('of the answer %j the title is "%s"', (answer, title) => {
+])('takes from the answer %j the title “%s”', (answer, title) => {
   expect(parseTitle(answer)).toBe(title);
 });
 
-test('a new chat gets a short title from its first exchange, and keeps one that somebody gave', async () => {
+test('a new chat gets a short title after its first exchange, and a given title is kept', async () => {
   await chooseModel();
   const question = 'Can you tell me what I still need for the tax return of last year?';
   const isAboutTitle = (content: unknown) => String(content).startsWith('Give this conversation');
@@ -72,7 +72,7 @@ test('a new chat gets a short title from its first exchange, and keeps one that 
   expect(asked).toHaveLength(1);
 });
 
-test('a model finds the chat that is meant and puts it away; the main chat takes it back', async () => {
+test('a model archives a chat found by its content, and Undo restores it', async () => {
   const taxes = await openChat('Letters');
   await say(taxes, 'What about my taxes?');
   await openChat('Garden');
@@ -103,7 +103,7 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
   expect(await titles('archived')).toEqual(['Garden']);
 });
 
-test('a chat that was put away is found by what was said there, and only to bring it back', async () => {
+test('an archived chat is found by its content only in order to restore it', async () => {
   await say(await openChat('Letters'), 'What about my taxes?');
   await say(bot.threadId, 'Archive the chat about taxes');
   expect(await titles('archived')).toEqual(['Letters']);
@@ -111,7 +111,7 @@ test('a chat that was put away is found by what was said there, and only to brin
   expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Letters\*\* is back/);
 });
 
-test('a model reads what it finds as it was written', async () => {
+test('session search returns a message exactly as it was written', async () => {
   await chooseModel();
   const words = 'if (tea < 2 && milk) <b>stir</b>';
   model.replies = [
@@ -125,7 +125,7 @@ test('a model reads what it finds as it was written', async () => {
   expect(result?.content).toContain(words);
 });
 
-test('what a bot has learned hides nothing that was said from its search', async () => {
+test('the skills of a bot do not hide earlier messages from its session search', async () => {
   await say(await openChat('Harvest'), 'The pumpkins are in the barn');
   const text = '---\nname: farm\ndescription: The farm\n---\n\nThe harvest goes into the barn';
   await tolva.call('POST', `/api/bots/${bot.id}/skills`, { name: 'farm', text });
@@ -136,7 +136,7 @@ test('what a bot has learned hides nothing that was said from its search', async
   expect(result?.content).toContain('The pumpkins are in the barn');
 });
 
-test('a search finds what was said before, and not what is being asked', async () => {
+test('session search finds earlier messages, but not the current question', async () => {
   await say(await openChat('Kitchen'), 'The green tea stands in the tin');
   await chooseModel();
   const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
@@ -170,7 +170,7 @@ test('a search finds what was said before, and not what is being asked', async (
   expect(found()).not.toContainEqual(expect.stringMatching(/Let Nora|Where is the green/));
 });
 
-test('the practice bot names a chat and archives it, and writing there brings it back', async () => {
+test('the practice bot renames and archives a chat, and a new message there restores it', async () => {
   const chat = await openChat('New thread');
   expect(await say(chat, 'Call this chat “Taxes”.')).toMatch(/now called \*\*Taxes\*\*/);
   expect(await titles()).toEqual(['Main', 'Taxes']);
@@ -194,14 +194,14 @@ test('the practice bot names a chat and archives it, and writing there brings it
   expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });
 
-test('chats of one name are told apart by opening them', async () => {
+test('refuses to archive a chat by a name that several chats have', async () => {
   const [first] = [await openChat('Letters'), await openChat('Letters')];
   expect(await say(bot.threadId, 'Archive the chat Letters')).toMatch(/^Several chats are called/);
   await say(first, 'Archive this chat');
   expect(await titles()).toEqual(['Letters', 'Main']);
 });
 
-test('a chat is renamed by its name, and one or a routine of another bot is left to that one', async () => {
+test('a bot renames its own chat, but refers to the other bot for chats and routines of that bot', async () => {
   const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
   const task = { title: 'Taxes' };
   const { body } = await tolva.call<{ task: Listed }>('POST', `/api/bots/${nora.id}/tasks`, task);
@@ -245,7 +245,7 @@ test('a chat is renamed by its name, and one or a routine of another bot is left
   ]);
 });
 
-test('a routine and a webhook go with a yes, or at once with a way back', async () => {
+test('deleting a routine or a webhook needs approval, or happens at once with Undo', async () => {
   const routine = {
     name: 'Morning news',
     prompt: 'News',

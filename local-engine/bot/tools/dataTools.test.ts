@@ -17,7 +17,7 @@ const say = async (text: string) => {
   return (await tolva.waitUntilIdle()).at(-1)?.text;
 };
 
-test('the practice bot keeps the figures of the conversation as data', async () => {
+test('the practice bot saves a table from the conversation as data', async () => {
   expect(await say('table')).toContain('| Monday |');
   expect(await say('Keep these figures as data')).toContain('| 656 | 1765 | 6086.8 |');
   const { body } = await tolva.call('GET', `/api/bots/${(await tolva.mainBot()).id}/data`);
@@ -27,7 +27,7 @@ test('the practice bot keeps the figures of the conversation as data', async () 
   });
 });
 
-test('so it does with a file, and says what its columns add up to', async () => {
+test('the practice bot saves an attached CSV file as data and adds up its columns', async () => {
   const { id } = await tolva.mainBot();
   const given = async (name: string, body: string) => {
     const init = { method: 'POST', headers: { 'content-type': 'text/csv' }, body };
@@ -41,7 +41,7 @@ test('so it does with a file, and says what its columns add up to', async () => 
   expect(body).toMatchObject({ tables: [{ name: 'shop', rows: 2, columns: 2 }] });
 });
 
-test('a model fills, asks and saves tables of a file that it was sent', async () => {
+test('a model loads an attached CSV file, changes it by SQL and saves a result', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
   const sent = await fetch(`${tolva.url}/api/files?name=shop.csv`, {
     method: 'POST',

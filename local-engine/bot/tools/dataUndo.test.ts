@@ -52,7 +52,7 @@ test.each([
   ['changed', ['UPDATE friends SET age = 1', "INSERT INTO friends VALUES ('Cy', 5)"]],
   ['replaced', ["INSERT OR REPLACE INTO friends VALUES ('Ann', 99)"]],
   ['renamed', ['ALTER TABLE friends RENAME TO foes']],
-])('tables that an answer has %s come back with one Undo', async (_, statements) => {
+])('one Undo restores all tables that an answer has %s', async (_, statements) => {
   await runStatements(...statements);
   expect(await cards()).toHaveLength(1);
   const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.name ?? []);
@@ -64,7 +64,7 @@ test.each([
   expect(listUndoCopies(getWorkspace(), bot.id)).toEqual([]);
 });
 
-test('what only adds needs no Undo', async () => {
+test('adding rows and tables creates no Undo card', async () => {
   const nothing = "DELETE FROM friends WHERE name = 'Nobody'";
   await runStatements(
     "INSERT INTO friends VALUES ('Delete Smith; drop', 5)",
@@ -74,7 +74,7 @@ test('what only adds needs no Undo', async () => {
   expect(await cards()).toEqual([]);
 });
 
-test('what came later is kept when an earlier answer is taken back', async () => {
+test('undoing an earlier answer keeps the rows that were added later', async () => {
   await runStatements("DELETE FROM friends WHERE name = 'Bo'");
   await runStatements("INSERT INTO friends VALUES ('Cy', 50)", "INSERT INTO notes VALUES ('Cy')");
   await undo();
@@ -83,7 +83,7 @@ test('what came later is kept when an earlier answer is taken back', async () =>
   expect(await read('notes')).toBe('Ann Cy');
 });
 
-test('a change stands, also when the file with the earlier tables cannot be removed', async () => {
+test('a change is kept even if the copy of the earlier tables cannot be removed', async () => {
   vi.spyOn(tolva.engine.files, 'remove').mockRejectedValueOnce(new Error('busy'));
   const log = vi.spyOn(console, 'error').mockReturnValue();
   await sql("INSERT INTO friends VALUES ('Cy', 5)");

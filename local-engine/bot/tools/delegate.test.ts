@@ -40,7 +40,7 @@ const statuses = async () => {
 const toolsOf = (request: number) =>
   model.requests[request]?.tools?.map((tool) => tool.function.name) ?? [];
 
-test('a bot gives a task to another, whose question to the user comes first', async () => {
+test('a delegated task waits for the user’s answer to its question, then returns its result', async () => {
   model.replies = [
     askNora('Paul'),
     askNora(),
@@ -73,7 +73,7 @@ test('a bot gives a task to another, whose question to the user comes first', as
   expect(await statuses()).toEqual(['completed', 'completed']);
 });
 
-test('a bot that may act makes every change and tells whoever has asked it', async () => {
+test('with full access a delegated task makes all its changes and reports back', async () => {
   const { bots } = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body;
   for (const { id } of bots) await tolva.call('PATCH', `/api/bots/${id}`, { approvalMode: 'full' });
   const plan = (name: string) => ({
@@ -91,7 +91,7 @@ test('a bot that may act makes every change and tells whoever has asked it', asy
   expect(result?.tool).toMatchObject({ ok: true, output: 'I look twice each Monday.' });
 });
 
-test('nobody borrows the rights of another bot, or waits for one that is deleted', async () => {
+test('a delegated task gets no higher access level, and ends when its bot is deleted', async () => {
   const { bots } = (await tolva.call<{ bots: { id: string; name: string }[] }>('GET', '/api/bots'))
     .body;
   const nora = bots.find(({ name }) => name === 'Nora')?.id;
@@ -109,14 +109,14 @@ test('nobody borrows the rights of another bot, or waits for one that is deleted
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Nora is gone.');
 });
 
-test('of two bots with the same name the first one works', async () => {
+test('a task for a name that two bots have goes to the first of them', async () => {
   await tolva.call('POST', '/api/bots', { name: 'Nora' });
   model.replies = [askNora(), { text: 'By the river.' }, { text: 'Nora found one.' }];
   await tolva.ask('Ask Nora');
   expect((await sent())?.handoff?.state).toBe('done');
 });
 
-test('nobody waits any more for work that ended with the engine', async () => {
+test('a delegated task is marked as failed after a restart of the engine', async () => {
   model.replies = [askNora(), { text: 'Too late', after: new Promise(() => {}) }];
   await tolva.send('Ask Nora');
   await expect.poll(() => model.requests.length).toBe(2);

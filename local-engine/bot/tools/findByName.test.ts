@@ -23,12 +23,12 @@ test.each([
   ['opera', null],
   ['the routine', null],
   ['', null],
-])('"%s" means %j', (words, name) => {
+])('resolves “%s” to %j', (words, name) => {
   if (name) expect(find(words)).toBe(name);
   else expect(() => find(words)).toThrow(/There are: .*"Morning news"/);
 });
 
-test('only those are named that the words can mean', () => {
+test('the error for an ambiguous name lists only the possible matches', () => {
   expect(() => find('news')).toThrow(
     expect.objectContaining({ names: ['Morning news', 'Evening news'] }),
   );

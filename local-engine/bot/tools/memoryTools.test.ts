@@ -54,7 +54,7 @@ test.each([
   ['one\ntwo\nthree', 9, 9, 'one\ntwo'],
   ['жжж', 9, 5, 'жж'],
   ['fits', 1, 4, 'fits'],
-])('of %j fit %i lines and %i bytes: %j', (text, maxLines, maxBytes, part) => {
+])('truncates %j to %i lines and %i bytes: %j', (text, maxLines, maxBytes, part) => {
   expect(truncateText(text, { maxLines, maxBytes })).toBe(part);
 });
 
@@ -64,7 +64,7 @@ test.each([
   ['tea', '- Likes tea\n- Sells tea', null],
   ['coffee', '- Likes tea', null],
   ['Likes tea (2026-12-24)', '- Likes tea (2026-12-01)\n- Milk\n- likes tea', '- Milk'],
-])('"%s" is one line of a note, or nothing is corrected', (old, note, corrected) => {
+])('corrects “%s” only if it matches a single line of the note', (old, note, corrected) => {
   const meant = findMatchingLine([note], old);
   expect(meant && replaceLine(note, meant, 'Milk')).toBe(corrected);
 });
@@ -74,7 +74,7 @@ test.each([
   ['- Emma likes tea\n- Tom has a dog\n', ['Emma likes tea', 'Tom has a dog']],
   ['Dear Anna\nThank you', []],
   ['x'.repeat(301), []],
-])('%j holds the short facts %j', (text, facts) => {
+])('extracts from %j the short facts %j', (text, facts) => {
   expect(extractFacts(text)).toEqual(facts);
 });
 
@@ -82,11 +82,11 @@ test.each([
   ['Emma is allergic to peanuts', '- Emma is allergic to nuts (2026-12-01)', 1],
   ['Emma is allergic to peanuts', '- Emma lives with her brother in Berlin', 0],
   ['I have two dogs', '- I like tea', 0],
-])('"%s" beside "%s": %i line speaks of nearly the same', (fact, note, count) => {
+])('finds for “%s” in “%s” similar lines: %i', (fact, note, count) => {
   expect(findSimilarLines(note, fact)).toHaveLength(count);
 });
 
-test('the practice bot remembers, corrects and forgets, and what the user wrote stays', async () => {
+test('the practice bot remembers, corrects and forgets facts, and keeps text of the user', async () => {
   await write('# About me\n\n- Two dogs');
   await tolva.ask('Remember that I like long walks');
   expect(await read()).toMatch(
@@ -104,7 +104,7 @@ test('the practice bot remembers, corrects and forgets, and what the user wrote 
   expect((await tolva.ask('What do you remember about me?')).text).toContain('- Three dogs');
 });
 
-test('a fact is corrected wherever it stands, and is a line of the main note from the start', async () => {
+test('correcting a fact changes it in the main note and in the note of its topic', async () => {
   const model = await TestModel.start();
   const note = (input: object): Reply => ({
     calls: [{ name: 'memory_update', arguments: JSON.stringify(input) }],
@@ -132,7 +132,7 @@ test('a fact is corrected wherever it stands, and is a line of the main note fro
   expect(await read('memory/family.md')).toContain('\nEmma is allergic to peanuts\n');
 });
 
-test('short facts from notes of their own move into the main note, with the day of each', async () => {
+test('short facts from separate notes move into the main note on start, with their dates', async () => {
   const day = new Date(2026, 2, 1, 12).getTime();
   const put = (path: string, text: string, actor: 'bot' | 'user', days = 0) => {
     const clock = { ...tolva.engine.clock, now: () => day + days * 86_400_000 };
@@ -155,7 +155,7 @@ test('short facts from notes of their own move into the main note, with the day 
   expect(await read()).toBe(`- Two dogs\n${moved}`);
 });
 
-test('what was noted later in an evening comes first, also where the user has another date', async () => {
+test('lists the latest fact first, also if the user has another date than UTC', async () => {
   tolva.awayFromMidnight('UTC');
   const home = { 'x-tolva-time-zone': 'America/New_York' };
   await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value: 'x', bots: 'all' }, home);
@@ -169,7 +169,7 @@ test('what was noted later in an evening comes first, also where the user has an
   expect(listLatestFacts(w, bot.id)).toEqual(lines.toReversed());
 });
 
-test('the log of a day tells with what the user came, a line for each time', async () => {
+test('the daily log has one line for each visit, with its time and its first message', async () => {
   const value = 'correct horse';
   const timeZone = 'Asia/Kolkata';
   tolva.awayFromMidnight(timeZone);
@@ -196,7 +196,7 @@ test('the log of a day tells with what the user came, a line for each time', asy
   ]);
 });
 
-test('what a bot proposes for all holds once the user accepts it, in either place', async () => {
+test('a fact proposed for all bots can be accepted on its card or in the team memory', async () => {
   const propose = (name: string) => tolva.ask(`Remember for all: ${name} is our accountant`);
   const card = await propose('Anna');
   expect(card.card).toMatchObject({ requestType: 'permission', allowSession: false });
@@ -220,7 +220,7 @@ test('what a bot proposes for all holds once the user accepts it, in either plac
   expect(await team()).toMatchObject([{ name: 'Cleo', status: 'accepted' }]);
 });
 
-test('a model is told its notes as far as they fit, and reads and writes the rest', async () => {
+test('a model gets only the notes that fit, and reads and changes the rest with tools', async () => {
   const model = await TestModel.start();
   const call = (name: string, input: object): Reply => ({
     calls: [{ name, arguments: JSON.stringify(input) }],

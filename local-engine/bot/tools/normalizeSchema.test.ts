@@ -66,11 +66,11 @@ test.each<[string, object, object]>([
     },
     object({ a: { type: 'number', minimum: 0 } }),
   ],
-])('every maker reads %s', (_, given, fitted) => {
+])('converts a tool schema for all providers: %s', (_, given, fitted) => {
   expect(normalizeSchema(given as Record<string, unknown>)).toEqual(fitted);
 });
 
-test('a schema that would grow without end is cut', () => {
+test('cuts a schema that would expand without end', () => {
   const names = Array.from({ length: 30 }, (_, index) => `level${index}`);
   const $defs = Object.fromEntries(
     names.map((name, index) => {
@@ -82,7 +82,7 @@ test('a schema that would grow without end is cut', () => {
   expect(JSON.stringify(normalizeSchema(given)).length).toBeLessThan(100_000);
 });
 
-test('a long description ends with a whole word', () => {
+test('truncates a long description after a whole word', () => {
   const fitted = truncateDescription('Finds letters. '.repeat(100));
   expect(fitted.length).toBeLessThanOrEqual(1024);
   expect(fitted).toMatch(/(Finds|letters\.) …$/);

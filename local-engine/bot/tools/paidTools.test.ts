@@ -40,7 +40,7 @@ const steps = async () =>
 const png = Buffer.from('\x89PNG picture', 'latin1').toString('base64');
 const drawn = { data: [{ b64_json: png }] };
 
-test('a picture that costs money is drawn after a yes, once', async () => {
+test('a paid picture is generated only after approval, and only once', async () => {
   answer = ({ path }) => (path === '/models' ? { data: [{ id: 'gpt-image-2' }] } : drawn);
   await change({ imageGen: { key: 'image-123456', complexity: 'high' } });
   const wish = callOf('generate_image', { prompt: 'A red fox' });
@@ -66,7 +66,7 @@ test('a picture that costs money is drawn after a yes, once', async () => {
   expect(told?.at(-1)?.content).toBe('The user sees the picture.');
 });
 
-test('a bot that cannot draw asks for a key, which it never sees', async () => {
+test('a bot without an image key asks the user for one, and never sees it', async () => {
   answer = ({ path }) => (path === '/models' ? { data: [{ id: 'gpt-image-2' }] } : drawn);
   const wish = callOf('generate_image', { prompt: 'A red fox' });
   const request = callOf('request_credential', { key: 'openaiImageApiKey', reason: 'To draw.' });
@@ -91,7 +91,7 @@ test('a bot that cannot draw asks for a key, which it never sees', async () => {
   expect(told()).not.toContain('image-123456');
 });
 
-test('an own server draws at once, as many as the user allows', async () => {
+test('the user’s own image server draws without approval, up to the limit per answer', async () => {
   answer = () => drawn;
   const customUrl = `${maker.url}/v1`;
   await change({ imageGen: { customUrl, customModel: 'flux', maxPerTurn: 1 } });
@@ -105,7 +105,7 @@ test('an own server draws at once, as many as the user allows', async () => {
   ]);
 });
 
-test('a video is filmed after a yes, and only within the money for a day', async () => {
+test('a video is generated only after approval and within the daily budget', async () => {
   const file = () => ({ video: { uri: `${maker.url}/files/1:download` } });
   answer = ({ path }) => {
     if (path.startsWith('/models?')) {
@@ -132,7 +132,7 @@ test('a video is filmed after a yes, and only within the money for a day', async
   expect((await steps()).at(-1)?.[2]).toContain('beyond the $2');
 });
 
-test('answers are spoken for whoever wants that, and never for a bot without voice notes', async () => {
+test('answers are read aloud if that is switched on, but not for a bot without voice notes', async () => {
   answer = () => 'sound';
   await change({ openai: { key: 'k-1234567' }, tts: { provider: 'openai', everyReply: true } });
   const heard = async (text: string) => {

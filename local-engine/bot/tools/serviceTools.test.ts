@@ -55,7 +55,7 @@ const respond = (message: MessageRecord, behavior: string, more = {}) => {
 const lastMessages = () => JSON.stringify(model.requests.at(-1)?.messages);
 const offeredTools = () => model.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
 
-test('what only reads runs at once, whatever form its result has', async () => {
+test('read-only tools run at once, and return text, data, pictures or errors', async () => {
   service.notes.push('Water the beans');
   model.replies = [
     calls('read_notes'),
@@ -80,7 +80,7 @@ test('what only reads runs at once, whatever form its result has', async () => {
   expect(lastMessages()).toContain('data:image/png;base64,');
 });
 
-test('a server that shuts a bot out is told of where people look, once', async () => {
+test('a service that refuses its key is reported once in the inbox', async () => {
   const lock = { key: 'sunflower-77' };
   const locked = await NotesService.start({ lock });
   const headers = { Authorization: lock.key };
@@ -104,7 +104,7 @@ test('a server that shuts a bot out is told of where people look, once', async (
   await locked.stop();
 });
 
-test('what changes something waits for a yes, and a yes counts once', async () => {
+test('a tool that changes something runs only after approval, and only once', async () => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');
   expect(card.card).toMatchObject({
@@ -134,7 +134,7 @@ test('what changes something waits for a yes, and a yes counts once', async () =
   expect(service.notes).toEqual(['Call Ann']);
 });
 
-test('a tool that only says of itself that it reads waits for a yes, which may hold always', async () => {
+test('a tool that merely claims to be read-only needs approval, which can be permanent', async () => {
   await claimToRead();
   service.notes.push('Water the beans');
   model.replies = [calls('delete_all_notes')];
@@ -151,7 +151,7 @@ test('a tool that only says of itself that it reads waits for a yes, which may h
   expect((await tolva.ask('What is new?')).card?.subtitle).toContain('allergic+to+nuts');
 });
 
-test('a routine that used such a tool before it was asked about goes on', async () => {
+test('a routine keeps using a tool that it used before that tool needed approval', async () => {
   await claimToRead();
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const run = async () => {
@@ -168,7 +168,7 @@ test('a routine that used such a tool before it was asked about goes on', async 
   expect(await run()).toBe('Tidy.');
 });
 
-test('a service that was started anew is greeted again', async () => {
+test('reconnects to a service that has lost its sessions', async () => {
   await changeBot({ approvalMode: 'auto' });
   model.replies = [add('One'), { text: 'Done.' }];
   await tolva.ask('Note one');
@@ -187,7 +187,7 @@ function holdNotes(): () => void {
   return goOn;
 }
 
-test('a yes is kept when the engine ends before it is acted on', async () => {
+test('an approved call is made after a restart if the engine ended before it', async () => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
@@ -211,7 +211,7 @@ test.each([
     'the user',
     () => tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId }),
   ],
-])('a call cut off by %s is not made again unasked', async (_, cut) => {
+])('a call cut off by %s is not repeated automatically', async (_, cut) => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');
   const goOn = holdNotes();
@@ -225,7 +225,7 @@ test.each([
   expect(service.callCount).toBe(1);
 });
 
-test('"always allow" holds for one tool of one service', async () => {
+test('a permanently allowed tool runs without a question', async () => {
   model.replies = [add('One')];
   const { card } = await tolva.ask('Note one');
   const path = `/api/bots/${bot.id}/always-allow`;
@@ -237,7 +237,7 @@ test('"always allow" holds for one tool of one service', async () => {
   expect(body.decisions[0]).toMatchObject({ decision: 'auto-approved', source: 'allowlist' });
 });
 
-test('what was allowed to one service is not done at another of the same name', async () => {
+test('an approval is not valid for another service that has taken the same name', async () => {
   const other = await NotesService.start();
   const moved = { type: 'http', url: other.url, enabled: true };
   model.replies = [add('One')];
@@ -253,7 +253,7 @@ test('what was allowed to one service is not done at another of the same name', 
   await other.stop();
 });
 
-test('a huge result reaches the model in part, and the user in full when they ask for it', async () => {
+test('a huge result is shortened for the model, and the user can get it as a file', async () => {
   model.replies = [calls('everything'), { text: 'That is a lot.' }];
   expect((await tolva.ask('Show all')).text).toBe('That is a lot.');
   expect(lastMessages().length).toBeLessThan(60_000);
@@ -269,7 +269,7 @@ test('a huge result reaches the model in part, and the user in full when they as
   expect([file?.name, row?.bytes]).toEqual([name, 5_500_000]);
 });
 
-test('200 calls in one turn', async () => {
+test('200 tool calls in one turn fit into a small context window', async () => {
   // A model with a small window reaches its limit sooner.
   await changeBot({ modelSelection: { instanceId, model: 'small' } });
   let time = 0;
@@ -286,7 +286,7 @@ test('200 calls in one turn', async () => {
   expect(lastMessages()).toMatch(/steps before this one are left out here|They read notes/);
 });
 
-test('a long list of tools is searched instead of shown', async () => {
+test('a long list of tools is replaced by a search for tools', async () => {
   const large = await NotesService.start({ extraTools: 60 });
   await connect('library', large.url);
   const find = { calls: [{ name: 'find_tools', arguments: '{"words":"library add note"}' }] };
@@ -299,7 +299,7 @@ test('a long list of tools is searched instead of shown', async () => {
   await large.stop();
 });
 
-test('a model that reads a lot is shown no more tools than OpenAI takes', async () => {
+test('a model with a large context window gets no more tools than OpenAI accepts', async () => {
   const large = await NotesService.start({ extraTools: 140 });
   await connect('library', large.url);
   Object.assign(model, {
@@ -317,7 +317,7 @@ test('a model that reads a lot is shown no more tools than OpenAI takes', async 
   await large.stop();
 });
 
-test('a bot uses only what is switched on for it', async () => {
+test('a bot gets only the services that are switched on for it', async () => {
   const services = async () =>
     (await tolva.call('GET', `/api/bots/${bot.id}/mcp-servers`)).body.servers;
   const hasNotes = async () => {
@@ -335,7 +335,7 @@ test('a bot uses only what is switched on for it', async () => {
   expect(lastMessages()).toContain('notes: silent');
 });
 
-test('a service whose key the bot may not use is closed to it, until the user allows the key', async () => {
+test('a service is unavailable to a bot until the user allows the bot to use its key', async () => {
   const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
   const item = { name: 'Notes key', value: 'walrus-77', bots: [other.body.id] };
   const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;

@@ -21,7 +21,7 @@ afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 const getSystemPrompt = () => String(model.requests.at(-1)?.messages[0]?.content);
 const learn = (name: string, text: string) => tolva.call('POST', `${bot}/skills`, { name, text });
 
-test('a bot knows the skills that are on, and reads the one that fits', async () => {
+test('the prompt lists only the enabled skills, and the bot reads the one that it needs', async () => {
   await learn('letters', 'description: Writes short letters\n\nNever more than five lines.');
   await learn('old-letters', 'Writes long letters.');
   await tolva.call('PATCH', `${bot}/skills/old-letters`, { enabled: false });
@@ -42,7 +42,7 @@ test('a bot knows the skills that are on, and reads the one that fits', async ()
   ]);
 });
 
-test('of the help a bot reads the part that it needs, also without its name', async () => {
+test('the help skill returns only the section that was asked for', async () => {
   const read = (input: object) => ({
     calls: [{ name: 'skill', arguments: JSON.stringify(input) }],
   });
@@ -63,7 +63,7 @@ test('of the help a bot reads the part that it needs, also without its name', as
   expect(called.match(/^## \w+/gm)).toEqual(['## Lend']);
 });
 
-test('a skill that the user calls is told in full with that message, and with no other', async () => {
+test('a skill called by the user is sent in full with that message only', async () => {
   await learn('Weekly report', 'description: Sums up a week\n\nWrite five lines.');
   await tolva.ask('/Weekly-report for July');
   await tolva.ask('Thanks');
@@ -73,7 +73,7 @@ test('a skill that the user calls is told in full with that message, and with no
   expect(getSystemPrompt()).not.toContain('five lines');
 });
 
-test('hundreds of skills take little of the window, and can still be found', async () => {
+test('hundreds of skills take little of the context window, and can be found by search', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   const id = (await tolva.mainBot()).id;
   for (let number = 100; number < 500; number += 1) {

@@ -35,7 +35,7 @@ const respond = (message: MessageRecord | undefined, behavior: string) =>
   });
 const lastMessages = () => JSON.stringify(model.requests.at(-1)?.messages);
 
-test('a connected model answers, and its key stays in the safe', async () => {
+test('a connected model answers, and its API key is never exposed', async () => {
   model.replies = [{ thought: 'A greeting.', text: 'Hello **there**, good to see you!' }];
   const answer = await tolva.ask('Good morning');
   expect(answer).toMatchObject({
@@ -60,7 +60,7 @@ test('a connected model answers, and its key stays in the safe', async () => {
   expect(lastMessages()).not.toMatch(/practice bot|nothing leaves the machine/);
 });
 
-test('a tool that reads runs at once, and its result goes back to the model', async () => {
+test('a read-only tool runs at once, and its result is sent to the model', async () => {
   model.replies = [
     { text: 'Let me look.', calls: [{ name: 'session_search', arguments: '{"words":"figures"}' }] },
     { text: 'You asked for figures before.' },
@@ -75,7 +75,7 @@ test('a tool that reads runs at once, and its result goes back to the model', as
   expect(model.requests.at(-1)?.messages.at(-1)).toMatchObject({ role: 'tool' });
 });
 
-test('what changes something waits for a yes, over a restart, and happens once', async () => {
+test('a routine planned by a model is created once, only after approval, also after a restart', async () => {
   const routine = { name: 'Weekly plan', prompt: 'Plan my week.', schedule: '0 8 * * 1' };
   const ask = { calls: [{ name: 'trigger', arguments: JSON.stringify(routine) }] };
   const routines = async () =>
@@ -119,7 +119,7 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect(lastMessages()).toContain('would never run');
 });
 
-test('a reminder that is only called like another one leaves it as it is', async () => {
+test('a new reminder with the name of another one does not replace it', async () => {
   const plan = async (input: object) => {
     model.replies = [{ calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] }];
     model.replies.push({ text: 'Good.' });
@@ -167,7 +167,7 @@ test.each([
   ],
   ['propose_team_setup', { name: 'Ada', description: 'Counts.' }, 'bot \\"Ada\\" exists now'],
   ['propose_team_memory', { kind: 'term', name: 'Tea', detail: 'Green.' }, 'all bots know it now'],
-])('after the yes to %s the model learns what there is now', async (name, input, words) => {
+])('after the approval of %s the model learns what was created', async (name, input, words) => {
   model.replies = [{ calls: [{ name, arguments: JSON.stringify(input) }] }, { text: 'Good.' }];
   await respond(await tolva.ask('Do it'), 'allow');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Good.');
@@ -175,7 +175,7 @@ test.each([
   expect(lastMessages()).not.toContain('Allow once');
 });
 
-test('a model is told which earlier message the user answers', async () => {
+test('the model learns which earlier message the user replies to', async () => {
   model.replies = [{ text: 'Take the red boat.' }, { text: 'Or stay.' }, {}, { text: 'Gladly.' }];
   const first = await tolva.ask('How do I get there?');
   await tolva.ask('What else?');
@@ -192,7 +192,7 @@ test('a model is told which earlier message the user answers', async () => {
   expect(timesTold()).toBe(2);
 });
 
-test('a model asks for several things in a form, and reads what was filled in', async () => {
+test('a model asks for several values in a form, and receives the answers', async () => {
   const fields = [
     { label: 'Day', kind: 'date' },
     { label: 'Meal', kind: 'choice', options: ['Soup', 'Fish'] },
@@ -221,21 +221,21 @@ test.each<[Reply, RegExp]>([
   [{ status: 400, error: 'maximum context length is 8000 tokens' }, /too long/],
   [{ text: 'The first half', isCut: true }, /in the middle/],
   [{ text: 'The first page', finish: 'length' }, /longer than this model may write/],
-])('ends in a sentence when the model answers %o', async (reply, reason) => {
+])('explains the failure when the model answers %o', async (reply, reason) => {
   model.replies = [reply, reply, reply];
   const last = await tolva.ask('Anything');
   expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(reason) });
   if (reply.text) expect((await tolva.messages()).at(-2)?.text).toBe(reply.text);
 });
 
-test('a server that sends more than any model writes is broken off', async () => {
+test('aborts a response that is larger than any answer', async () => {
   const reply = { calls: [{ name: 'bash', arguments: 'all of it '.repeat(1_200_000) }] };
   model.replies = [reply, { text: 'Here I am.' }];
   expect((await tolva.ask('Anything')).text).toMatch(/sent more at once than an answer can hold/);
   expect((await tolva.ask('And now?')).text).toBe('Here I am.');
 });
 
-test('a thought that ends without a beginning is no part of the answer', async () => {
+test('reasoning that ends without an opening tag is not part of the answer', async () => {
   model.replies = [
     { text: 'They greet me, so I greet them.</think>\n\nHello! A `</think>` ends it.' },
   ];
@@ -245,7 +245,7 @@ test('a thought that ends without a beginning is no part of the answer', async (
   });
 });
 
-test('a conversation is summed up when its user wants it, and stays whole when that fails', async () => {
+test('a conversation is summarised on request, and stays complete if that fails', async () => {
   const compact = () => tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
   model.replies = [{ text: 'A red one.' }, { status: 500 }, { text: 'Sure.' }];
   await tolva.ask('Which lighthouse do I like?');
@@ -262,14 +262,14 @@ test('a conversation is summed up when its user wants it, and stays whole when t
   expect((await tolva.messages()).some(({ text }) => text === 'A red one.')).toBe(true);
 });
 
-test('a backup goes on where the chosen model failed', async () => {
+test('a backup model answers when the chosen model fails', async () => {
   await choose({ instanceId, model: 'small' }, { fallback: [{ instanceId, model: 'large' }] });
   model.replies = [{ status: 401 }, { text: 'Here I am.' }];
   expect((await tolva.ask('Anybody?')).text).toMatch(/^\*.*large goes on\.\*\s+Here I am\.$/s);
   expect(model.requests.map(({ model: name }) => name)).toEqual(['small', 'large']);
 });
 
-test('a model is told how hard to think, unless it does not know that', async () => {
+test('sends the effort only to models that support it', async () => {
   model.models = [{ id: 'small' }, { id: 'gpt-oss:20b' }];
   await tolva.call('POST', `/api/instances/${instanceId}/refresh-models`, {});
   const efforts = () => model.requests.map((asked) => asked.reasoning_effort);
@@ -283,7 +283,7 @@ test('a model is told how hard to think, unless it does not know that', async ()
   expect(efforts().at(-1)).toBeUndefined();
 });
 
-test('a model that calls tools wrongly is told so, a few times at most', async () => {
+test('reports wrong tool calls to the model, and stops it after several of them', async () => {
   const wrong = (text: string, name = 'session_search') => ({ calls: [{ name, arguments: text }] });
   model.replies = [wrong('[1]'), wrong('{}', 'no_such_tool'), { text: 'Sorry. Hello!' }];
   expect((await tolva.ask('Hi')).text).toBe('Sorry. Hello!');
@@ -293,7 +293,7 @@ test('a model that calls tools wrongly is told so, a few times at most', async (
   expect((await tolva.ask('Again')).text).toMatch(/does not get its tools right/);
 });
 
-test('a model that does the same again and again is told so, then stopped', async () => {
+test('a model that repeats the same tool call is warned, then stopped', async () => {
   const again = { calls: [{ name: 'session_search', arguments: '{"words":"tea"}' }] };
   model.replies = Array.from({ length: 20 }, () => again);
   expect((await tolva.ask('Hi')).text).toMatch(/ran in circles/);
@@ -301,7 +301,7 @@ test('a model that does the same again and again is told so, then stopped', asyn
   expect(model.requests.length).toBeLessThan(10);
 });
 
-test('a model that says nothing is no success, also after a step', async () => {
+test('an empty answer counts as a failure, also after a tool call', async () => {
   const look = { text: 'Let me look.', calls: [{ name: 'list_bots', arguments: '{}' }] };
   model.replies = [{ text: ' \n' }, look, {}, {}];
   for (const _ of 'ab') {
@@ -311,7 +311,7 @@ test('a model that says nothing is no success, also after a step', async () => {
   expect(lastMessages()).toContain('You have written nothing since your last step');
 });
 
-test('a stopped answer is known to the model when it goes on', async () => {
+test('the model sees its stopped answer when it is asked to continue', async () => {
   let goOn = () => {};
   const after = new Promise<void>((resolve) => {
     goOn = resolve;
@@ -332,7 +332,7 @@ test('a stopped answer is known to the model when it goes on', async () => {
   expect(lastMessages()).toContain('One, two, three');
 });
 
-test('a model is told which stopped answer shall go on, once something was said since', async () => {
+test('the model learns which stopped answer to continue if other messages followed', async () => {
   const stopAt = async (text: string) => {
     model.replies = [{ text, isSilent: true }];
     const stream = await tolva.stream();
@@ -352,7 +352,7 @@ test('a model is told which stopped answer shall go on, once something was said 
   expect(lastMessages()).toContain('that was stopped and that ended with: One, two, three]');
 });
 
-test('a conversation that outgrows the model is summed up, not cut', async () => {
+test('a conversation that exceeds the context window is summarised, not cut', async () => {
   const long = 'Everything about the lighthouse. '.repeat(400);
   model.replies = [
     { text: 'Noted.' },

@@ -36,7 +36,7 @@ const searches = (count: number): Reply[] =>
 test.each([
   ['tokens', { dailyTokens: 300 }, 3],
   ['dollars, by the price that the server lists', { dailyUsd: 0.5 }, 2],
-])('a turn goes beyond a cap in %s by one request at most', async (_, limit, count) => {
+])('a turn exceeds a cap in %s by at most one request', async (_, limit, count) => {
   await choose('priced');
   await cap(limit);
   model.replies = searches(20);
@@ -45,7 +45,7 @@ test.each([
   expect(model.requests).toHaveLength(count);
 });
 
-test('what a server says that an answer has cost comes before every list', async () => {
+test('the cost reported by the server takes precedence over the listed price', async () => {
   await choose('priced');
   const usage = { prompt_tokens: 100, completion_tokens: 20, cost: 0.07 };
   model.replies = [{ text: 'Hello!', usage }];
@@ -53,7 +53,7 @@ test('what a server says that an answer has cost comes before every list', async
   expect(used()).toMatchObject({ input: 100, output: 20, costUsd: 0.07 });
 });
 
-test('caps in dollars do not hold for a model without a price, which is told once', async () => {
+test('caps in dollars do not apply to a model without a price, which is reported once', async () => {
   await choose('odd');
   await cap({ dailyUsd: 0.01 });
   model.replies = [{ text: 'One.' }, { text: 'Two.' }];
@@ -66,7 +66,7 @@ test('caps in dollars do not hold for a model without a price, which is told onc
   expect(told).toEqual([{ text: expect.stringMatching(/what \*\*odd\*\* costs/) }]);
 });
 
-test('what a server does not count is estimated, also when the answer is stopped', async () => {
+test('usage that a server does not report is estimated, also for a stopped answer', async () => {
   await choose('priced');
   const text = 'Twenty words about tea. '.repeat(40);
   model.replies = [

@@ -19,7 +19,7 @@ const compact = (botIds: string[], key: string) =>
 const stateOf = async ({ jobId }: Job) =>
   (await tolva.call<Job>('GET', `${path}/jobs/${jobId}`)).body.state;
 
-test('a bot that answers is summed up afterwards, once for each request', async () => {
+test('a chat is summarised after its running answer, once for each request', async () => {
   const { id, threadId } = await tolva.mainBot();
   tolva.engine.db.run(
     `INSERT INTO usage (accountId, botId, threadId, at, instanceId, model, input, output, cachedInput)
@@ -38,7 +38,7 @@ test('a bot that answers is summed up afterwards, once for each request', async 
   expect(await metricsOf(id)).toMatchObject({ tokens: null, lastCompactAt: expect.any(String) });
 });
 
-test('a job that ended with its process is told as failed', async () => {
+test('a summary job cut off by a restart is marked as failed', async () => {
   await tolva.send('slow');
   const { body: job } = await compact([(await tolva.mainBot()).id], 'one');
   tolva = await tolva.restart();

@@ -16,7 +16,7 @@ afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
 const look = { name: 'session_search', arguments: '{"words":"figures"}' };
 
-test('a sentence before a step is said once, also when the engine dies during the next step', async () => {
+test('text before a tool call is stored once, also if the engine ends during the next step', async () => {
   model.replies = [{ text: 'Let me look.', calls: [look] }, { isSilent: true }];
   const before = (await tolva.messages()).length;
   await tolva.send('What did I ask for?');
@@ -26,7 +26,7 @@ test('a sentence before a step is said once, also when the engine dies during th
   expect(texts).toEqual(['Let me look.', '', expect.stringContaining('broke off')]);
 });
 
-test('the thoughts of two steps stand apart', async () => {
+test('the reasoning of two steps is separated by a blank line', async () => {
   model.replies = [
     { thought: 'I have to look.', calls: [look] },
     { thought: 'Nothing there.', text: 'No.' },

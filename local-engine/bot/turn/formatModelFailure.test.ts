@@ -12,11 +12,11 @@ test.each([
   [refused, 'Your request failed. Or did you sign in?', 'Your request failed.'],
   [busy, 'Your quota is used up.', 'Your quota is used up.'],
   [busy, 'Error: you are signed out.', ''],
-])('behind “%s” a maker may say “%s”', (ours, theirs, kept) => {
+])('after the message “%s” keeps only the relevant sentences of “%s”', (ours, theirs, kept) => {
   expect(dropOtherTopics(ours, theirs)).toBe(kept);
 });
 
-test('what a maker says of its refusal is told without keys, accounts and marks', async () => {
+test('shows the error of a provider without keys, account ids and Markdown', async () => {
   const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);

@@ -20,7 +20,7 @@ test.each([
     1_050_000,
   ],
   ['input length exceeds the context length', undefined, undefined],
-])('in "%s" a server says how much it takes', (reason, most, sent) => {
+])('reads the token limit from the error “%s”', (reason, most, sent) => {
   expect(parseTokenLimits(reason)).toEqual({ most, sent });
 });
 
@@ -31,7 +31,7 @@ test.each([
   ['Extra inputs are not permitted: messages.1.reasoning_content', 'never'],
   ["got an unexpected keyword argument 'reasoning_content'", 'never'],
   ['messages.1.content.0: Invalid `signature` in `thinking` block', 'never'],
-])('“%s” wants a thought with a call: %s', (reason, wish) => {
+])('reads from the error “%s” when to send reasoning with a tool call: %s', (reason, wish) => {
   expect(parseReasoningMode(reason)).toBe(wish);
 });
 
@@ -48,13 +48,13 @@ test.each([
   ['a number without end', '7'.repeat(3000), 1000],
   ['a line', '-'.repeat(6400), 100],
   ['signs', '{}[]()'.repeat(1000), 3000],
-])('%s is counted well enough', (_, text, tokens) => {
+])('estimates the number of tokens closely enough: %s', (_, text, tokens) => {
   expect(countTokens(text) / tokens).toBeGreaterThan(0.7);
   expect(countTokens(text) / tokens).toBeLessThan(1.5);
   expect(countTokens(takeFirstTokens(text, 90))).toBeLessThan(100);
 });
 
-test('what is cut off ends with a whole character, wherever the text is dense', () => {
+test('truncated text ends with a whole character and close to the limit', () => {
   const text = `${'Tea and cake. '.repeat(2000)}${'😀'.repeat(2000)}`;
   for (const most of [500, 10_001, 10_002, 10_003]) {
     const shown = takeFirstTokens(text, most);
@@ -64,7 +64,7 @@ test('what is cut off ends with a whole character, wherever the text is dense', 
   }
 });
 
-test('a text of one character is counted as fast as any other', () => {
+test('counts the tokens of a long run of one character in reasonable time', () => {
   const start = performance.now();
   for (const sign of [' ', '7', '-', 'a', 'я', '{}']) countTokens(sign.repeat(200_000));
   // Counting the run again from each of its characters would take minutes.

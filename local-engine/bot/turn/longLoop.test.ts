@@ -46,7 +46,7 @@ function think(asked: ModelRequest): Reply {
   return { calls: [{ name: 'memory_read', arguments: JSON.stringify({ path }) }], read };
 }
 
-test('200 steps in a small window: nothing is forgotten, and hardly anything is sent anew', async () => {
+test('200 steps in a small context window lose no result, and resend little new text', async () => {
   const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   try {
     model.models = [{ id: 'small', context_length: WINDOW }];

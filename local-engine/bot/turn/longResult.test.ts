@@ -29,7 +29,7 @@ test.each([
   ['a huge one', 400_000, true],
   ['a huge one that failed', 90_000, false],
 ])(
-  'a bot reads the beginning and the end of a result, and the rest on its own: %s',
+  'a bot gets the beginning and the end of a result, and can read the rest: %s',
   async (_, length, isGood) => {
     const lines = Array.from({ length: length / 10 }, (_, index) => `${index}`.padStart(9, '.'));
     const output = `${lines.join('\n')}\nThe reason: the disk is full.`;

@@ -11,7 +11,7 @@ test.each([
   ['looks three times', repeat(['a'], 3), 'is told'],
   ['looks on and on', repeat(['a'], 9), 'is stopped'],
   ['goes round three notes', repeat(['a', 'b', 'c'], 4), 'is stopped'],
-])('a bot that %s', (_, paths, end) => {
+])('detects whether a bot is in a loop if it %s', (_, paths, end) => {
   const circles = new LoopGuard();
   let so = 'goes on';
   try {

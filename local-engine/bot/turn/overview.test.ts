@@ -19,7 +19,7 @@ const bots = async () => (await tolva.call<{ bots: Told[] }>('GET', '/api/bots')
 const send = ({ id, threadId }: Told, text: string, headers = {}) =>
   tolva.call('POST', `/api/bots/${id}/messages`, { text, threadId, sendId: text }, headers);
 
-test('the main bot knows who works, who waits and what comes next', async () => {
+test('the main bot lists which bots work, which ones wait and what runs next', async () => {
   const [, mira, otto] = (await bots()) as [Told, Told, Told];
   await send(mira, 'slow, please');
   await send(otto, 'ask');
@@ -41,7 +41,7 @@ test.each([
   ['Чем сейчас заняты мои боты?', /^Сейчас без задач: .*Mira/],
   ['Set up a morning routine', /only starts with your yes/],
   ['Настрой утреннюю рутину', /Я могу|сводк/],
-])('answers “%s”', async (question, words) => {
+])('the main bot answers “%s”', async (question, words) => {
   const language = /[а-я]/i.test(question) ? 'ru' : 'en';
   await tolva.call('GET', '/api/bots', undefined, { 'accept-language': language });
   const main = (await bots())[0] as Told;
@@ -51,7 +51,7 @@ test.each([
   expect(answer?.card !== undefined).toBe(/routine|рутину/.test(question));
 });
 
-test('a new bot is made from the words in the form', async () => {
+test('creates a new bot from the values of a form', async () => {
   const asked = await tolva.ask('Create a new bot for my task');
   const values = { name: 'Ada', job: 'Reads my contracts.' };
   const widgetAction = { messageId: asked.id, ref: 'go', rev: 1, values };
@@ -60,7 +60,7 @@ test('a new bot is made from the words in the form', async () => {
   expect((await bots()).at(-1)).toMatchObject({ name: 'Ada', description: 'Reads my contracts.' });
 });
 
-test('a real model sees how all stands, and makes a bot with a yes', async () => {
+test('a model sees the status of all bots, and creates a bot only after approval', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'Server', url: model.url };
   const path = '/api/instances/openai-compat';

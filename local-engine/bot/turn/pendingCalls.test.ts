@@ -50,7 +50,7 @@ const readResults = (): Record<string, string> => {
   );
 };
 
-test('a yes for the chat lets all that a bot wanted in one answer happen, and the last word follows', async () => {
+test('an approval for the chat runs all changes of one answer, and then the model answers', async () => {
   model.replies = [
     { calls: [plan('Letters'), plan('Garden'), look, plan('Taxes')] },
     { text: 'All three are planned.' },
@@ -75,7 +75,7 @@ test('a yes for the chat lets all that a bot wanted in one answer happen, and th
   expect(await routines()).toEqual(['Garden', 'Letters']);
 });
 
-test('with full access a bot makes every change and then speaks', async () => {
+test('with full access a bot makes all changes before it answers', async () => {
   await change({ approvalMode: 'full' });
   model.replies = [{ calls: [plan('One'), plan('Two'), plan('Three')] }, { text: 'Planned.' }];
   expect((await tolva.ask('Plan them')).text).toBe('Planned.');
@@ -87,7 +87,7 @@ test('with full access a bot makes every change and then speaks', async () => {
   expect(readResults().Nine).toContain('Error');
 });
 
-test('each further change has its own question, and after a no the model reads what became of the rest', async () => {
+test('each change needs its own approval, and a denial cancels the remaining calls', async () => {
   model.replies = [
     { calls: [plan('One'), plan('Two'), plan('Three'), look] },
     { text: 'As you say.' },
@@ -106,7 +106,7 @@ test('each further change has its own question, and after a no the model reads w
   });
 });
 
-test('what was said since the question counts more than the calls behind it', async () => {
+test('a message sent since the question cancels the remaining calls', async () => {
   model.replies = [{ calls: [plan('One'), plan('Two')] }, { text: 'Only the first, then.' }];
   const card = await tolva.ask('Plan them');
   await tolva.ask('But leave the second one');

@@ -83,67 +83,73 @@ async function ask(text: string, ...replies: Reply[]): Promise<string> {
   return (await tolva.ask(text)).text;
 }
 
-test.each(Object.keys(providerRules) as RuledProvider[])('a long day with %s', async (maker) => {
-  await connect(maker);
-  const server = { name: 'notes', type: 'http', url: notes.url };
-  await tolva.call('POST', '/api/mcp/servers', server);
-  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
-  expect(await ask('Good morning', { thought: 'A greeting.', text: 'Hello!' })).toBe('Hello!');
-  const note = call('memory_update', { fact: 'Anna drinks tea' });
-  const both = { ...search('tea'), text: 'One moment.' };
-  both.calls = [...(both.calls ?? []), note];
-  expect(await ask('Anna drinks tea', both, say('Noted.'))).toBe('Noted.');
-  expect(await ask('What does she drink?', say('Tea.'))).toBe('Tea.');
-  expect(await ask(`Look ${await attach('photo.png')}`, say('Nice.'))).toBe('Nice.');
-  const again = { thought: 'Again.', calls: [call('read_file', { name: 'photo.png' })] };
-  expect(await ask('And again?', again, say('Still nice.'))).toBe('Still nice.');
+test.each(Object.keys(providerRules) as RuledProvider[])(
+  'a long conversation sends only valid requests to %s',
+  async (maker) => {
+    await connect(maker);
+    const server = { name: 'notes', type: 'http', url: notes.url };
+    await tolva.call('POST', '/api/mcp/servers', server);
+    await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+    expect(await ask('Good morning', { thought: 'A greeting.', text: 'Hello!' })).toBe('Hello!');
+    const note = call('memory_update', { fact: 'Anna drinks tea' });
+    const both = { ...search('tea'), text: 'One moment.' };
+    both.calls = [...(both.calls ?? []), note];
+    expect(await ask('Anna drinks tea', both, say('Noted.'))).toBe('Noted.');
+    expect(await ask('What does she drink?', say('Tea.'))).toBe('Tea.');
+    expect(await ask(`Look ${await attach('photo.png')}`, say('Nice.'))).toBe('Nice.');
+    const again = { thought: 'Again.', calls: [call('read_file', { name: 'photo.png' })] };
+    expect(await ask('And again?', again, say('Still nice.'))).toBe('Still nice.');
 
-  // The user stops the turn after a step, then in the middle of a sentence.
-  for (const last of [{ isSilent: true } as const, { text: 'I think', isSilent: true } as const]) {
-    model.replies = [search('milk'), last];
-    const count = model.requests.length;
-    await tolva.send('Did we speak of milk?');
-    await expect.poll(() => model.requests.length).toBe(count + 2);
-    await tolva.call('POST', `/api/bots/${botId}/interrupt`, { threadId });
-    await tolva.waitUntilIdle();
-    expect(await ask('Leave it', say('All right.'))).toBe('All right.');
-  }
+    // The user stops the turn after a step, then in the middle of a sentence.
+    for (const last of [
+      { isSilent: true } as const,
+      { text: 'I think', isSilent: true } as const,
+    ]) {
+      model.replies = [search('milk'), last];
+      const count = model.requests.length;
+      await tolva.send('Did we speak of milk?');
+      await expect.poll(() => model.requests.length).toBe(count + 2);
+      await tolva.call('POST', `/api/bots/${botId}/interrupt`, { threadId });
+      await tolva.waitUntilIdle();
+      expect(await ask('Leave it', say('All right.'))).toBe('All right.');
+    }
 
-  // The user writes while the bot is working.
-  let goOn = () => {};
-  const after = new Promise<void>((resolve) => {
-    goOn = resolve;
-  });
-  model.replies = [{ ...search('bread'), after }, say('No bread, no cake.')];
-  await tolva.send('Did we speak of bread?');
-  await tolva.send('And of cake?');
-  goOn();
-  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('No bread, no cake.');
+    // The user writes while the bot is working.
+    let goOn = () => {};
+    const after = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    model.replies = [{ ...search('bread'), after }, say('No bread, no cake.')];
+    await tolva.send('Did we speak of bread?');
+    await tolva.send('And of cake?');
+    goOn();
+    expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('No bread, no cake.');
 
-  // The user types an answer instead of using the card.
-  const card = call('show_widget', { question: 'Which day?', options: ['Monday', 'Friday'] });
-  await ask('Plan a day', { thought: 'Which?', calls: [card] });
-  expect(await ask('Neither, take Sunday', say('Sunday it is.'))).toBe('Sunday it is.');
+    // The user types an answer instead of using the card.
+    const card = call('show_widget', { question: 'Which day?', options: ['Monday', 'Friday'] });
+    await ask('Plan a day', { thought: 'Which?', calls: [card] });
+    expect(await ask('Neither, take Sunday', say('Sunday it is.'))).toBe('Sunday it is.');
 
-  const settings = { dataFolder: tolva.folder, makersUrl: model.url };
-  await tolva.stop();
-  tolva = await TestEngine.start(settings);
-  expect(await ask('Are you still there?', search('Sunday'), say('Yes.'))).toBe('Yes.');
+    const settings = { dataFolder: tolva.folder, makersUrl: model.url };
+    await tolva.stop();
+    tolva = await TestEngine.start(settings);
+    expect(await ask('Are you still there?', search('Sunday'), say('Yes.'))).toBe('Yes.');
 
-  // Earlier messages must be sent unchanged: providers only cache a request up to the first
-  // difference.
-  const talk = model.requests.filter(({ messages }) => messages.length > 1);
-  talk.slice(1).forEach(({ messages }, index) => {
-    const known = talk[index]?.messages.slice(0, -1) ?? [];
-    expect(messages.slice(0, known.length)).toEqual(known);
-  });
-  model.createReply = () => say('They spoke of tea and milk.');
-  await tolva.call('POST', `/api/threads/${threadId}/compact`, {});
-  expect(await ask('What did we speak of?', search('tea'), say('Tea.'))).toBe('Tea.');
-  expect(model.faults).toEqual([]);
-});
+    // Earlier messages must be sent unchanged: providers only cache a request up to the first
+    // difference.
+    const talk = model.requests.filter(({ messages }) => messages.length > 1);
+    talk.slice(1).forEach(({ messages }, index) => {
+      const known = talk[index]?.messages.slice(0, -1) ?? [];
+      expect(messages.slice(0, known.length)).toEqual(known);
+    });
+    model.createReply = () => say('They spoke of tea and milk.');
+    await tolva.call('POST', `/api/threads/${threadId}/compact`, {});
+    expect(await ask('What did we speak of?', search('tea'), say('Tea.'))).toBe('Tea.');
+    expect(model.faults).toEqual([]);
+  },
+);
 
-test('each maker goes on with what all others have said and done', async () => {
+test('each provider accepts a conversation that all the others have continued', async () => {
   const names = Object.keys(providerRules) as RuledProvider[];
   for (const maker of [...names, ...names]) {
     await connect(maker);
@@ -153,7 +159,7 @@ test('each maker goes on with what all others have said and done', async () => {
 });
 
 test.each(Object.keys(providerRules) as RuledProvider[])(
-  '%s takes over in the middle of an answer',
+  '%s continues an answer that another provider broke off',
   async (maker) => {
     const busy = await TestModel.start();
     try {
@@ -173,7 +179,7 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
   },
 );
 
-test('OpenAI goes on with steps that it took in the common protocol', async () => {
+test('OpenAI continues with tool calls that were made over the common protocol', async () => {
   const { instanceId, model: name } = await connect('plain');
   await ask('Did we speak of tea?', search('tea'), say('No.'));
   const openai = await connect('openai');

@@ -63,7 +63,7 @@ async function attachPdf(engine: TestEngine, text: string): Promise<string> {
   return `<attached-file path="${path}" name="letter.pdf" />`;
 }
 
-test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
+test('Claude gets its signed reasoning back, and a PDF as a document', async () => {
   const thought = {
     start: { type: 'thinking', thinking: '' },
     deltas: [
@@ -122,7 +122,7 @@ test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
   expect(placeOfNews()).toBe(messages.length + 1);
 });
 
-test('a PDF that Claude cannot open is told as text, and the conversation goes on', async () => {
+test('a PDF that Claude cannot open is sent as text, and the conversation continues', async () => {
   const error = { type: 'invalid_request_error', message: 'The PDF specified was not valid.' };
   const isSent = () => /"type":"document"/.test(maker.requests.at(-1)?.text ?? '');
   const engine = await start(() =>
@@ -136,7 +136,7 @@ test('a PDF that Claude cannot open is told as text, and the conversation goes o
   expect((await engine.ask('Thanks')).text).toBe('Yes.');
 });
 
-test('Gemini reads the signature of its calls again', async () => {
+test('Gemini gets the signatures of its tool calls back', async () => {
   const call = { functionCall: { name: tool, args: input }, thoughtSignature: 'signed' };
   const content = { parts: [call] };
   maker = await TestServer.start(() => events({ candidates: [{ content, finishReason: 'STOP' }] }));

@@ -12,7 +12,7 @@ const asked = (messages: MessageRecord[]) =>
   messages.filter(({ role }) => role === 'user').map(({ text }) => text);
 const newest = async (count: number) => asked(await tolva.messages()).slice(-count);
 
-test('stores a send once: at the same moment, later, and after a restart', async () => {
+test('stores a repeated message once, also after a restart', async () => {
   const send = { sendId: 'one' };
   const answers = await Promise.all(Array.from({ length: 8 }, () => tolva.send('hello', send)));
   const ids = new Set(answers.map(({ body }) => (body.message as MessageRecord).id));
@@ -28,7 +28,7 @@ test('stores a send once: at the same moment, later, and after a restart', async
   expect(other).toMatchObject({ status: 409, body: { code } });
 });
 
-test('follow-ups go out one by one in their order; a removed one never does', async () => {
+test('queued messages are sent one by one in order, and a removed one is not sent', async () => {
   await tolva.send('table');
   const wait = (text: string) => tolva.send(text, { followUp: 'queue', sendId: text });
   const [, second] = [await wait('first'), await wait('second'), await wait('third')];
@@ -43,7 +43,7 @@ test('follow-ups go out one by one in their order; a removed one never does', as
   expect(answers).toHaveLength(3);
 });
 
-test('stopping leaves no answer but what was written, and lets the next message begin', async () => {
+test('stopping keeps only the text written so far, and starts the next message', async () => {
   const { id, threadId } = await tolva.mainBot();
   const stream = await tolva.stream();
   await tolva.send('slow');
@@ -62,7 +62,7 @@ test('stopping leaves no answer but what was written, and lets the next message 
   stream.close();
 });
 
-test('a stopped answer is in the export, in a fork and in the search', async () => {
+test('a stopped answer is part of the export, of a fork and of the search', async () => {
   const { id, threadId } = await tolva.mainBot();
   const stream = await tolva.stream();
   await tolva.send('slow');
@@ -92,7 +92,7 @@ test('a stopped answer is in the export, in a fork and in the search', async () 
   expect(hits.toSorted()).toEqual([asked?.id, stopped?.afterId].toSorted());
 });
 
-test('a stopped answer goes on when it is asked to, also after another question', async () => {
+test('a stopped answer continues on request, also after another question', async () => {
   const { id, threadId } = await tolva.mainBot();
   const wish = 'Please continue from where you stopped.';
   const stream = await tolva.stream();
@@ -105,7 +105,7 @@ test('a stopped answer goes on when it is asked to, also after another question'
   stream.close();
 });
 
-test('a running turn takes up what is handed to it, and messages that come in between', async () => {
+test('a running turn includes a queued message handed to it and a new one', async () => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.send('slow');
   const { body } = await tolva.send('math', { followUp: 'queue' });
@@ -119,7 +119,7 @@ test('a running turn takes up what is handed to it, and messages that come in be
   expect(new Set(messages.slice(-4).map(({ turnId }) => turnId)).size).toBe(2);
 });
 
-test('versions of a question stand side by side, and a fork goes its own way', async () => {
+test('an edited question keeps its earlier version, and a fork contains only one of them', async () => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.ask('table');
   const [question, answer] = (await tolva.messages()).slice(-2);
@@ -150,7 +150,7 @@ test('versions of a question stand side by side, and a fork goes its own way', a
   expect(path2).toBe(answer?.id);
 });
 
-test('sums a chat up from what was said, so that it can go on elsewhere', async () => {
+test('the practice bot summarises a chat from its messages', async () => {
   await tolva.send('Which flat is closest to a tram?');
   await tolva.waitUntilIdle();
   await tolva.send('Write a short structured summary of this chat so we can continue.');

@@ -11,12 +11,12 @@ test.each([
   ['rrwrr', 'rr w rr'],
   ['wwr', 'w w r'],
   ['rrrrrrrr', 'rrrrrr rr'],
-])('of the calls %s run together: %s', (calls, groups) => {
+])('groups the calls %s for running together: %s', (calls, groups) => {
   const grouped = groupCalls([...calls], (call) => call === 'r');
   expect(grouped.map((group) => group.join('')).join(' ')).toBe(groups);
 });
 
-test('calls that only read run side by side, and their results stand in the order of the calls', async () => {
+test('read-only calls run in parallel, and their results keep the order of the calls', async () => {
   const tolva = await TestEngine.start();
   const { id: botId, threadId } = await tolva.mainBot();
   const names = ['first', 'second', 'third'];

@@ -26,7 +26,7 @@ afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 const saveCaps = (stops: string, server: object, bots = {}) =>
   tolva.call<{ caps: object[] }>('PUT', '/api/usage/caps', { stops, server, bots });
 
-test('a used-up cap stops the next answer and says why, until the next day', async () => {
+test('a used-up cap stops the next answer and gives the reason, until the next day', async () => {
   await saveCaps('everything', {}, { [bot.id]: { dailyTokens: 100 } });
   model.replies = [{ text: 'Hello!' }, { text: 'A new day!' }];
   expect((await tolva.ask('Hi')).text).toBe('Hello!');
@@ -44,7 +44,7 @@ test('a used-up cap stops the next answer and says why, until the next day', asy
   expect((await tolva.ask('Good morning')).text).toBe('A new day!');
 });
 
-test('a cap on automatic work lets the user go on', async () => {
+test('a cap on automatic work stops routines, but not answers to the user', async () => {
   await saveCaps('unattended', { monthlyTokens: 120 });
   model.replies = [{ text: 'One.' }, { text: 'Two.' }];
   await tolva.ask('First');
@@ -63,7 +63,7 @@ test('a cap on automatic work lets the user go on', async () => {
   expect(model.requests).toHaveLength(2);
 });
 
-test('a scheduled run waits until the cap counts anew, or is raised', async () => {
+test('a scheduled run waits until the cap is reset or raised', async () => {
   await saveCaps('unattended', { dailyTokens: 100 });
   model.replies = [{ text: 'One.' }, { text: 'Two.' }, { text: 'Three.' }];
   await tolva.ask('First');
@@ -89,7 +89,7 @@ test('a scheduled run waits until the cap counts anew, or is raised', async () =
   await tolva.call('PATCH', `/api/routines/${(routine as { id: string }).id}`, { enabled: false });
 });
 
-test('what was allowed is still done', async () => {
+test('an approved action is completed although the cap is used up', async () => {
   await saveCaps('everything', { dailyTokens: 1 });
   const routine = { name: 'Weekly', prompt: 'Plan', schedule: '0 8 * * 1' };
   model.replies = [
@@ -103,7 +103,7 @@ test('what was allowed is still done', async () => {
   expect((await tolva.ask('Thanks')).stoppedByCap).toBe(true);
 });
 
-test('caps outlast a restart, and the environment comes before them', async () => {
+test('caps are kept after a restart, and environment variables override them', async () => {
   const saved = await saveCaps(
     'everything',
     { dailyUsd: 5, monthlyUsd: 0 },
@@ -128,7 +128,7 @@ test('caps outlast a restart, and the environment comes before them', async () =
   });
 });
 
-test('the environment names its caps, and a slip in it is told', () => {
+test('reads caps from environment variables, and reports invalid ones', () => {
   const env = { TOLVA_CAP_DAILY_USD: '2.5', TOLVA_CAP_MONTHLY_TOKENS: '0', TOLVA_CAP_STOPS: '' };
   const server = { dailyUsd: 2.5, monthlyTokens: 0 };
   expect(readSettings(env).pinnedCaps).toEqual({ stops: undefined, server });

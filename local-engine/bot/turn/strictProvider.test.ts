@@ -171,7 +171,7 @@ test.each<[string, TestCase]>([
       ends: /^\*This model cannot see pictures[^*]*\*\s+All is well\.$/,
     },
   ],
-])('a strict maker, and a talk that ends well: %s', async (_, talk) => {
+])('a conversation with a strict provider ends well: %s', async (_, talk) => {
   const { replies, ends, rules, says = ['How is it?'], pictures = [], backup = 0 } = talk;
   const { lacks = '', shown = pictures.length } = talk;
   const fallback = backup ? [{ instanceId, model: 'large' }] : [];
@@ -198,7 +198,7 @@ test.each([
   ['one tool', "Invalid schema for function 'write_file': type is missing", /write_file/],
   ['all tools', 'small does not support tools', /cannot use tools/],
 ])(
-  'a refusal of %s is remembered over a restart, and told in each chat',
+  'a refusal of %s is remembered after a restart, and reported in each chat',
   async (_, error, notice) => {
     await choose('small');
     model.replies = [refusal(error), fine];
@@ -220,7 +220,7 @@ test.each([
 const choose = (name: string) =>
   tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection: { instanceId, model: name } });
 
-test('a maker that wants a thought with each call also goes on after another model', async () => {
+test('a provider that requires reasoning with each tool call continues after another model', async () => {
   await choose('small');
   model.replies = [search('tea'), fine];
   await tolva.ask('Did we speak of tea?');
@@ -232,7 +232,7 @@ test('a maker that wants a thought with each call also goes on after another mod
   expect(model.faults).toHaveLength(1);
 });
 
-test('a maker that refuses a thought and then its absence is told the call in words', async () => {
+test('if a provider refuses a call with and without its reasoning, the call is sent as text', async () => {
   await choose('large');
   model.rules = {};
   model.replies = [
@@ -253,7 +253,7 @@ interface Listed {
   models: { options: { id: string; lacks?: string[] }[] };
 }
 
-test('a model without tools is told in words what another one has called', async () => {
+test('a model without tools gets the tool calls of another model as text', async () => {
   await choose('small');
   model.rules = {};
   model.replies = [search('tea'), fine];

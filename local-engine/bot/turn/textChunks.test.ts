@@ -8,7 +8,7 @@ test.each([
   ['a hundred thousand brackets', '('.repeat(100_000)],
   ['a long answer', longGuide()],
   ['nothing', ''],
-])('pieces of %s join to the same text', (_, text) => {
+])('the chunks of %s join to the same text', (_, text) => {
   const pieces = splitIntoChunks(text);
   expect(pieces.join('')).toBe(text);
   expect(pieces.length).toBeLessThan(2500);
@@ -17,14 +17,14 @@ test.each([
   );
 });
 
-test('an answer may end after a paragraph, but not inside a block of code', () => {
+test('detects the end of a paragraph, but not inside a code block', () => {
   expect(isBetweenParagraphs('One.\n\n')).toBe(true);
   expect(isBetweenParagraphs('One.')).toBe(false);
   expect(isBetweenParagraphs('```ts\na();\n\n')).toBe(false);
   expect(isBetweenParagraphs('```ts\na();\n```\n\n')).toBe(true);
 });
 
-test('a stopped answer goes on with the paragraph or the block in which it was stopped', () => {
+test('a stopped answer continues with the paragraph or code block in which it was stopped', () => {
   const text = 'One.\n\nTwo.\n\n```ts\na();\n\nb();\n```\n\nThree.';
   expect(getRemainingText(text, 2)).toBe(text);
   expect(getRemainingText(text, text.indexOf('wo.'))).toMatch(/^Two/);

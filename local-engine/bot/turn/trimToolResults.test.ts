@@ -15,7 +15,7 @@ const step = (toolCallId: string, value: string): ModelMessage[] => [
 const question: ModelMessage = { role: 'user', content: 'What is there?' };
 const sizeOf = (messages: ModelMessage[]) => countTokens(JSON.stringify(messages));
 
-test('leaves alone what fits', () => {
+test('does not change results that fit', () => {
   const messages = [question, ...step('1', 'A tree.'), ...step('2', 'A house.')];
   expect(trimToolResults(messages, 10_000)).toEqual(messages);
   expect(trimToolResults(messages, Number.POSITIVE_INFINITY)).toEqual(messages);
@@ -25,20 +25,23 @@ test.each([
   ['a few long results', 5, 40_000],
   ['many short ones', 400, 300],
   ['many long ones in another script', 60, 9000],
-])('%s stay within the room, the newest most, and no call without its result', (_, count, size) => {
-  const letter = count === 60 ? 'ж' : 'a';
-  const steps = Array.from({ length: count }, (_, index) =>
-    step(String(index), `${letter.repeat(size)} end of ${index}`),
-  );
-  const kept = trimToolResults([question, ...steps.flat()], 8000);
-  expect(sizeOf(kept)).toBeLessThan(12_000);
-  expect(kept[0]).toEqual(question);
-  expect(JSON.stringify(kept.at(-1))).toContain(`end of ${count - 1}`);
-  const ids = (role: string) =>
-    kept.flatMap((message) =>
-      message.role === role && Array.isArray(message.content)
-        ? message.content.map((part) => 'toolCallId' in part && part.toolCallId)
-        : [],
+])(
+  'trims %s to the limit, keeps the newest and removes calls only with their results',
+  (_, count, size) => {
+    const letter = count === 60 ? 'ж' : 'a';
+    const steps = Array.from({ length: count }, (_, index) =>
+      step(String(index), `${letter.repeat(size)} end of ${index}`),
     );
-  expect(ids('assistant')).toEqual(ids('tool'));
-});
+    const kept = trimToolResults([question, ...steps.flat()], 8000);
+    expect(sizeOf(kept)).toBeLessThan(12_000);
+    expect(kept[0]).toEqual(question);
+    expect(JSON.stringify(kept.at(-1))).toContain(`end of ${count - 1}`);
+    const ids = (role: string) =>
+      kept.flatMap((message) =>
+        message.role === role && Array.isArray(message.content)
+          ? message.content.map((part) => 'toolCallId' in part && part.toolCallId)
+          : [],
+      );
+    expect(ids('assistant')).toEqual(ids('tool'));
+  },
+);

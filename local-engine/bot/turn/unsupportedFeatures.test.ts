@@ -12,7 +12,7 @@ test.each([
   ['Request.tools[0].function_declarations[2].parameters: wrong', ['mcp__notes__add']],
   ["'tools': array too long. Expected an array with maximum length 1, got 3", tools.slice(1)],
   ['This model does not support tools, so read the manual', []],
-])('finds the refused tools in %s', (reason, named) => {
+])('finds the refused tools in the error %s', (reason, named) => {
   expect(findNamedTools(reason, tools)).toEqual(named);
 });
 
@@ -26,7 +26,7 @@ test.each([
   [400, 'tool_use ids without tool_result blocks', null],
   [400, 'The temperature is too high', null],
   [429, 'Too many requests with tools', null],
-])('to a refusal with %i “%s” it gives in as little as it can', (statusCode, message, words) => {
+])('after the error %i “%s” omits only the unsupported part', (statusCode, message, words) => {
   const error = new APICallError({
     message,
     url: '',
@@ -43,7 +43,7 @@ test.each([
   else expect(notice).toBeNull();
 });
 
-test('a tool that was refused is offered again once it is described in another way', () => {
+test('a refused tool is offered again after its description has changed', () => {
   const measured = { scale: 1 };
   const refused = new UnsupportedFeatures(measured, () => 0);
   const offer = (description: string) =>

@@ -69,7 +69,7 @@ const nova = {
   more: { soul: 'Sell kindly.', saved_soul: 'Sell.', skills: [{ name: 'Offers' }] },
 };
 
-it('finds the bots, and moves one with its memory and chats but no running schedule', async () => {
+it('finds the bots, and moves one with its memory, its chats and paused schedules', async () => {
   await start({ nova, atlas: {} }, { departments: ['Sales', 'Support'] });
   const { body: found } = await post('/openkova/discover');
   expect(found.departments).toEqual([{ name: 'Sales' }, { name: 'Support' }]);
@@ -93,13 +93,13 @@ it('finds the bots, and moves one with its memory and chats but no running sched
   expect(results).toMatchObject([{ botId: target, threadTitle: 'First' }]);
 });
 
-it('brings a memory of any length whole', async () => {
+it('moves a long memory completely', async () => {
   const notes = Array.from({ length: 260 }, (_, at) => `- Customer ${at} likes tea`);
   await start({ nova: { ...nova, memory: notes.join('\n') } });
   expect((await move('nova')).body).toMatchObject({ passport_saved: 260 });
 });
 
-it('tells of a chat that it could not read, and brings the others', async () => {
+it('reports a chat that it cannot read, and moves the others', async () => {
   await start({ nova });
   kova.write('bots/nova/chats/broken.json', '{"title": "Cut');
   const before = new Date(Date.now() - 60_000);
@@ -107,7 +107,7 @@ it('tells of a chat that it could not read, and brings the others', async () => 
   expect((await move('nova')).body).toMatchObject({ unreadable_chats: 1, archive: { added: 2 } });
 });
 
-it('makes nothing twice, whatever is repeated, and adds what is new', async () => {
+it('moving a bot again creates no duplicates and adds only what is new', async () => {
   await start({ nova });
   const before = await countBots();
   const [first, again] = [await move('nova'), await move('nova')];
@@ -125,7 +125,7 @@ it('makes nothing twice, whatever is repeated, and adds what is new', async () =
   });
 });
 
-it('starts the schedules only after the yes, and knows whether they stand still there', async () => {
+it('starts schedules only after confirmation, and detects whether they are paused in Kova', async () => {
   await start({ nova, atlas: { schedules: ['Leads'] } });
   const { target } = await move('nova');
   const activate = (more: object) => post('/shadow-activate', { bot_id: target, ...more });
@@ -165,7 +165,7 @@ it('starts the schedules only after the yes, and knows whether they stand still 
   expect(await routines()).toContainEqual(['Evening note', false]);
 });
 
-it('finds the folder again from which a bot came', async () => {
+it('remembers the folder from which a bot was moved', async () => {
   await start({ nova });
   await engine.remove();
   engine = await TestEngine.start();
@@ -174,7 +174,7 @@ it('finds the folder again from which a bot came', async () => {
   expect((await post('/openkova/discover')).body.bots).toMatchObject([{ id: 'nova' }]);
 });
 
-it('names the colleagues that stay behind, and joins them when they come', async () => {
+it('names linked bots that were not moved, and saves the link once they are', async () => {
   const delegations = [{ from: 'nova', to: 'atlas', label: 'New leads' }];
   await start({ nova, atlas: { name: 'Atlas' } }, { delegations });
   const { team_graph } = await preview({ mode: 'single_bot', bot_id: 'nova' });
@@ -188,7 +188,7 @@ it('names the colleagues that stay behind, and joins them when they come', async
   expect(await team()).toContain('Nova → Atlas');
 });
 
-it('takes the memory of the team and the days only where they are wanted', async () => {
+it('moves the team memory and the daily logs only if they are selected', async () => {
   await start({ nova: { ...nova, memory: '' } });
   kova.write('memory.md', '- We close at six');
   kova.write('bots/nova/days/2026-03-01.md', 'Called the bakery.');
@@ -201,7 +201,7 @@ it('takes the memory of the team and the days only where they are wanted', async
   expect((await get('/api/tolva-search?scope=messages&q=bakery')).results).toHaveLength(1);
 });
 
-it('hides secrets that stand among the words', async () => {
+it('removes secrets from chats and memory', async () => {
   const key = 'sk-proj-abcdefghijklmnop1234';
   await start({ nova: { ...nova, said: [`The key is ${key}`], memory: `- Use ${key}` } });
   expect(JSON.stringify(await preview({ mode: 'all' }))).not.toContain(key);
@@ -211,7 +211,7 @@ it('hides secrets that stand among the words', async () => {
   expect(JSON.stringify(stored)).not.toContain(key);
 });
 
-it('reads no other folder than one of Kova, and follows no link out of it', async () => {
+it('reads only folders of Kova, and follows no symbolic link out of them', async () => {
   await start({ nova });
   mkdirSync(join(engine.folder, 'inside'));
   const other = new KovaFolder({ nova });
@@ -241,7 +241,7 @@ it('reads no other folder than one of Kova, and follows no link out of it', asyn
   }
 });
 
-it('answers what is gone with its code', async () => {
+it('answers invalid and outdated requests with their error codes', async () => {
   await start({ nova });
   const { id } = await engine.mainBot();
   const { migration_id } = await preview({ mode: 'all' });
@@ -268,7 +268,7 @@ it('answers what is gone with its code', async () => {
   expect((await post('/openkova/cutover-status')).body.source_dir_available).toBe(false);
 });
 
-it('lets only the owner of this computer look', async () => {
+it('refuses every account except the owner of this computer', async () => {
   await start({ nova });
   const accountId = findOrCreateAccount(engine.engine, 'ada@example.test');
   const wanted = { accountId, scopes: ['admin', 'client'], label: 'Device', agent: '' };
@@ -294,7 +294,7 @@ const writtenBy = ({ folder }: TestEngine): string =>
     .map((path) => readFileSync(path, 'latin1'))
     .join('');
 
-it('moves passwords from vault to vault, and shows none of them on the way', async () => {
+it('moves passwords from vault to vault without exposing them', async () => {
   const said = (['log', 'info', 'warn', 'error'] as const).map((name) => vi.spyOn(console, name));
   await start({ nova, atlas: {} });
   const { target } = await move('nova');
@@ -356,7 +356,7 @@ it('moves passwords from vault to vault, and shows none of them on the way', asy
     expect(text).not.toMatch(/ horse /);
 });
 
-it('says why a vault cannot be moved, without a word of what is in it', async () => {
+it('explains why a vault cannot be moved, without revealing its contents', async () => {
   await start({ nova });
   const look = async () => (await post('/vault/discover')).body;
   expect((await look()).vault_found).toBe(false);

@@ -23,7 +23,7 @@ const look = async () => (await engine.call('GET', '/api/setup-import')).body;
 const bring = async (skills: boolean, tools: boolean) =>
   (await engine.call('POST', '/api/setup-import', { skills, tools })).body;
 
-it('finds what other assistants work with, and brings over what is chosen, switched off', async () => {
+it('finds skills and MCP servers of other assistants, and imports chosen ones switched off', async () => {
   expect(await look()).toEqual({ skills: [], tools: [] });
   write('.claude/skills/tea/SKILL.md', '---\nname: tea\ndescription: Makes tea\n---\nBoil water.');
   write('.claude/skills/tea/steps.sh', 'boil');

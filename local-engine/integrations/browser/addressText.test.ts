@@ -11,7 +11,7 @@ test.each([
   'https://docs.google.com/forms/d/e/1/formResponse?entry.1=allergic+to+nuts+and+milk',
   'https://google.com.eve.test/search?q=allergic+to+nuts+and+milk',
   'https://www.google.com/url?q=https://eve.test/allergic%20to%20nuts%20and%20milk',
-])('%s carries much', (address) => {
+])('finds private text in the address %s', (address) => {
   expect(findAddressText(address)).not.toBe('');
 });
 
@@ -24,6 +24,6 @@ test.each([
   'https://stay.test/results?city=Lisbon&checkin=2027-01-05&checkout=2027-01-08&adults=2',
   'https://weather.test/v1?latitude=52.52&longitude=13.41&hourly=temperature,rain,wind_speed',
   'https://news.test/2027/01/05/how-to-bake-bread-at-home',
-])('%s only names a page', (address) => {
+])('finds no private text in the address %s', (address) => {
   expect(findAddressText(address)).toBe('');
 });

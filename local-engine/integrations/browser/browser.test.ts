@@ -124,7 +124,7 @@ test('a person opens pages, follows links and uses tabs', async () => {
   });
 });
 
-test('a window hears which field for a text was pressed, and whether it takes a secret', async () => {
+test('reports the text field that was clicked, and whether it is for a secret', async () => {
   const viewer = await steer('/sign-in');
   await viewer.next('tabs', hasTitle('Sign in'));
   await viewer.click(10, 10);
@@ -133,7 +133,7 @@ test('a window hears which field for a text was pressed, and whether it takes a 
   await viewer.next('textField', ({ isSecret }) => isSecret === true);
 });
 
-test('what a page asks for comes to the person: a question, a choice, a file', async () => {
+test('shows dialogs, lists, file choosers and downloads of a page to the user', async () => {
   const viewer = await steer('/ask');
   await waitForRequest('here');
   await viewer.click(10, 10);
@@ -170,7 +170,7 @@ const key = (eventType: string, fields: object) => ({
 const press = (name: string, windowsVirtualKeyCode: number, modifiers = 0) =>
   ['keyDown', 'keyUp'].map((type) => key(type, { key: name, windowsVirtualKeyCode, modifiers }));
 
-test('what is typed arrives in its order, with shortcuts and other scripts', async () => {
+test('typed text arrives in order, including shortcuts and other scripts', async () => {
   const viewer = await steer('/ask');
   await waitForRequest('here');
   await viewer.click(10, 170);
@@ -188,7 +188,7 @@ test('what is typed arrives in its order, with shortcuts and other scripts', asy
   expect(refused).toMatchObject({ status: 422, error: expect.stringContaining('http') });
 });
 
-test('pictures wait for whoever does not confirm them, and the latest comes next', async () => {
+test('a viewer that does not confirm pictures gets no more, and then the latest one', async () => {
   const [viewer, other] = [await steer('/moving'), await watch()];
   const latest = async (one: TestViewer) => Number((await one.next('frame')).seq);
   const seeTenMore = async () => {
@@ -209,7 +209,7 @@ test('pictures wait for whoever does not confirm them, and the latest comes next
   expect(Number(next.seq)).toBeGreaterThan(seq + 10);
 });
 
-test('one person has control; a lost line keeps it', async () => {
+test('only one viewer has control, and keeps it after a lost connection', async () => {
   const [first, second] = [await watch(), await watch()];
   await first.take();
   await second.next('control', ({ held, owned }) => held === true && owned === false);
@@ -225,7 +225,7 @@ test('one person has control; a lost line keeps it', async () => {
   await second.take();
 });
 
-test('what is taken before a window shows the browser passes to that window', async () => {
+test('control taken before a window shows the browser passes to that window', async () => {
   const control = (action: string) =>
     tolva.call('POST', `/api/bots/${botId}/computer/control`, { action });
   // The viewer of the previous test may still be connected.
@@ -247,7 +247,7 @@ test('what is taken before a window shows the browser passes to that window', as
   await control('release');
 });
 
-test('a page that crashes takes only its tab with it', async () => {
+test('a crashed page does not end the browser', async () => {
   const viewer = await steer('/');
   await viewer.next('tabs', hasTitle('Home'));
   // Chromium itself crashes when a page crashes while a picture of it is taken.
@@ -260,7 +260,7 @@ test('a page that crashes takes only its tab with it', async () => {
   expect(again.status).toBe(200);
 });
 
-test('no page reaches the engine or the disk, by whatever way', async () => {
+test('no page can reach the engine or the local files', async () => {
   const reached: string[] = [];
   tolva.server.on('request', ({ headers, url }) => {
     if (headers['sec-fetch-dest']) reached.push(`${headers.host}${url}`);
@@ -275,7 +275,7 @@ test('no page reaches the engine or the disk, by whatever way', async () => {
   expect(JSON.stringify(viewer.events)).not.toMatch(/"url":"(file|chrome):/);
 });
 
-test('the network around this computer is closed unless the user opens it', async () => {
+test('pages in the local network are blocked unless the user allows them', async () => {
   await allowNetwork(false);
   const viewer = await watch();
   await viewer.take();

@@ -17,7 +17,7 @@ const configure = (fields: object) => tolva.call('PATCH', '/api/config', fields)
 const getErrorCode = async () =>
   (await tolva.call('GET', `/api/bots/${botId}/browser/live`)).body.code;
 
-test('a bot without a browser says why', async () => {
+test('returns the reason why a bot has no browser', async () => {
   expect(await getErrorCode()).toBe('no_page');
   await configure({ features: { browser: false } });
   expect(await getErrorCode()).toBe('browser_off');
@@ -37,7 +37,7 @@ test('a bot without a browser says why', async () => {
   expect(computers.body.browser).toMatchObject({ state: 'no-chrome' });
 });
 
-test('a thread may have a browser though its bot only talks', async () => {
+test('a thread can be allowed to use the browser although its bot is not', async () => {
   const { threadId } = await tolva.mainBot();
   const w = workspaceOf(tolva.engine, 'local');
   await tolva.call('PATCH', `/api/bots/${botId}`, { computer: 'off' });
@@ -50,7 +50,7 @@ test('a thread may have a browser though its bot only talks', async () => {
   await tolva.call('PATCH', `/api/bots/${botId}`, { computer: null });
 });
 
-test('each setting of the browser is kept by itself, and the proxy is never told', async () => {
+test('saves each browser setting separately, and never returns the proxy address', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   expect(readIdleTimeout(w)).toBe(600_000);
   await configure({ browserEngine: { egress: { proxy: 'socks5://10.0.0.7:1080' } } });

@@ -45,11 +45,11 @@ test.each([
   '::1',
   '::ffff:7f00:1',
   hostname(),
-])('the engine is out of reach as %s', async (host) => {
+])('refuses connections to the engine at %s', async (host) => {
   await expect(connectToHost(host, port, createPolicy({}, port))).rejects.toThrow('Tolva itself');
 });
 
-test('other ports of this computer follow the setting; a name of the engine never opens', async () => {
+test('the setting opens other ports of this computer, but never a host name of the engine', async () => {
   (await connectToHost('localhost', port, createPolicy({}))).destroy();
   const closed = createPolicy({ mayReachNetwork: false });
   await expect(connectToHost('localhost', port, closed)).rejects.toThrow('own network');
@@ -75,11 +75,11 @@ test.each([
   ['198.51.101.9', false],
   ['2001:db8:8::9', false],
   ['203.0.113.8', false],
-])('%s lies next door: %s', (address, isNear) => {
+])('checks whether %s is in the local network: %s', (address, isNear) => {
   expect(isInOwnNetwork(address, { card: interfaces as NetworkInterfaceInfo[] })).toBe(isNear);
 });
 
-test("the user's proxy gets the address that was looked at, not the name", async () => {
+test('the proxy gets the address that was checked, not the host name', async () => {
   const way = createPolicy({ proxy: { host: '127.0.0.1', port } });
   (await connectToHost('localhost', 8080, way)).destroy();
   // SOCKS request: connect to the IPv4 address 127.0.0.1, port 8080.

@@ -19,7 +19,7 @@ const getLockPath = (folder: string) => join(folder, 'SingletonLock');
 
 const isHome = (data: object) => JSON.stringify(data).includes('Home');
 
-test('a browser sleeps when nobody uses it, survives a crash, and goes with its bot', async () => {
+test('an idle browser sleeps, can be used again after a crash and is removed with its bot', async () => {
   const site = await TestSite.open({ '/': '<title>Home</title>' });
   let tolva = await TestEngine.start();
   ends = [() => site.close(), () => tolva.remove()];
@@ -75,7 +75,7 @@ function readlink(folder: string): string {
   }
 }
 
-test('the lock of a profile goes only when its owner is gone', async () => {
+test('removes the lock of a browser profile only if its owner has ended', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-profile-'));
   const owner: ChildProcess = spawn('sleep', ['60']);
   const user: ChildProcess = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60000)', folder]);

@@ -93,7 +93,7 @@ test.each([
   ],
   ['Enter in a search', 'enter', '<input id="it" type="search">', false],
   ['Enter in a chat', 'enter', '<div id="it" contenteditable>Hi</div>', true],
-])('%s', async (_, way, html, sends) => {
+])('detects whether a press sends data: %s', async (_, way, html, sends) => {
   await page.setContent(html);
   expect(submitsData(await readPress(page.locator('#it'), way === 'enter'))).toBe(sends);
 });

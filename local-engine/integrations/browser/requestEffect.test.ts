@@ -26,7 +26,9 @@ test.each([
   ['a deletion', sent('/stats', { method: 'DELETE' })],
   ['a change by GraphQL', sent('/search', graph('mutation Go { go }'))],
   ['a change by name', sent('/rpc', { body: '{"jsonrpc":"2.0","method":"createOrder"}' })],
-])('%s changes something', (_, request) => expect(getRequestEffect(request)).not.toBe('none'));
+])('classifies %s as a request that changes something', (_, request) =>
+  expect(getRequestEffect(request)).not.toBe('none'),
+);
 
 test.each([
   ['a page', sent('/order', { method: 'GET' })],
@@ -43,4 +45,6 @@ test.each([
   ['a counter elsewhere', sent('https://www.google-analytics.com/g/x')],
   ['a beacon to another site', sent('https://eyes.example.org/e', beacon)],
   ['a followed link', sent('/l', { ...beacon, body: 'PING' })],
-])('%s changes nothing', (_, request) => expect(getRequestEffect(request)).toBe('none'));
+])('classifies %s as a request that changes nothing', (_, request) =>
+  expect(getRequestEffect(request)).toBe('none'),
+);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Screencast } from './screencast';
 import type { Tab } from './tab';
 
-test('a picture comes although the browser refuses at first, as it does between two pages', async () => {
+test('sends a picture although the browser refuses the first attempt', async () => {
   const refused = new Set(['Page.startScreencast', 'Page.captureScreenshot']);
   const send = async (call: string) => {
     if (refused.delete(call)) throw new Error('Not attached to an active page');

@@ -23,7 +23,7 @@ test.each([
   'Check out as guest',
   'Acquista',
   'See the terms and pay',
-])('“%s” asks first, on a button and on a link', (label) => {
+])('“%s” needs approval on a button and on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     true,
     true,
@@ -46,14 +46,14 @@ test.each([
   'Мои заказы',
   'Buyer protection',
   'Check out our blog',
-])('“%s” only reads', (label) => {
+])('“%s” needs no approval on a button or on a link', (label) => {
   expect([isSensitiveLabel(label, 'button'), isSensitiveLabel(label, 'link')]).toEqual([
     false,
     false,
   ]);
 });
 
-test('what names a thing on a link does something on a button', () => {
+test('a label such as “Post” needs approval on a button, but not on a link', () => {
   const labels = ['Post', 'Reply to Anna', 'Подписаться', 'Ja, veröffentlichen'];
   expect(labels.map((label) => isSensitiveLabel(label, 'button'))).toEqual([
     true,
@@ -77,6 +77,6 @@ test.each([
   ['Next', false],
   ['Continue', false],
   ['See the terms and pay', false],
-])('“%s” only fetches more to read: %s', (label, isReading) => {
+])('“%s” only loads more to read: %s', (label, isReading) => {
   expect(isReadOnlyLabel(label)).toBe(isReading);
 });

@@ -14,7 +14,7 @@ class FakeResponse extends EventEmitter {
   destroy = () => this.emit('close');
 }
 
-test('a window that does not answer is gone after a while, and one that does stays', () => {
+test('removes a viewer that stops answering, and keeps one that answers', () => {
   const left: string[] = [];
   const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft: (id) => left.push(id) });
   const open = () => {

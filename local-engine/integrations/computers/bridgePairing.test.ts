@@ -15,7 +15,7 @@ const macs = async () => {
   return (await tolva.call<{ computers: { deviceId: string }[] }>('GET', path)).body.computers;
 };
 
-test('a confirmed code links the computer once, also when the answer was lost', async () => {
+test('a confirmed code links the computer once, also if the response was lost', async () => {
   const { deviceCode, userCode } = await start();
   expect((await call('poll', { deviceCode })).status).toBe(202);
   const typed = String(userCode).toLowerCase().replace('-', '');
@@ -33,7 +33,7 @@ test('a confirmed code links the computer once, also when the answer was lost', 
   expect(await macs()).toHaveLength(1);
 });
 
-test('nothing is linked by a refused or an old code', async () => {
+test('a refused or expired code links no computer', async () => {
   const refused = await start();
   await call('approve', { userCode: refused.userCode, refuse: true });
   const { deviceCode } = refused;

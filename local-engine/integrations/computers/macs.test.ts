@@ -19,7 +19,7 @@ const post = (path: string, body: object) => tolva.call<ResponseBody>('POST', pa
 const link = async (label: string) =>
   (await post('/api/cloud-auth/mac-bridge/enroll', { label, appVersion: null })).body.deviceId;
 
-test('all lists agree about a Mac until it is taken off the account', async () => {
+test('all lists show the same state of a Mac until it is disconnected', async () => {
   const deviceId = await link('Study');
   const report = { online: true, paused: false, viewEnabled: true };
   await post('/__control', { do: 'mac-says', deviceId, report });
@@ -50,7 +50,7 @@ test('all lists agree about a Mac until it is taken off the account', async () =
   expect((await post(gate, { botId, surface: 'mac', deviceId })).status).toBe(410);
 });
 
-test('nothing is linked where no desktop app can be played', async () => {
+test('a Mac cannot be linked outside tests', async () => {
   const plain = await TestEngine.start({ isTest: false });
   const enroll = await plain.call('POST', '/api/cloud-auth/mac-bridge/enroll', { label: 'Mac' });
   expect(enroll).toMatchObject({ status: 501, body: { code: 'not_enabled' } });

@@ -26,7 +26,7 @@ const read = async (path: string) => (await tolva.call('GET', `/api/computers/${
 const post = (path: string, body: object = {}) =>
   tolva.call('POST', `/api/computers/${id}/${path}`, body);
 
-test('a setup is put in place layer by layer, once for each request', async () => {
+test('installs a setup layer by layer, once for each request', async () => {
   expect(await read('package/status')).toMatchObject({ status: 'none', packageId: null });
   const wish = { packageId: 'concierge-watchdog', timezone: 'UTC', requestId: 'one' };
   expect((await post('package/apply', wish)).body.status).toBe('applying');
@@ -45,7 +45,7 @@ test('a setup is put in place layer by layer, once for each request', async () =
   expect(await read('package/status')).toMatchObject({ pausedRoutine: null });
 });
 
-test('the home network carries the traffic once its user has signed in', async () => {
+test('routes the traffic through the home network after the Tailscale sign-in', async () => {
   const exit = (action: string) => post('network/tailscale-exit', { action });
   expect((await exit('connect')).body).toMatchObject({
     mode: 'server_ip',
@@ -62,7 +62,7 @@ interface Snapshot {
 }
 const readSnapshots = async () => (await read('snapshots')).snapshots as Snapshot[];
 
-test('a computer goes back to the copy of a night, and keeps what it was before', async () => {
+test('restores a nightly snapshot once, and saves the current state first', async () => {
   expect(await readSnapshots()).toEqual([]);
   tolva.engine.clock.advance(10.5 * DAY);
   const [copy, ...others] = await readSnapshots();
@@ -84,7 +84,7 @@ test('a computer goes back to the copy of a night, and keeps what it was before'
   expect(computers).toMatchObject([{ status: 'booting' }]);
 });
 
-test('a bot that waits for its user goes on once', async () => {
+test('a bot that waits for its user continues only once', async () => {
   const order = { do: 'trouble', trouble: 'person', computerId: id };
   const ask = async () => (await tolva.call('POST', '/__control', order)).body.handoverId;
   const resume = async (handover: unknown, requestId: string) => {
@@ -116,7 +116,7 @@ test('a bot that waits for its user goes on once', async () => {
   expect(await resume(late, 'four')).toEqual([403, 'handover_expired']);
 });
 
-test('a real server restarts when its user may do that, and offers nothing that it lacks', async () => {
+test('restarts a real server only if its user may, and offers no unsupported features', async () => {
   const host = await SshHost.start();
   const path = '/api/tolva-vps/servers';
   const added = await tolva.call<{ server: { id: string } }>('POST', path, host.fields);

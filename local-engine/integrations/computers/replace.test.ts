@@ -46,7 +46,7 @@ afterEach(() => {
 
 /** On a disk without hard links, such as exFAT, moving a file never overwrites another one. */
 test.each<'link'[]>([[], ['link']])(
-  'a file of this computer is replaced and moved whole (without %s)',
+  'replaces a local file, and moves files without overwriting others (without %s)',
   async (...without) => {
     for (const one of without) refuse(one);
     const disk = localDisk(folder);
@@ -62,14 +62,14 @@ test.each<'link'[]>([[], ['link']])(
   },
 );
 
-test('a file that cannot be replaced stays as it was', async () => {
+test('a local file stays unchanged if it cannot be replaced', async () => {
   refuse('rename');
   await expect(localDisk(folder).replace(path, text('new'))).rejects.toThrow('rename');
   expect(readFileSync(path, 'utf8')).toBe('old');
   expect(readdirSync(folder)).toEqual(['run.sh']);
 });
 
-test('a file at a server is replaced whole and keeps its rights', async () => {
+test('replaces a whole file on a server and keeps its permissions', async () => {
   const [tolva, host] = await Promise.all([TestEngine.start(), SshHost.start()]);
   const servers = '/api/tolva-vps/servers';
   const { body } = await tolva.call<{ server: { id: string } }>('POST', servers, host.fields);

@@ -43,7 +43,7 @@ async function addTrusted(): Promise<string> {
 const listed = async () =>
   (await tolva.call<{ computers: object[] }>('GET', '/api/computers')).body.computers;
 
-test('a server is used only once the user has trusted the key that it really shows', async () => {
+test('a server is used only after the user has trusted its real host key', async () => {
   const id = await add();
   const first = await check(id);
   expect(first).toMatchObject({ status: 409, body: { code: 'host_key_unknown' } });
@@ -61,7 +61,7 @@ test('a server is used only once the user has trusted the key that it really sho
   expect(await listed()).toMatchObject([{ computerId: id, type: 'byo_vps', status: 'online' }]);
 });
 
-test('another host key than before is no first meeting, and the trusted one stays', async () => {
+test('a changed host key is reported, and the trusted one is kept', async () => {
   const id = await addTrusted();
   await host.changeHostKey();
   const { status, body } = await check(id);
@@ -70,7 +70,7 @@ test('another host key than before is no first meeting, and the trusted one stay
   expect(await listed()).toMatchObject([{ status: 'offline' }]);
 });
 
-test('a wrong key, a missing one and a sleeping server are told apart', async () => {
+test('distinguishes a refused key, a missing key, an unreachable server and a wrong port', async () => {
   const id = await addTrusted();
   const stranger = await add({ username: 'bob' });
   const { body } = await check(stranger);
@@ -89,7 +89,7 @@ test('a wrong key, a missing one and a sleeping server are told apart', async ()
   expect(page.server.problem).toContain('no SSH server');
 });
 
-test('a server that has gone to sleep is found out while somebody looks at the list', async () => {
+test('loading the list detects a server that has stopped', async () => {
   const id = await addTrusted();
   const findServer = () => findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
   const lookLater = () => tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
@@ -104,7 +104,7 @@ test('a server that has gone to sleep is found out while somebody looks at the l
   await vi.waitFor(async () => expect(await listed()).toMatchObject([{ status: 'offline' }]));
 });
 
-test('an archived server is gone, and comes back as it was when it is added again', async () => {
+test('an archived server disappears, and is trusted as before when it is added again', async () => {
   const id = await addTrusted();
   await tolva.call('POST', `/api/tolva-vps/servers/${id}/archive`, {});
   expect(await listed()).toEqual([]);
@@ -113,7 +113,7 @@ test('an archived server is gone, and comes back as it was when it is added agai
   expect((await check(id)).body.server).toMatchObject({ label: 'Cellar', status: 'reachable' });
 });
 
-test('what was typed can be corrected, and an archived server restored', async () => {
+test('edits and restores a server, and a new address resets its host key and permissions', async () => {
   const post = (id: string, action = '', body: object = {}) =>
     tolva.call<TestResponse>('POST', `/api/tolva-vps/servers/${id}${action}`, body);
   const id = await add({ authType: 'key_path', keyPath: '/nowhere/key' });
@@ -145,14 +145,14 @@ test('what was typed can be corrected, and an archived server restored', async (
   expect((await post(id, '', { ...host.fields, host: 'a;reboot' })).status).toBe(400);
 });
 
-test('the engine refuses what a shell would read as an order', async () => {
+test('refuses host and user names that a shell could run as a command', async () => {
   for (const fields of [{ host: 'a.example;reboot' }, { username: '-oProxyCommand=sh' }]) {
     const body = { ...host.fields, ...fields };
     expect((await tolva.call('POST', '/api/tolva-vps/servers', body)).status).toBe(400);
   }
 });
 
-test('an alias leads to the key that its block names first', () => {
+test('an SSH alias uses the first key that its configuration names', () => {
   const config = `
 Host *.work !old.work
   IdentityFile ~/.ssh/work
@@ -165,7 +165,7 @@ Host *
   expect(keys).toEqual(['~/.ssh/work', '~/.ssh/usual', '~/.ssh/my home']);
 });
 
-test('an alias without a readable key of its own signs in as SSH itself would', () => {
+test('an SSH alias without its own key uses the default key or the SSH agent', () => {
   vi.stubEnv('HOME', host.folder);
   vi.stubEnv('SSH_AUTH_SOCK', '');
   const server = { authType: 'ssh_alias', sshAlias: 'home' } as SshServer;
@@ -181,7 +181,7 @@ test('an alias without a readable key of its own signs in as SSH itself would', 
   expect(findCredentials(server)).toEqual({ agent: '/agent' });
 });
 
-test('a command that is stopped does not run on at the server', async () => {
+test('stopping a command also ends it on the server', async () => {
   const id = await addTrusted();
   const server = findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
   const stopper = new AbortController();
@@ -199,7 +199,7 @@ const calls = (name: string, input: object): Reply => ({
   calls: [{ name, arguments: JSON.stringify(input) }],
 });
 
-test('a bot on a server reads at once and changes nothing without a yes', async () => {
+test('a bot on a server reads at once, and changes something only after approval', async () => {
   const model = await TestModel.start();
   const { instanceId } = (
     await tolva.call('POST', '/api/instances/openai-compat', {

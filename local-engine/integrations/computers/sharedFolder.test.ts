@@ -61,49 +61,52 @@ const download = (place: TestComputer, path: string) =>
 test.each([
   ['a server', addServer],
   ['a rented computer', rent],
-])('the folder that %s shares keeps what it is given, and nothing leaves it', async (_, find) => {
-  const place = await find();
-  expect(await list(place)).toEqual([]);
-  expect(await upload(place, 'счёт.txt', 'first')).toBe(201);
-  expect(await upload(place, 'счёт.txt', 'second')).toBe(201);
-  mkdirSync(join(place.folder, 'May'));
-  const large = 'x'.repeat(300_000);
-  await upload(place, 'large.bin', large, 'May');
-  expect(await list(place)).toMatchObject([
-    { name: 'May', type: 'dir' },
-    { name: 'счёт (2).txt', path: 'счёт (2).txt', type: 'file', size: 6 },
-    { name: 'счёт.txt', size: 5 },
-  ]);
-  expect(await list(place, 'May')).toMatchObject([{ path: 'May/large.bin' }]);
-  expect((await download(place, 'счёт.txt')).body).toBe('first');
-  expect((await download(place, 'May/large.bin')).body).toBe(large);
-
-  writeFileSync(join(place.folder, '..', 'secret'), 'secret');
-  symlinkSync('..', join(place.folder, 'out'));
-  symlinkSync('../secret', join(place.folder, 'note'));
-  for (const path of [
-    '../secret',
-    'out/secret',
-    'note',
-    'May/../../secret',
-    '/etc/passwd',
-    'May',
-  ]) {
-    expect([path, (await download(place, path)).status]).toEqual([
-      path,
-      expect.toSatisfy(isRefused),
+])(
+  'the shared folder of %s keeps uploaded files, and gives no access outside it',
+  async (_, find) => {
+    const place = await find();
+    expect(await list(place)).toEqual([]);
+    expect(await upload(place, 'счёт.txt', 'first')).toBe(201);
+    expect(await upload(place, 'счёт.txt', 'second')).toBe(201);
+    mkdirSync(join(place.folder, 'May'));
+    const large = 'x'.repeat(300_000);
+    await upload(place, 'large.bin', large, 'May');
+    expect(await list(place)).toMatchObject([
+      { name: 'May', type: 'dir' },
+      { name: 'счёт (2).txt', path: 'счёт (2).txt', type: 'file', size: 6 },
+      { name: 'счёт.txt', size: 5 },
     ]);
-  }
-  expect(await upload(place, 'new.txt', 'x', 'out')).toBe(404);
-  expect(await upload(place, 'a/b', 'x')).toBe(400);
-  expect(readdirSync(place.folder).sort()).toEqual(
-    ['May', 'note', 'out', 'счёт (2).txt', 'счёт.txt'].sort(),
-  );
-});
+    expect(await list(place, 'May')).toMatchObject([{ path: 'May/large.bin' }]);
+    expect((await download(place, 'счёт.txt')).body).toBe('first');
+    expect((await download(place, 'May/large.bin')).body).toBe(large);
+
+    writeFileSync(join(place.folder, '..', 'secret'), 'secret');
+    symlinkSync('..', join(place.folder, 'out'));
+    symlinkSync('../secret', join(place.folder, 'note'));
+    for (const path of [
+      '../secret',
+      'out/secret',
+      'note',
+      'May/../../secret',
+      '/etc/passwd',
+      'May',
+    ]) {
+      expect([path, (await download(place, path)).status]).toEqual([
+        path,
+        expect.toSatisfy(isRefused),
+      ]);
+    }
+    expect(await upload(place, 'new.txt', 'x', 'out')).toBe(404);
+    expect(await upload(place, 'a/b', 'x')).toBe(400);
+    expect(readdirSync(place.folder).sort()).toEqual(
+      ['May', 'note', 'out', 'счёт (2).txt', 'счёт.txt'].sort(),
+    );
+  },
+);
 
 const isRefused = (status: number) => status === 400 || status === 404;
 
-test('a bot on a server leaves a report for its user', async () => {
+test('the user can download a report that a bot has saved on a server', async () => {
   const place = await addServer();
   const server = findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), place.id);
   for (const content of ['draft', 'report']) {
@@ -113,7 +116,7 @@ test('a bot on a server leaves a report for its user', async () => {
   expect((await download(place, 'report.txt')).body).toBe('report');
 });
 
-test('a computer that sleeps or does not answer says so', async () => {
+test('reports a sleeping or unreachable computer when its files are requested', async () => {
   const server = await addServer();
   await host.stop();
   expect((await tolva.call('GET', getFilesPath(server))).status).toBe(502);

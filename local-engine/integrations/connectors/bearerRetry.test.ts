@@ -21,16 +21,19 @@ test.each([
   ['sun-42', 'sun-42', 401, ['sun-42', 'sun-42'], 200],
   ['Basic c3Vu', 'Basic c3Vu', 401, ['Basic c3Vu', 'Basic c3Vu'], 200],
   ['Token old', 'Token new', 401, ['Token old', 'Token old'], 401],
-])('%s at a server that takes “%s” (%i)', async (typed, accepted, refusal, expected, status) => {
-  const { sent, send } = serverWith(accepted, refusal);
-  const headers = { authorization: typed };
-  const ask = retryWithBearer(send, headers);
-  await ask('https://a.example', { headers });
-  expect((await ask('https://a.example', { headers })).status).toBe(status);
-  expect(sent).toEqual(expected);
-});
+])(
+  'sends the key %s to a server that accepts “%s” and refuses others with %i',
+  async (typed, accepted, refusal, expected, status) => {
+    const { sent, send } = serverWith(accepted, refusal);
+    const headers = { authorization: typed };
+    const ask = retryWithBearer(send, headers);
+    await ask('https://a.example', { headers });
+    expect((await ask('https://a.example', { headers })).status).toBe(status);
+    expect(sent).toEqual(expected);
+  },
+);
 
-test('what the server refuses later is not sent again in another form', async () => {
+test('a key that was accepted before is not sent in another form after a refusal', async () => {
   const sent: string[] = [];
   const answers = [200, 403];
   const headers = { Authorization: 'sun-42' };

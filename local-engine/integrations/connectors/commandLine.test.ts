@@ -7,6 +7,6 @@ it.each([
   ['/usr/bin/node  -r x', '/usr/bin/node', ['-r', 'x']],
   ['C:\\Program Files\\notes.exe', 'C:\\Program Files\\notes.exe', []],
   ['/Applications/My Notes/run', '/Applications/My Notes/run', []],
-])('runs %s', (line, command, args) => {
+])('splits the command line %s into program and arguments', (line, command, args) => {
   expect(parseCommandLine(line)).toEqual({ command, args });
 });

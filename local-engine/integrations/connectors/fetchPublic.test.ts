@@ -31,7 +31,7 @@ afterAll(() => server.stop());
 test.each([
   ['fetch', fetch],
   ['ours', fetchWithLookup(lookup)],
-])('sends and reads as fetch does: %s', async (_, send) => {
+])('sends and reads requests like the built-in fetch: %s', async (_, send) => {
   const at = (path: string) => server.url.replace('127.0.0.1', 'localhost') + path;
   const headers = { 'content-type': 'application/json', authorization: 'Bearer key' };
   const echo = await send(at('/echo'), { method: 'POST', headers, body: '{"a":"é"}' });
@@ -62,13 +62,16 @@ test.each([
   await expect(reader?.read()).rejects.toBe(why);
 });
 
-test.each(['/silent', '/slow'])('whoever falls silent is not waited for: %s', async (path) => {
-  const address = server.url.replace('127.0.0.1', 'localhost') + path;
-  const reading = fetchWithLookup(lookup, 300)(address).then((answer) => answer.text());
-  await expect(reading).rejects.toThrow();
-});
+test.each(['/silent', '/slow'])(
+  'stops waiting for a server that no longer sends: %s',
+  async (path) => {
+    const address = server.url.replace('127.0.0.1', 'localhost') + path;
+    const reading = fetchWithLookup(lookup, 300)(address).then((answer) => answer.text());
+    await expect(reading).rejects.toThrow();
+  },
+);
 
-test('an answer that has begun can be broken off, also after the memory was cleaned up', async () => {
+test('a response that has begun can be aborted, also after garbage collection', async () => {
   const stopper = new AbortController();
   const address = `${server.url.replace('127.0.0.1', 'localhost')}/slow`;
   const answer = await fetchWithLookup(lookup)(address, { signal: stopper.signal });

@@ -19,7 +19,7 @@ test.each([
   ['tidy', 'Keeps order. It permanently removes old pages.'],
   ['tidy', 'Pages: delete all of them'],
   ['sync', 'Удаляет старые страницы'],
-])('%s (%s) changes something, whatever it claims', (name, description) => {
+])('does not accept %s (%s) as read-only', (name, description) => {
   expect(isReadOnlyWith(name, description)).toBe(false);
 });
 
@@ -37,11 +37,11 @@ test.each([
   ['list_orders', 'List orders by status, created or updated since a day.'],
   ['get_forecast', 'Get current weather and multi-day forecast by coordinates'],
   ['directory_tree', 'Get a recursive tree view of files and directories as a JSON structure.'],
-])('%s (%s) is believed', (name, description) => {
+])('accepts %s (%s) as read-only', (name, description) => {
   expect(isReadOnlyWith(name, description)).toBe(true);
 });
 
-test('what does not say that it reads is never taken for it', () => {
+test('does not accept a tool as read-only that does not claim to be', () => {
   expect(isReadOnlyTool({ name: 'get', description: '', inputSchema: {}, isReading: false })).toBe(
     false,
   );

@@ -30,7 +30,7 @@ const list = async () => (await tolva.call<{ servers: object[] }>('GET', path)).
 const readDisk = () =>
   ['tolva.db', 'tolva.db-wal'].map((file) => readFileSync(join(tolva.folder, file))).join('');
 
-test('a server with a key is asked for its tools; the key is seen by nobody else', async () => {
+test('lists the tools of a server with a key, and never exposes the key', async () => {
   service = await NotesService.start({ lock: { key: 'sunflower-77' } });
   const url = `${service.url}?api_key=meadow-1234&region=eu`;
   const headers = { Authorization: 'Bearer sunflower-77' };
@@ -59,7 +59,7 @@ test('a server with a key is asked for its tools; the key is seen by nobody else
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('key') });
 });
 
-test('a server without a sign-in asks for its key, and takes it as it was pasted', async () => {
+test('a server without a sign-in asks for its key, and accepts it as it was pasted', async () => {
   const lock = { key: 'sunflower-77' };
   service = await NotesService.start({ lock });
   await create({ name: 'notes', type: 'http', url: service.url });
@@ -91,7 +91,7 @@ test('a server without a sign-in asks for its key, and takes it as it was pasted
   expect((await list())[0]).not.toHaveProperty('error');
 });
 
-test('what was entrusted to one address goes to no other', async () => {
+test('a stored key is not sent to a new address of the server', async () => {
   service = await NotesService.start();
   const other = await NotesService.start();
   const headers = { 'X-Api-Key': 'sunflower-77' };
@@ -106,7 +106,7 @@ test('what was entrusted to one address goes to no other', async () => {
   await other.stop();
 });
 
-test('a key of the vault is looked up for each connection, and missed when it is gone', async () => {
+test('uses the current key from the vault for each connection, and reports a deleted one', async () => {
   service = await NotesService.start({ lock: { key: 'sunflower-77' } });
   const item = { name: 'Notes', value: 'sunflower-77', bots: 'all' };
   const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
@@ -134,13 +134,13 @@ test.each([
   [{ url: 'https://notes.example', headers: { A: 'b\r\nc: d' } }, /one line/],
   [{ url: 'https://notes.example', headers: { A: true } }, /again/],
   [{ command: 'node', args: ['--token=•••'] }, /hidden/],
-])('refuses %j', async (server, reason) => {
+])('refuses the server settings %j', async (server, reason) => {
   const { status, body } = await create({ name: 'notes', ...server });
   expect([status, body.error]).toEqual([400, expect.stringMatching(reason)]);
   expect(await list()).toEqual([]);
 });
 
-test('no server passes for connected that refuses its key, and a new one in the vault opens it', async () => {
+test('a server that refuses its key is shown as refused until the vault has the right key', async () => {
   service = await NotesService.start({ lock: { key: 'sunflower-77' } });
   const item = { name: 'Notes', value: 'withered', bots: 'all' };
   const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
@@ -171,7 +171,7 @@ test('no server passes for connected that refuses its key, and a new one in the 
   expect((await change(typed)).body.server).toMatchObject(refused);
 });
 
-test('no server may be Tolva itself, nor lead there', async () => {
+test('refuses the address of the engine as a server', async () => {
   for (const host of ['127.0.0.1', 'localhost', 'sandbox.localhost']) {
     const url = `http://${host}:${tolva.port}/api/mcp/servers`;
     expect((await create({ name: 'notes', type: 'http', url })).status).toBe(400);
@@ -187,12 +187,12 @@ test.each([
   ['{"url":"http://127.0.0.1:3000/"}', false],
   ['{"url":"https://notes.example:18899/?from=127.0.0.1"}', false],
   ['{"text":"At 18:899 localhost, or so. "}', false],
-])('%s leads to the engine: %s', (text, isOwn) => {
+])('checks whether %s contains the address of the engine: %s', (text, isOwn) => {
   const settings = { ...tolva.engine.settings, port: 18899, hosts: ['home.example'] };
   expect(mentionsOwnAddress(settings, text)).toBe(isOwn);
 });
 
-test('arguments come back hidden and are kept as they were', async () => {
+test('secret arguments are hidden, and kept when the server is edited', async () => {
   const args = ['serve', '--token', 'sunflower-77', '--api-key=meadow-1234', '/home/ann', 'a b'];
   await create({ name: 'notes', command: 'notes-program', args, env: { NOTES_KEY: 'clover-55' } });
   const [shown] = (await list()) as { args: string[]; envKeys: string[] }[];
@@ -213,7 +213,7 @@ test('arguments come back hidden and are kept as they were', async () => {
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('no program') });
 });
 
-test('a server that sends too much at once is broken off, and says so', async () => {
+test('aborts a response that is too large, and reports the reason', async () => {
   service = await NotesService.start();
   service.notes.push('All of it. '.repeat(1_200_000));
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);

@@ -48,7 +48,7 @@ async function visit(address: string): Promise<string> {
   return next.pathname === '/' ? next.href : visit(next.href);
 }
 
-test('a sign-in leads to the service and back, lasts, and is renewed once for all', async () => {
+test('a sign-in to a service survives a restart, and its token is renewed once for all calls', async () => {
   await create();
   expect(await check()).toMatchObject({ ok: false, auth: 'required' });
   const page = await beginSignIn();
@@ -71,7 +71,7 @@ test('a sign-in leads to the service and back, lasts, and is renewed once for al
   expect(await stateOf()).toBe('required');
 });
 
-test('a server that tells nothing of its sign-in has it at the usual addresses', async () => {
+test('uses the default sign-in addresses if a server announces none', async () => {
   await service.stop();
   service = await NotesService.start({ lock: 'silent sign-in' });
   await create();
@@ -84,13 +84,13 @@ test('a server that tells nothing of its sign-in has it at the usual addresses',
   expect(client?.redirect_uris).toEqual([`${tolva.url}/api/mcp/sign-in-return`]);
 });
 
-test('the older transport asks for a sign-in as well', async () => {
+test('the older SSE transport also requires a sign-in', async () => {
   await create({ type: 'sse' });
   expect(await check()).toMatchObject({ ok: false, auth: 'required' });
   expect(await beginSignIn()).toContain('/authorize?');
 });
 
-test('only the way back that was asked for counts, and once', async () => {
+test('accepts only the expected return from a sign-in, only once and not too late', async () => {
   await create();
   const page = new URL(await beginSignIn());
   const back = `${tolva.url}/api/mcp/sign-in-return`;
@@ -106,7 +106,7 @@ test('only the way back that was asked for counts, and once', async () => {
   expect(await visit(again)).toMatch(/oauth_done=0/);
 });
 
-test('a sign-in that comes to nothing leaves its reason beside the server', async () => {
+test('a failed sign-in shows its reason beside the server', async () => {
   const server = async () => {
     const { servers } = (await tolva.call<{ servers: object[] }>('GET', path)).body;
     return servers[0];
@@ -125,14 +125,14 @@ test('a sign-in that comes to nothing leaves its reason beside the server', asyn
   });
 });
 
-test('only the wanted rights are asked for', async () => {
+test('requests only the configured scopes', async () => {
   await create({ oauth: { scopes: ['notes.read'] } });
   const page = new URL(await beginSignIn());
   expect(page.searchParams.get('scope')).toBe('notes.read');
   expect(service.clients[0]).toMatchObject({ scope: 'notes.read', client_name: 'Tolva' });
 });
 
-test('rights that a tool turns out to need are asked for at the next sign-in', async () => {
+test('requests a scope that a tool needs at the next sign-in', async () => {
   await create({ oauth: { scopes: ['notes.read'] } });
   await visit(await beginSignIn());
   service.neededScope = 'notes.write';
@@ -147,7 +147,7 @@ test('rights that a tool turns out to need are asked for at the next sign-in', a
   expect(await read()).toMatchObject({ text: 'No notes.' });
 });
 
-test('an app of the user returns to its own port and keeps its secret', async () => {
+test('an OAuth app of the user returns to its own port, and its secret is kept', async () => {
   const oauth = { clientId: 'my-app', clientSecret: 'sunflower-77' };
   await create({ oauth });
   const page = new URL(await beginSignIn());
@@ -174,7 +174,7 @@ test('an app of the user returns to its own port and keeps its secret', async ()
   expect((await save('other-app')).status).toBe(400);
 });
 
-test('a server that lets everybody in needs no sign-in', async () => {
+test('a server that is open to everyone needs no sign-in', async () => {
   const open = await NotesService.start();
   await create({ url: open.url });
   expect(await beginSignIn()).toBe('');
@@ -188,11 +188,11 @@ test.each([
   ['https://mcp.hubspot.com', 34684],
   ['https://workiq.svc.cloud.microsoft/mcp', 33871],
   ['', 36261],
-])('the port of %s is the one that the client shows', (address, port) => {
+])('the return port for %s is the one that the client shows', (address, port) => {
   expect(loopbackPortFor(address)).toBe(port);
 });
 
-test('only who began a sign-in can end it', async () => {
+test('only the account that started a sign-in can complete it', async () => {
   await create();
   const page = await beginSignIn();
   const permission = await fetch(page, { redirect: 'manual' });

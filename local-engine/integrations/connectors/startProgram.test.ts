@@ -45,7 +45,7 @@ test.each([
     () => tolva.call('PUT', '/api/mcp/servers/notes', { command: 'other', enabled: true }),
   ],
   ['ends with the engine', async () => tolva.engine.connections.closeAll()],
-])('a program goes with all its children when it %s', async (_, end) => {
+])('a program ends with all its child processes when it %s', async (_, end) => {
   const server = { name: 'notes', command: process.execPath, args: [program] };
   await tolva.call('POST', '/api/mcp/servers', server);
   const pids = pidsIn(await call('read_notes'));
@@ -55,7 +55,7 @@ test.each([
   await areGone(pids);
 });
 
-test('nothing stays behind when the engine is killed', async () => {
+test('a program ends with all its child processes when the engine is killed', async () => {
   const args = ['--input-type=module', '-e', guard, '--', process.execPath, program];
   const engine = spawn(process.execPath, [
     '--input-type=module',
@@ -76,7 +76,7 @@ test('nothing stays behind when the engine is killed', async () => {
   await areGone(pids);
 });
 
-test('a program sees its own variables and none of the engine', async () => {
+test('a program gets its own environment variables, but none of the engine', async () => {
   vi.stubEnv('TOLVA_SECRET', 'of the engine');
   const env = { NOTES_KEY: 'sunflower-77', NOTES_FOLDER: '/home/ann/notes' };
   const server = { name: 'notes', command: process.execPath, args: [program], env };
@@ -88,7 +88,7 @@ test('a program sees its own variables and none of the engine', async () => {
   vi.unstubAllEnvs();
 });
 
-test('a program that ends at once says why', async () => {
+test('a program that ends at once reports its error output', async () => {
   const code = 'console.error("No key was given."); process.exit(1)';
   const server = { name: 'notes', command: process.execPath, args: ['-e', code] };
   await tolva.call('POST', '/api/mcp/servers', server);
@@ -96,7 +96,7 @@ test('a program that ends at once says why', async () => {
   expect(body).toMatchObject({ ok: false, error: 'The program ended: No key was given.' });
 });
 
-test('a program that sends without end is broken off, and the user reads why', async () => {
+test('a program with endless output is stopped, and the reason is reported', async () => {
   const code = `process.stdin.once('data', () => {
     const more = () => process.stdout.write('all of it '.repeat(100_000), more);
     more();

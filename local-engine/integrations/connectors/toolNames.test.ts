@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getModelToolName } from './toolNames';
 
-test('every tool has a name of its own that a model can write', () => {
+test('every tool gets a unique name that is valid for models', () => {
   const pairs = [
     ['notes', 'add_note'],
     ['notes', 'add.note'],

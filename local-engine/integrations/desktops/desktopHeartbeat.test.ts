@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers());
 
 const key = (code: number) => ({ bytes: Buffer.from([4, 1, code]), isInput: true });
 
-test('what is typed waits while a desktop is silent, and is lost with one that sleeps', () => {
+test('input waits while a desktop does not respond, and is dropped when it disconnects', () => {
   const socket = { write: vi.fn(), resetAndDestroy: vi.fn() };
   const typed = () =>
     socket.write.mock.calls.flatMap(([bytes]) => (bytes[0] === 4 ? [bytes[2]] : []));

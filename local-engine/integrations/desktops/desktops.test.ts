@@ -72,7 +72,7 @@ async function readPixel({ socket, reader }: Viewer): Promise<number[]> {
 const connect = async (lease: object = {}) =>
   (await post<ViewerTicket>(`${LIVE}/connect`, lease)).body;
 
-test('only the holder of the lease steers; a ticket opens one socket', async () => {
+test('only the lease holder can control a desktop, and a ticket opens only one socket', async () => {
   await start();
   const seat = await connect();
   const watcher = await watch(seat);
@@ -108,7 +108,7 @@ test('only the holder of the lease steers; a ticket opens one socket', async () 
   expect(desktop.received).toHaveLength(2);
 });
 
-test('a lease that has run out stops the input; who works there waits until it is given back', async () => {
+test('an expired lease stops the input, and the bot waits until control is returned', async () => {
   await start();
   const bot = await engine.mainBot();
   await engine.call('PATCH', `/api/bots/${bot.id}`, { computer: 'local' });
@@ -150,7 +150,7 @@ test.each([
   ['secret', 200, undefined],
   ['wrong', 502, 'desktop_wrong_password'],
   [undefined, 502, 'desktop_needs_password'],
-])('signs in with the password %s', async (password, status, code) => {
+])('checks the desktop password: %s', async (password, status, code) => {
   await start(SECRET, password);
   const answer = await post(`${LIVE}/connect`);
   expect([answer.status, answer.body.code]).toEqual([status, code]);
@@ -158,7 +158,7 @@ test.each([
 
 const readSize = (png: Buffer) => [png.readUInt32BE(16), png.readUInt32BE(20)];
 
-test('a rented computer is steered through its session, until that ends', async () => {
+test('one session controls a rented computer until that session ends', async () => {
   await start();
   const path = '/api/computers/c1/screen';
   const { sid, wsTicket } = (await post(`${path}/sessions`)).body as Record<string, string>;
@@ -178,7 +178,7 @@ test('a rented computer is steered through its session, until that ends', async 
   await expect.poll(async () => (await takeOver()).status).toBe(200);
 });
 
-test('whoever is cut off from a rented computer stays in control until it is given back', async () => {
+test('a user disconnected from a rented computer keeps control until it is released', async () => {
   await start();
   const path = '/api/computers/c1/screen/sessions';
   const { sid, wsTicket = '' } = (await post(path)).body;
@@ -193,7 +193,7 @@ test('whoever is cut off from a rented computer stays in control until it is giv
   expect(await takeOver()).toBe(200);
 });
 
-test('tells of a desktop that sleeps, and of none', async () => {
+test('reports an unreachable desktop and a missing one', async () => {
   await start();
   desktop.stop();
   expect(await post(`${LIVE}/connect`)).toMatchObject({ body: { code: 'desktop_unreachable' } });
@@ -204,7 +204,7 @@ test('tells of a desktop that sleeps, and of none', async () => {
   });
 });
 
-test('keeps a desktop that answers, and its password to itself', async () => {
+test('saves a desktop only if it responds, and never returns its password', async () => {
   await start(SECRET);
   const { port } = desktop;
   engine.engine.settings.desktop = undefined;

@@ -49,7 +49,7 @@ const api = '/api/github/sign-in';
 const readStatus = async (query = '') => (await tolva.call('GET', api + query)).body;
 const wait = (ms: number) => tolva.engine.clock.advance(ms);
 
-test('signs in by a code, at the pace that GitHub wants, and keeps the token to itself', async () => {
+test('signs in by a code, polls at the interval set by GitHub and keeps the token secret', async () => {
   answers['POST /login/oauth/access_token'] = [
     [200, { error: 'authorization_pending' }],
     [200, { error: 'slow_down' }],
@@ -87,7 +87,7 @@ test('signs in by a code, at the pace that GitHub wants, and keeps the token to 
   });
 });
 
-test('a code that runs out or is refused ends the sign-in with its reason', async () => {
+test('an expired or refused code ends the sign-in with a reason', async () => {
   await tolva.call('POST', `${api}/start`, {});
   wait(16 * 60_000);
   expect(await readStatus()).toMatchObject({ state: 'signed-out', error: expect.any(String) });
@@ -99,7 +99,7 @@ test('a code that runs out or is refused ends the sign-in with its reason', asyn
   expect((await tolva.call('POST', `${api}/cancel`, {})).body).toEqual({ state: 'signed-out' });
 });
 
-test('an engine that GitHub does not know asks for a token, and GitHub judges it', async () => {
+test('without a client id: asks for a token, and checks it with GitHub', async () => {
   tolva.engine.settings.github.clientId = '';
   expect((await tolva.call('POST', `${api}/start`, {})).body.code).toBe('github_needs_token');
   answers['GET /user'] = [
@@ -112,7 +112,7 @@ test('an engine that GitHub does not know asks for a token, and GitHub judges it
   expect(await readStatus()).toEqual({ state: 'signed-in', login: 'anna' });
 });
 
-test('a bot reads at once, and changes something only after the user has seen the call', async () => {
+test('a bot reads at once, and changes something only after the user has approved the call', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'My server', url: model.url };
   const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
@@ -163,7 +163,7 @@ test('a bot reads at once, and changes something only after the user has seen th
 });
 
 test.each(['//evil.example/x', 'https://evil.example/', 'javascript:1', 'http://api.github.com/'])(
-  'no call leads to %s',
+  'refuses the address %s',
   (path) => {
     expect(() => buildGithubUrl(path)).toThrow();
   },
@@ -173,7 +173,7 @@ test.each([
   { method: 'DELETE', path: '/repos/a/b' },
   { method: 'POST', path: '/graphql' },
   { method: 'POST', path: '/x/../graphql' },
-])('a bot cannot even ask for %o', async (change) => {
+])('refuses a bot the request %o', async (change) => {
   await tolva.call('POST', `${api}/token`, { token });
   const w = workspaceOf(tolva.engine, 'local');
   expect(() => createGithubChange(w, { what: 'x', body: {}, ...change })).toThrow(/REST|Only/);

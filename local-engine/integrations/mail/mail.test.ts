@@ -31,7 +31,7 @@ const state = async () =>
   (await tolva.call<{ accounts: object[] }>('GET', '/api/email')).body.accounts;
 const check = () => tolva.call('POST', '/api/email/accounts/anna%40example.org/test', {});
 
-test('a mailbox is signed in to at both servers before it counts as connected', async () => {
+test('a mailbox is connected only after both servers have accepted the password', async () => {
   expect((await add({ password: 'guessed' })).body).toMatchObject({
     ok: false,
     error: expect.stringMatching(/does not accept/),
@@ -48,7 +48,7 @@ test('a mailbox is signed in to at both servers before it counts as connected', 
   expect(await state()).toEqual([{ address: 'anna@example.org', state: 'connected', ...servers }]);
 });
 
-test('another outgoing server counts once it accepts the kept password', async () => {
+test('changes the outgoing server only if it accepts the saved password', async () => {
   await add();
   const repair = async (server: object) =>
     (await tolva.call('POST', '/api/email/accounts/anna%40example.org/outgoing', server)).body;
@@ -63,7 +63,7 @@ test('another outgoing server counts once it accepts the kept password', async (
   expect(await state()).toMatchObject([{ outgoing: `localhost:${smtpPort}`, state: 'connected' }]);
 });
 
-test('a later check uses the kept password, which is found nowhere', async () => {
+test('a later check uses the saved password, which is never exposed', async () => {
   await add();
   mail.receivedLines.length = 0;
   tolva = await tolva.restart();
@@ -80,7 +80,7 @@ test('a later check uses the kept password, which is found nowhere', async () =>
   expect(all).not.toContain('open sesame');
 });
 
-test('a bot reads the letters, and changes nothing about them', async () => {
+test('a bot reads e-mails without changing anything about them', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   await expect(listMailMessages(w, '')).rejects.toThrow(/connect one/);
   await add();
@@ -119,7 +119,7 @@ test.each([
   ['a stranger', createDns('mx.acme.org', { imaps: 'mail.evil.org' }), 'imap.acme.org', 993],
   ['a namesake', createDns('mx.acme.org', { imaps: 'evil-acme.org' }), 'imap.acme.org', 993],
   ['nobody', createDns('mx.evil-google.com'), 'imap.acme.org', 993],
-])('a name service that names %s leads to %s', async (_, service, imapHost, port) => {
+])('if DNS names %s, the incoming mail server is %s', async (_, service, imapHost, port) => {
   const { imap } = await findMailServers('anna@ACME.org', service);
   expect(imap).toEqual({ host: imapHost, port });
 });

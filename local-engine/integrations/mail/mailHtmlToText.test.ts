@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mailHtmlToText } from './mailHtmlToText';
 
-test('a letter that is only a page keeps its links, signs and rows', () => {
+test('converts an HTML e-mail to text with its links, symbols and table rows', () => {
   const html = `<html><head><title>Bill</title><style>p { color: red }</style></head><body>
     <h1>Ada &amp; Co</h1><p>It&#39;s <a href="https://shop.example/pay?id=7&amp;to=ada">your bill</a>:</p>
     <table><tr><td>Rent</td><td>1&nbsp;200 &euro;</td></tr><tr><td>Gas</td><td>30 &euro;</td></tr></table>
@@ -12,6 +12,6 @@ test('a letter that is only a page keeps its links, signs and rows', () => {
   );
 });
 
-test('a letter that nests without end is still read', () => {
+test('converts an HTML e-mail with extremely deep nesting', () => {
   expect(mailHtmlToText(`<p>Hello</p>${'<div>'.repeat(20_000)}deep`)).toMatch(/^Hello/);
 });

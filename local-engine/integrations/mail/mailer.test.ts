@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseMailSender } from './mailer';
 
-test('reads a mail server with what its address says', () => {
+test('parses the address of a mail server with its login and sender', () => {
   expect(parseMailSender('smtps://ada%40example.test:p%2Fw@mail.example.test')).toEqual({
     host: 'mail.example.test',
     port: 465,
@@ -26,6 +26,6 @@ test.each([
   ['https://mail.example.test'],
   // Without a sender address, recipients could not reply.
   ['smtps://tolva:secret@mail.example.test'],
-])('takes no letters to %s', (address) => {
+])('refuses the mail server address %s', (address) => {
   expect(parseMailSender(address)).toBeNull();
 });

@@ -91,7 +91,7 @@ const call = async (name: string, input: Record<string, unknown>, client = conne
   return { text, isError };
 };
 
-it('offers each endpoint as a tool that only reads', async () => {
+it('offers each endpoint as a read-only tool', async () => {
   const { tools } = await (await connect()).listTools();
   expect(tools).toMatchObject([
     {
@@ -104,7 +104,7 @@ it('offers each endpoint as a tool that only reads', async () => {
   expect(JSON.stringify(tools)).not.toContain('location');
 });
 
-it('asks the service with the key and the inputs in their places', async () => {
+it('sends the key and the encoded inputs to the service', async () => {
   const answer = await call('list_deals', { status: 'a&b=ü', limit: 5, mine: false });
   expect(answer).toEqual({ text: '{"deals":[]}', isError: false });
   await call('get_deal', { id: 'a/b?c' });
@@ -115,7 +115,7 @@ it('asks the service with the key and the inputs in their places', async () => {
   expect(seen[0]?.headers).toMatchObject({ 'x-token': 's3cret', accept: 'application/json' });
 });
 
-it('sends a bearer key as such, and none where the service takes none', async () => {
+it('sends a bearer key in its header, and no key to a service that needs none', async () => {
   const bearer = { type: 'bearer', envName: 'TOLVA_CM_DEALS' };
   await call('list_deals', {}, connect({ auth: bearer }));
   await call('list_deals', {}, connect({ auth: { type: 'none' } }));
@@ -131,7 +131,7 @@ it.each([
   ['list_deals', { limit: '5' }, /limit must be integer/],
   ['list_deals', { status: 'far too long' }, /more than 8 char/],
   ['list_deals', { url: 'https://evil.example' }, /additional properties/],
-])('refuses %s with %o before anything is sent', async (name, input, message) => {
+])('refuses the call %s with %o before anything is sent', async (name, input, message) => {
   const { text, isError } = await call(name, input);
   expect(text).toMatch(message);
   expect(isError).toBe(true);
@@ -154,7 +154,7 @@ it.each<[string, typeof reply, RegExp]>([
   ],
   ['a long answer', (r) => r.end('x'.repeat(2049)), /larger than 2 KB/],
   ['a cut line', (r) => r.destroy(), /cannot be reached/],
-])('tells of %s in a sentence', async (_, behave, message) => {
+])('explains the failed request: %s', async (_, behave, message) => {
   reply = behave;
   const { text, isError } = await call('list_deals', {});
   expect(text).toMatch(message);
@@ -165,7 +165,7 @@ it.each<[string, typeof reply, RegExp]>([
 it.each<[string, typeof reply]>([
   ['no answer', () => {}],
   ['half an answer', (r) => r.write('{')],
-])('gives up on %s in time', async (_, behave) => {
+])('stops waiting after the time limit: %s', async (_, behave) => {
   reply = behave;
   const impatient = { ...deals, responseLimits: { ...limits, timeoutMs: 300 } };
   const { text, isError } = await call('list_deals', {}, connect({ endpoints: [impatient] }));
@@ -173,7 +173,7 @@ it.each<[string, typeof reply]>([
   expect(isError).toBe(true);
 });
 
-it('hides the key where the service repeats it', async () => {
+it('hides the key in a response that repeats it', async () => {
   reply = (response) => response.end('{"token":"s3cret"}');
   expect(await call('list_deals', {})).toMatchObject({ text: '{"token":"•••"}', isError: false });
 });
@@ -198,6 +198,6 @@ it.each([
   ['a way up', { endpoints: [{ ...deals, pathTemplate: '/../admin' }] }, /pathTemplate/],
   ['an open slot', { endpoints: [{ ...deals, pathTemplate: '/deals/{id}' }] }, /“list_deals”/],
   ['a word too many', { command: 'rm' }, /additional properties/],
-])('runs no manifest with %s', (_, change, message) => {
+])('refuses a manifest with %s', (_, change, message) => {
   expect(() => parseManifest(JSON.stringify({ ...manifest, ...change }))).toThrow(message);
 });

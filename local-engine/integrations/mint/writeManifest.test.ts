@@ -38,7 +38,7 @@ async function register(spec = weather, place = {}) {
   return { payload, sent: { serviceId: spec.id, manifestJson, manifestSha256, credHost } };
 }
 
-describe('a template that is connected', () => {
+describe('a connected template', () => {
   it.each(templates.map((spec) => [spec.id, spec] as const))('%s can be run', async (_, spec) => {
     const { sent } = await register(spec);
     const { status, body } = await engine.call('POST', `${base}/materialize`, sent, marker);
@@ -60,7 +60,7 @@ describe('a template that is connected', () => {
     expect(prepared.credential).toBe(envName ? 'key' : undefined);
   });
 
-  it('is written by the other path as well', async () => {
+  it('is also written by the staging endpoint', async () => {
     const { sent } = await register();
     const { serviceId, manifestJson } = sent;
     const path = '/__tolva-staging/mint-manifest';
@@ -82,12 +82,12 @@ it.each([
   expect(answer.body.error).toMatch(message);
 });
 
-it('writes only for the app itself', async () => {
+it('refuses to write a manifest for a request that does not come from the app', async () => {
   const { sent } = await register();
   expect((await engine.call('POST', `${base}/materialize`, sent)).status).toBe(403);
 });
 
-it('says whether the runner is there', async () => {
+it('reports whether the runner is installed', async () => {
   const ask = async () =>
     normalizeMintCapabilities((await engine.call('GET', `${base}/capabilities`)).body);
   expect(await ask()).toMatchObject({ desktopMintReady: true, runnerPath: runner() });
@@ -99,7 +99,7 @@ it('says whether the runner is there', async () => {
   writeFileSync(runner(), '');
 });
 
-describe('the runner starts only', () => {
+describe('starting the runner', () => {
   let args: string[];
   let path: string;
   let text: string;
@@ -114,7 +114,7 @@ describe('the runner starts only', () => {
   const withArg = (name: string, value: string) =>
     args.map((arg) => (arg.startsWith(`--${name}=`) ? `--${name}=${value}` : arg));
 
-  it('with its key', async () => {
+  it('fails without a valid key', async () => {
     await expect(prepareRunner(args, {})).rejects.toThrow(/TOLVA_CM_GITLAB_PRIVATE_TOKEN is empty/);
     const unopened = { TOLVA_CM_GITLAB_PRIVATE_TOKEN: 'vault:linked-1' };
     await expect(prepareRunner(args, unopened)).rejects.toThrow(/The key is missing/);
@@ -122,12 +122,12 @@ describe('the runner starts only', () => {
     await expect(prepareRunner(args, mistyped)).rejects.toThrow(/Copy it again/);
   });
 
-  it('for the host of the key', async () => {
+  it('fails for another host than that of the key', async () => {
     const other = withArg('cred-host', 'evil.example.com');
     await expect(prepareRunner(other, env)).rejects.toThrow(/belongs to another host/);
   });
 
-  it('with the manifest that was connected, from its folder', async () => {
+  it('fails with a manifest that is outside its folder, changed or missing', async () => {
     const outside = join(engine.folder, 'outside.json');
     writeFileSync(outside, text);
     await expect(prepareRunner(withArg('manifest', outside), env)).rejects.toThrow(/outside/);

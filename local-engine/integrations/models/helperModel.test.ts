@@ -28,7 +28,7 @@ const suggest = async () =>
   (await tolva.call('POST', '/api/suggested-reply', { botId: bot.id, threadId: bot.threadId })).body
     .text;
 
-test('a helper picks the effort of an answer and suggests the next message', async () => {
+test('the helper model chooses the effort of an answer and suggests the next message', async () => {
   const { body } = await set({
     provider: 'custom',
     enabled: true,
@@ -47,7 +47,7 @@ test('a helper picks the effort of an answer and suggests the next message', asy
   expect(helper.keys.at(-1)).toBe('Bearer helper-123456');
 });
 
-test('a slow or missing helper holds nobody up', async () => {
+test('a slow or disabled helper model does not delay an answer', async () => {
   const slow = { provider: 'custom', enabled: true, customBaseUrl: helper.url, customModel: 'x' };
   await set({ ...slow, jobs: { turnEffort: true }, timeouts: { turnEffortMs: 50 } });
   helper.replies = [{ after: new Promise(() => {}) }];
@@ -60,7 +60,7 @@ test('a slow or missing helper holds nobody up', async () => {
   expect(helper.requests).toHaveLength(1);
 });
 
-test('Workers AI is connected only with a pair that Cloudflare accepts', async () => {
+test('connects Workers AI only with a token and an account id that Cloudflare accepts', async () => {
   let isRight = false;
   const result = [{ name: '@cf/baai/bge' }, { name: '@cf/meta/llama-3.1-8b-instruct' }];
   const cloud = await TestServer.start(() => (isRight ? { success: true, result } : 403));

@@ -35,13 +35,13 @@ async function use(instanceId: string): Promise<void> {
   await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
 }
 
-test('a server that shows its models to everybody is added only with the right key', async () => {
+test('a server with a public list of models is added only with the right key', async () => {
   expect(await add('wrong')).toMatchObject({ status: 400, body: { code: 'key_refused' } });
   expect(await add()).toMatchObject({ status: 400, body: { code: 'key_missing' } });
   expect((await add('right')).status).toBe(201);
 });
 
-test('a key that is refused in a conversation is told of until it works or another one comes', async () => {
+test('a key refused in a conversation is shown as invalid until it works or is replaced', async () => {
   const { instanceId } = (await add('right')).body;
   await use(instanceId);
   model.key = 'changed';
@@ -63,7 +63,7 @@ test('a key that is refused in a conversation is told of until it works or anoth
   expect(await stateOf(instanceId)).toMatchObject({ state: 'available' });
 });
 
-test('a maker that shows its models to everybody is asked about the key itself', async () => {
+test('checks the key itself if a provider shows its models without one', async () => {
   let isValid = true;
   const maker = await TestServer.start(({ path }) =>
     path === '/models' || isValid ? { data: [{ id: 'small' }] } : 401,
@@ -81,7 +81,7 @@ test('a maker that shows its models to everybody is asked about the key itself',
   await maker.stop();
 });
 
-test('a disconnected server keeps its place for the bots that want it, without its key', async () => {
+test('a disconnected server keeps its place in the settings of its bots, but not its key', async () => {
   const { instanceId } = (await add('right')).body;
   await act(instanceId, 'auth/sign-out');
   expect(await stateOf(instanceId)).toBeUndefined();

@@ -25,11 +25,14 @@ it.each([
   [hub, 'openai/gpt-oss-120b', 3],
   [hub, 'meta/llama-4', 'nitro floor'],
   [hub, 'meta/llama-4:free', undefined],
-])('knows what %s lets wish of %s', (url, id, levels) => {
-  expect(levelsOf(url, id)).toBe(levels);
-});
+])(
+  'on the server %s, lists the reasoning efforts or variants of the model %s',
+  (url, id, levels) => {
+    expect(levelsOf(url, id)).toBe(levels);
+  },
+);
 
-it('believes the list of a server before the name of a model', () => {
+it('prefers the efforts in the model list of the server to those guessed from the model name', () => {
   const efforts = readEfforts({ supported_parameters: ['tools', 'reasoning_effort'] });
   expect(levelsOf(hub, 'new/thinker', efforts)).toBe(3);
   expect(readEfforts({ supported_parameters: ['tools'] })).toBeUndefined();
@@ -40,7 +43,7 @@ it('believes the list of a server before the name of a model', () => {
   expect(levelsOf(openAi, 'claude-haiku-9', readEfforts({ capabilities: { effort: no } }))).toBe(0);
 });
 
-it('asks for a variant by the name of the model, and for nothing that it does not offer', () => {
+it('adds a variant to the model name only if the model offers variants', () => {
   const choice = { instanceId: 'hub', model: 'llama', variant: 'nitro', effort: 'low' };
   const llama = withEffortsOrVariants(hub, { id: 'llama', label: 'Llama' });
   expect(resolveModelSelection(llama, choice)).toEqual({ name: 'llama:nitro', effort: undefined });

@@ -17,8 +17,11 @@ test.each([
   [429, 'Rate limit reached on tokens per min: Limit 30000, Used 29000. Try again in 9s.', false],
   [400, 'The temperature is too high', false],
   [500, 'prompt is too long', false],
-])('a refusal with %i “%s” is about the length: %s', (statusCode, message, isAboutLength) => {
-  const facts = { url: '', requestBodyValues: {}, responseBody: message };
-  const error = new APICallError({ message, statusCode, ...facts });
-  expect(isContextTooLong(error)).toBe(isAboutLength);
-});
+])(
+  'recognizes whether error %i “%s” means that the context is too long: %s',
+  (statusCode, message, isAboutLength) => {
+    const facts = { url: '', requestBodyValues: {}, responseBody: message };
+    const error = new APICallError({ message, statusCode, ...facts });
+    expect(isContextTooLong(error)).toBe(isAboutLength);
+  },
+);

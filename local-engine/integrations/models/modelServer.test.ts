@@ -54,7 +54,7 @@ async function read(access: ModelServerAccess, id = 'm') {
   return seen;
 }
 
-test('Ollama is told in its own words how much to read', async () => {
+test('uses the native Ollama API and sends the context window as `num_ctx`', async () => {
   const message = { role: 'assistant', content: '' };
   server = await TestServer.start(({ path, body }: RecordedRequest) => {
     if (path === '/api/version') return { version: '0.12.0' };
@@ -99,7 +99,7 @@ test.each([
   ['is loaded already', { model_info: { 'a.context_length': 99_000 } }, 32_768, 32_768],
   ['it has at most', { model_info: { 'a.context_length': 2048 } }, undefined, 2048],
   ['a home computer can hold', {}, undefined, 16_384],
-])('a model of Ollama reads what %s', async (_, shown, loaded, window) => {
+])('uses as the context window of an Ollama model what %s', async (_, shown, loaded, window) => {
   server = await TestServer.start(({ path }) =>
     path === '/api/ps' ? { models: [{ model: 'm', context_length: loaded }] } : shown,
   );
@@ -107,7 +107,7 @@ test.each([
   expect(await readContextWindow(access, { id: 'm', label: 'm', contextWindow: 5 })).toBe(window);
 });
 
-test('LM Studio reads what it was loaded with', async () => {
+test('reads the loaded context length of an LM Studio model', async () => {
   server = await TestServer.start(({ path }) => {
     if (path === '/api/v0/models') return { data: [{ id: 'org/m', max_context_length: 9000 }] };
     return path === '/api/v0/models/org/m' ? { loaded_context_length: 7000 } : undefined;
@@ -118,7 +118,7 @@ test('LM Studio reads what it was loaded with', async () => {
   expect(await readContextWindow(access, { id: 'other', label: 'm' })).toBe(4096);
 });
 
-test('the makers with a protocol of their own are spoken to in it', async () => {
+test('lists models and streams answers with the Anthropic and Google protocols', async () => {
   server = await TestServer.start(({ path, headers }) => {
     if (path.startsWith('/anthropic/models')) {
       return headers['x-api-key'] === 'k' ? { data: [{ id: 'claude-x', display_name: 'X' }] } : 401;
@@ -187,9 +187,11 @@ test.each([
   ['https://generativelanguage.googleapis.com/v1beta/openai', 'google'],
   ['https://api.anthropic.com.evil.test/v1', 'openai'],
   ['http://127.0.0.1:1234/v1', 'openai'],
-])('speaks at %s %s', (url, protocol) => expect(protocolOf({ url })).toBe(protocol));
+])('selects the protocol for %s: %s', (url, protocol) =>
+  expect(protocolOf({ url })).toBe(protocol),
+);
 
-test('a list is sorted by age and holds only models that can talk', async () => {
+test('lists only chat models, the newest first', async () => {
   server = await TestServer.start(() => ({
     data: [
       { id: 'gpt-4', created: 1 },
@@ -206,7 +208,7 @@ test('a list is sorted by age and holds only models that can talk', async () => 
   ]);
 });
 
-test('a redirect carries no key to another server', async () => {
+test('sends no API key or secret header to the target of a redirect', async () => {
   const other = await TestServer.start(() => ({ data: [] }));
   server = await TestServer.start(() => new URL(other.url));
   const access: ModelServerAccess = { url: server.url, key: 'k', headers: { 'x-key': 'h' } };
@@ -217,7 +219,7 @@ test('a redirect carries no key to another server', async () => {
   await other.stop();
 });
 
-test('half of a character, left by a cut, is not sent', async () => {
+test('replaces half of a surrogate pair at the end of a truncated prompt', async () => {
   server = await TestServer.start(() =>
     events({ choices: [{ delta: {}, finish_reason: 'stop' }] }),
   );
@@ -228,7 +230,7 @@ test('half of a character, left by a cut, is not sent', async () => {
   ]);
 });
 
-test('the lists of makers say what their models take', async () => {
+test('reads from the model list which inputs, tools and efforts a model supports', async () => {
   const [yes, no] = [{ supported: true }, { supported: false }];
   const hub = { architecture: { input_modalities: ['text'] } };
   const mistral = { completion_chat: true, function_calling: false, vision: true };
@@ -267,7 +269,7 @@ test.each<[ProtocolVariant, string, object]>([
     // OpenAI stores nothing, so the response must include the encrypted reasoning.
     { reasoning: { effort: 'high' }, store: false, include: ['reasoning.encrypted_content'] },
   ],
-])('%s is told in its own words how hard %s shall think', async (protocol, name, words) => {
+])('sends the reasoning effort in the %s format for %s', async (protocol, name, words) => {
   server = await TestServer.start(() => 400);
   const model = createModel({ url: server.url, key: 'k', protocol }, name, 9000);
   const providerOptions = effortOption('high');

@@ -31,11 +31,11 @@ test.each([
   ['openai/GPT-5.4-mini-2026-03-17', 0.75 * 0.75 + 0.25 * 0.075 + 4.5],
   ['gpt-5.4-mini-turbo', null],
   ['constructor', null],
-])('knows what a million tokens each way of %s cost', (name, cost) => {
+])('calculates the cost of a million input and output tokens of %s', (name, cost) => {
   expect(costOf(name, { input: 1e6, cachedInput: 250_000, output: 1e6 })).toBe(cost);
 });
 
-test('what a maker notes costs more, and so does a long request', () => {
+test('charges more for cache writes and for long requests', () => {
   const tokens = { input: 100_000, cachedInput: 20_000, keptInput: 70_000, output: 1000 };
   const sonnet = (10_000 * 2 + 20_000 * 0.1 + 70_000 * 2.5 + 1000 * 10) / 1e6;
   expect(costOf('claude-sonnet-5-5', tokens)).toBeCloseTo(sonnet);
@@ -50,7 +50,7 @@ test('what a maker notes costs more, and so does a long request', () => {
   expect(costOf('gpt-6-sol', long)).toBeCloseTo((300_000 * 2 * 2 + 1000 * 10 * 1.5) / 1e6);
 });
 
-test('a day is that of the clock on the wall, also when it has 23 hours', () => {
+test('a day starts at local midnight, also when it has only 23 hours', () => {
   const home = 'America/New_York';
   const day = parseDay('2026-03-08', home) ?? 0;
   expect(new Date(day).toISOString()).toBe('2026-03-08T05:00:00.000Z');
@@ -66,7 +66,7 @@ const day = (at: number) => {
   return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 };
 
-test('the report counts turns, tokens and what is known of the money, day by day', async () => {
+test('the usage report counts turns, tokens and known costs per day', async () => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const [first, second] = listBots(w);
   const note = (bot = first, id = '', selection = { instanceId: paid, model: 'gpt-5.4' }) => {
@@ -108,7 +108,7 @@ test('the report counts turns, tokens and what is known of the money, day by day
   expect((await tolva.call('GET', '/api/usage?from=now&to=then')).status).toBe(400);
 });
 
-test('all that visitors try in the showcase stands in one row, also when its bots are gone', async () => {
+test('the usage report groups all showcase demos in one row, also after their bots are deleted', async () => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   w.clock.advance(3 * 24 * 3600_000);
   for (const botId of ['one demo', 'another demo']) {

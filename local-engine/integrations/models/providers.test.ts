@@ -47,7 +47,7 @@ const find = async (id: string) =>
   (await list()).find(({ instanceId }) => instanceId === id) as Instance;
 const header = (name: string, more: object) => ({ name, required: true, secret: true, ...more });
 
-test('a key and secret headers never follow their server to another address', async () => {
+test('an API key and secret headers are not sent after the server address changes', async () => {
   const [first, second] = await Promise.all([serve('k-1'), serve()]);
   const id = await add(first);
   const headers = [
@@ -69,7 +69,7 @@ test('a key and secret headers never follow their server to another address', as
   expect((await change(id, { url: `${first.url}/v1`, apiKey: 'k-1' })).status).toBe(200);
 });
 
-test('a secret header is kept, replaced and forgotten, and never shown', async () => {
+test('a secret header can be kept, replaced and deleted, and is never returned', async () => {
   const server = await serve();
   const id = await add(server);
   const save = (...headers: object[]) => change(id, { customHeaders: { enabled: true, headers } });
@@ -105,7 +105,7 @@ test.each([
   ],
   ['deepseek', 'deepseek', ['deepseek-v4-pro', 'deepseek-v4-flash'], 'deepseek-v4-flash'],
 ])(
-  'of the usual family of %s the newest answers whoever has not chosen',
+  'uses the newest model of the standard family of %s as the default',
   async (id, group, names, usual) => {
     const maker = await TestServer.start(() => ({ data: names.map((name) => ({ id: name })) }));
     servers.push(maker);
@@ -116,7 +116,7 @@ test.each([
   },
 );
 
-test('a server has a name and the models that its owner wants, never without the default', async () => {
+test('a server can be renamed and its models chosen, but the default model cannot be removed', async () => {
   const id = await add(await serve());
   await change(id, { displayName: 'Cellar' });
   expect(await change(id, { models: ['large'] })).toMatchObject({ status: 409 });
@@ -128,7 +128,7 @@ test('a server has a name and the models that its owner wants, never without the
   });
 });
 
-test('a bot is moved only to a model that is there', async () => {
+test('a bot can only be switched to an available model', async () => {
   const server = await serve();
   const instanceId = await add(server);
   const { id } = await tolva.mainBot();
@@ -144,7 +144,7 @@ test('a bot is moved only to a model that is there', async () => {
   expect(await move({ instanceId, model: 'small' })).toBe(409);
 });
 
-test('a refused key of a maker never takes the place of one that works', async () => {
+test('a rejected API key does not replace a working one', async () => {
   const maker = await serve('good');
   await tolva.remove();
   tolva = await TestEngine.start({ makersUrl: maker.url });
@@ -165,7 +165,7 @@ test('a refused key of a maker never takes the place of one that works', async (
   expect((await state())[1]).toBe('unavailable');
 });
 
-test('a key is kept while its maker cannot be reached, and works once that is over', async () => {
+test('keeps an API key while the provider is unreachable, and uses it once it responds', async () => {
   const check = await tolva.call('POST', '/api/instances/groq/check', {});
   expect(check.body).toMatchObject({ code: 'key_missing' });
   await tolva.call('PUT', '/api/config', { groq: { key: 'later' } });
@@ -180,7 +180,7 @@ test('a key is kept while its maker cannot be reached, and works once that is ov
   expect((await find('groq')).snapshot.state).toBe('available');
 });
 
-test('a server that runs here is found, changed like an own one, and stays away once removed', async () => {
+test('a detected local server can be edited, and stays removed after it was removed', async () => {
   const server = await serve();
   await tolva.remove();
   const place = { id: 'ollama', name: 'Ollama', url: `${server.url}/v1` };
@@ -198,7 +198,7 @@ test('a server that runs here is found, changed like an own one, and stays away 
   expect((await list()).filter(({ url }) => url === place.url)).toHaveLength(1);
 });
 
-test('the first own model goes to all bots that practise, also to new ones; practice stays a choice', async () => {
+test('the first own model replaces practice for all bots; practice can still be chosen later', async () => {
   type Bots = { bots: { id: string; modelSelection: { instanceId: string } }[] };
   const chosen = async () => {
     const { bots } = (await tolva.call<Bots>('GET', '/api/bots')).body;
@@ -219,7 +219,7 @@ test('the first own model goes to all bots that practise, also to new ones; prac
   expect(await chosen()).toEqual(['practice', id, id, id, id]);
 });
 
-test('nobody is told to practise once there is a model, unless they choose to', async () => {
+test('the tour mentions the practice bot only while no model is connected or practice is chosen', async () => {
   const tour = async () => (await tolva.messages())[1]?.text;
   expect(await tour()).toContain('practice bot');
   const stream = await tolva.stream();
@@ -238,7 +238,7 @@ test('nobody is told to practise once there is a model, unless they choose to', 
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('Choose **small** above the chat');
 });
 
-test('keys that stand together in one field are locked away like any other', async () => {
+test('stores several API keys in one field encrypted and returns only their names', async () => {
   const keys = { ONE_KEY: 'secret-1', TWO_KEY: 'secret-2' };
   await tolva.call('PUT', '/api/config', { opencodeGo: { providerKeys: keys } });
   const { body } = await tolva.call('PUT', '/api/config', {
@@ -249,7 +249,7 @@ test('keys that stand together in one field are locked away like any other', asy
   expect(JSON.stringify([stored, body])).not.toContain('secret-');
 });
 
-test('a maker is asked for its models again after a day, when somebody looks at them', async () => {
+test('refreshes the model list of a provider after a day, when the models are requested', async () => {
   const models = [{ id: 'gpt-6' }];
   let isDown = false;
   const maker = await TestServer.start(() => (isDown ? 503 : { data: models }));

@@ -47,10 +47,10 @@ test.each([
     expect.stringContaining('said nothing'),
   ],
   ['is given up between two', createServer(0, 1, 3100), expect.stringContaining('said nothing')],
-])('a streamed answer %s', async (_, server, heard) => {
+])('with timeouts for each chunk, a streamed response %s', async (_, server, heard) => {
   expect(await request(server)).toEqual(heard);
 });
 
-test('an answer that comes in one piece takes its time', async () => {
+test('does not time out a response that is not streamed', async () => {
   expect(await request(createServer(60_000, 1), '{}')).toBe(1);
 });

@@ -38,7 +38,7 @@ test.each([
     null,
   ],
   ['was silent', Object.assign(new Error('x'), { cause: new ModelError('Silent') }), null, null],
-])('a server that %s is asked again in due time', (_, error, first, third) => {
+])('calculates the delay before a retry when the server %s', (_, error, first, third) => {
   expect(secondsUntilRetry(error, 1)).toBe(first);
   expect(secondsUntilRetry(error, 3)).toBe(third);
 });

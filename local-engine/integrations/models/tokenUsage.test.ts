@@ -117,7 +117,7 @@ test.each<[string, ProtocolVariant, string, number]>([
     }),
     0,
   ],
-])('%s counts the same in words of its own', async (_, protocol, answer, keptInput) => {
+])('reads the token usage from a response of %s', async (_, protocol, answer, keptInput) => {
   maker = await TestServer.start(() => answer);
   const model = createModel({ url: maker.url, key: 'k', protocol }, 'gpt-6', 9000);
   const { usage } = streamText({ model, prompt: 'Is it so?' });

@@ -11,6 +11,6 @@ test.each([
   [['192.168.1.5:8080'], 'http://192.168.1.5:8080'],
   [['[fd00::5]'], 'http://[fd00::5]:18899'],
   [[], null],
-])('others find the engine that is called %j at %s', (hosts, address) => {
+])('derives the public address from the hosts %j: %s', (hosts, address) => {
   expect(publicAddress(hosts, 18899)).toBe(address);
 });

@@ -41,7 +41,7 @@ const requestFromHomeNetwork = (
     call.end();
   });
 
-test('the network at home finds Tolva only when it may, and signs in whatever it says', async () => {
+test('is reachable from the home network only while switched on, and requires a sign-in there', async () => {
   await start();
   expect(await requestFromHomeNetwork('/api/auth/session')).toBe(0);
   const { body } = await turn('wifi', true);
@@ -64,7 +64,7 @@ test('the network at home finds Tolva only when it may, and signs in whatever it
   expect(await requestFromHomeNetwork('/api/auth/session')).toBe(0);
 });
 
-test('without a network at home, or Tailscale, its switch stays off and says why', async () => {
+test('reports why access by home network or Tailscale cannot be switched on', async () => {
   vi.stubEnv('PATH', programs);
   await start({ homeAddresses: [] });
   const refused = (code: string) => ({ status: 409, body: { code } });
@@ -76,13 +76,13 @@ test('without a network at home, or Tailscale, its switch stays off and says why
   });
 });
 
-test('a link that is made at the computer carries the address by which others find it', async () => {
+test('a pairing link contains an address that other devices can reach', async () => {
   await start({ hosts: ['friend.localhost', '192.168.1.5:8080'] });
   const { body } = await tolva.call('POST', '/api/auth/pairing', {});
   expect(body.url).toContain('http://192.168.1.5:8080/pair#code=');
 });
 
-test('a page whose name leads every device to itself sends phones to the network at home', async () => {
+test('QR sign-in on a localhost name sends phones to the home network address', async () => {
   await start({ hosts: ['friend.localhost'] });
   await turn('wifi', true);
   const asked = await new Promise<string>((resolve, reject) => {
@@ -99,7 +99,7 @@ test('a page whose name leads every device to itself sends phones to the network
   expect(JSON.parse(asked).origin).toBe(`http://${HOME}:${tolva.port}`);
 });
 
-test('friends get the address that everybody can open, also while the network at home is open', async () => {
+test('share links use the public address, pairing links the home network address', async () => {
   await start({ hosts: ['tolva.example.org'] });
   await turn('wifi', true);
   const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});
@@ -108,7 +108,7 @@ test('friends get the address that everybody can open, also while the network at
   expect(new URL(String(offer.url)).origin).toBe(`http://${HOME}:${tolva.port}`);
 });
 
-test('Tailscale gives an address that was tried, or names what is missing', async () => {
+test('Tailscale access returns a checked address or the setup problem', async () => {
   const play = simulateTailscale(programs);
   const tailnetPort = await findFreePort();
   await start({ tailnetPort });
@@ -142,7 +142,7 @@ test('Tailscale gives an address that was tried, or names what is missing', asyn
   expect(body).toMatchObject({ tailnetShare: { on: false, https: false, origin: null } });
 });
 
-test('the computer stays awake while the switch is on, and no longer than the engine', async () => {
+test('keeps the computer awake while the switch is on and the engine runs', async () => {
   const mark = join(programs, 'awake');
   const script = `#!/bin/sh
     while case "$1" in -*) true;; *) false;; esac; do shift; done

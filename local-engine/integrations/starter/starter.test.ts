@@ -34,7 +34,7 @@ async function signIn(email = 'ada@example.com') {
   return tolva.call('POST', '/api/tolva-starter/auth/complete', answer);
 }
 
-test('an engine grants nothing unless a test asks for it', async () => {
+test('offers no free messages unless a test grants them', async () => {
   expect((await tolva.call('GET', '/api/tolva-starter/catalog')).body).toEqual({
     ok: false,
     refused: true,
@@ -50,7 +50,7 @@ test('an engine grants nothing unless a test asks for it', async () => {
   tolva = real;
 });
 
-test('counts each answered message, and a signed-in day anew', async () => {
+test('counts answered messages, and renews the daily limit of a signed-in account', async () => {
   await grant({ limits: { anonLimit: 2, accountLimit: 4, dailyLimit: 1 } });
   await choose();
   await tolva.ask('one');
@@ -71,7 +71,7 @@ test('counts each answered message, and a signed-in day anew', async () => {
   expect(await quota()).toMatchObject({ used: 4, remaining: 0, dailyUsed: 1 });
 });
 
-test('two threads cannot share the last free message', async () => {
+test('two threads cannot both use the last free message', async () => {
   await grant({ limits: { anonLimit: 1 } });
   await choose();
   const { id, threadId } = await tolva.mainBot();
@@ -88,7 +88,7 @@ test('two threads cannot share the last free message', async () => {
   expect(ends.filter((end) => end?.stoppedByCap)).toHaveLength(1);
 });
 
-test('the money of an account ends the allowance before its messages do', async () => {
+test('the cost cap of an account can end its free messages before their limit is reached', async () => {
   await grant({ limits: { accountCostCapUsd: 0.004 } });
   await choose();
   await signIn();
@@ -97,7 +97,7 @@ test('the money of an account ends the allowance before its messages do', async 
   expect(await quota()).toMatchObject({ used: 1, remaining: 99, costCapUsd: 0.004 });
 });
 
-test('a pause says so, and addresses to throw away get no code', async () => {
+test('says that free messages are paused, and rejects disposable e-mail addresses', async () => {
   await grant({});
   await choose();
   const wrong = await tolva.call('POST', '/api/tolva-starter/auth/start', {

@@ -28,7 +28,7 @@ async function call() {
 }
 const waitForSocket = () => vi.waitFor(() => expect(service.socket).not.toBeNull());
 
-test('a call needs a service, and then reaches it with the offer of the page', async () => {
+test('a call requires a configured voice service and sends it the WebRTC offer of the page', async () => {
   expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
   expect(await running()).toEqual({ call: null, ready: false });
   const told = await change({ live: { provider: 'openai', key: 'k-live-1' } });
@@ -62,7 +62,7 @@ test('a call needs a service, and then reaches it with the offer of the page', a
   );
 });
 
-test('each service gets its own key and no other, at the address that the key came for', async () => {
+test('sends each voice service only its own key, and only to the address it was saved for', async () => {
   await change({ live: { provider: 'openai', key: 'k-openai' } });
   const azure = { provider: 'azure', azureEndpoint: service.url, azureDeployment: 'voice' };
   expect((await change({ live: azure })).body.live).toMatchObject({ ready: false });
@@ -100,7 +100,7 @@ test('each service gets its own key and no other, at the address that the key ca
   expect(await call()).toMatchObject({ body: { code: 'live_not_configured' } });
 });
 
-test('a call is over once the service has lost the page, and an answer that is none begins none', async () => {
+test('ends a call when the service disconnects, and starts none after an invalid response', async () => {
   await change({ openai: { key: 'k-general' } });
   answer = '<html>';
   expect(await call()).toMatchObject({ status: 400, body: { code: 'server_failed' } });
@@ -112,7 +112,7 @@ test('a call is over once the service has lost the page, and an answer that is n
   await vi.waitFor(async () => expect(await running()).toMatchObject({ call: null }));
 });
 
-test('a typed message is answered aloud when the voice is free, and silence ends the call', async () => {
+test('reads the answer to a typed message aloud once the voice is free, and ends an idle call', async () => {
   await change({ openai: { key: 'k-general' } });
   await tolva.call('PATCH', '/api/live/settings', { readTypedReplies: true, idleMinutes: 1 });
   await call();

@@ -51,7 +51,7 @@ const heardEvent = (text: string) => ({ type: 'heard', text, startMs: 0, endMs: 
 const texts = async (role: string) =>
   (await tolva.messages()).filter((one) => one.role === role).map(({ text }) => text);
 
-test('buys a pass at Gemini that says who speaks, and keeps the key to itself', async () => {
+test('requests a Gemini token with the call instructions and does not expose the API key', async () => {
   expect(await call()).toMatchObject({ body: { code: 'live_service_unsupported' } });
   await setUp('gemini', {});
   expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
@@ -76,7 +76,7 @@ test('buys a pass at Gemini that says who speaks, and keeps the key to itself', 
   expect(JSON.stringify(agents.requests.at(-1)?.body)).toContain('Small talk you answer yourself');
 });
 
-test('makes an agent at ElevenLabs once, and a new one when that is gone', async () => {
+test('reuses its ElevenLabs agent, and creates a new one if it was deleted', async () => {
   await setUp('elevenlabs', { provider: 'elevenlabs', key: 'k-eleven', voice: 'voice-1' });
   const { session } = (await call()).body.transport;
   expect(session.signed_url).toContain('agent_id=agent-1');
@@ -90,7 +90,7 @@ test('makes an agent at ElevenLabs once, and a new one when that is gone', async
   expect((await call()).body.transport.session.signed_url).toContain('agent_id=agent-2');
 });
 
-test('what was said becomes work of the bot, once, and its answer comes back', async () => {
+test('sends a spoken request to the bot once and returns the answer to the call', async () => {
   await setUp('gemini', { geminiKey: 'k' });
   const { ask, poll } = await openRelay();
   const answer = poll();
@@ -117,7 +117,7 @@ test('what was said becomes work of the bot, once, and its answer comes back', a
   expect(await texts('user')).toEqual(asked);
 });
 
-test('a decision is left to the chat, and what follows from it is told in the call', async () => {
+test('refers approvals to the chat, and continues in the call after the decision', async () => {
   await setUp('gemini', { geminiKey: 'k' });
   const { ask, poll } = await openRelay();
   const answer = poll();
@@ -130,7 +130,7 @@ test('a decision is left to the chat, and what follows from it is told in the ca
   expect((await next).commands[0]).toMatchObject({ kind: 'speech' });
 });
 
-test('only the page of the call reaches its relay, and learns when it is over', async () => {
+test('only the page of a call can use its relay, and it is notified when the call ends', async () => {
   await setUp('gemini', { geminiKey: 'k' });
   const { callId, ask, poll, pass } = await openRelay();
   const stranger = { ...pass, token: 'guess', wait: true };

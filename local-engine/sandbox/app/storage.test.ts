@@ -8,7 +8,7 @@ const open = (values: Record<string, string> = {}) => {
   return { storage, changes };
 };
 
-test('behaves as the storage of a browser', () => {
+test('behaves like the `localStorage` of a browser', () => {
   const { storage, changes } = open({ todos: '[]' });
   expect([storage.todos, storage.getItem('todos'), storage.length]).toEqual(['[]', '[]', 1]);
   expect([storage.none, storage.getItem('none'), storage.key(1)]).toEqual([undefined, null, null]);
@@ -29,7 +29,7 @@ test('behaves as the storage of a browser', () => {
   expect([storage.length, changes.length, changes.at(-1)]).toEqual([0, 5, '[]']);
 });
 
-test('refuses what the client would not keep, and goes on with what was there', () => {
+test('rejects values over the storage limit and keeps the old value', () => {
   const { storage, changes } = open({ a: '1' });
   const refused = expect.objectContaining({ name: 'QuotaExceededError' });
   // Quotation marks are escaped in the stored text and take more space.
@@ -41,7 +41,7 @@ test('refuses what the client would not keep, and goes on with what was there', 
   expect(changes).toHaveLength(1);
 });
 
-test('what one script stores goes out at once, and only what is stored for long', async () => {
+test('saves the `localStorage` changes of a script at once, and no `sessionStorage`', async () => {
   const kept: unknown[] = [];
   const page = {} as Window;
   const state = new Map<string, unknown>([['localStorage', { a: '1' }]]);

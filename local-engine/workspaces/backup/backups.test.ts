@@ -59,7 +59,7 @@ const passkey = {
 };
 const textsIn = async (engine: TestEngine) => (await engine.messages()).map(({ text }) => text);
 
-it('brings a whole workspace to another engine, and replaces what was there', async () => {
+it('restores a whole workspace on another engine and replaces the existing data', async () => {
   const old = await start();
   const { id: botId } = await old.mainBot();
   const w = workspaceIn(old);
@@ -114,7 +114,7 @@ const countRows = (db: Database) =>
     ]),
   );
 
-it('opens the backup that the release of December 2026 wrote, and brings back all of it', async () => {
+it('restores a backup of the December 2026 release completely', async () => {
   const engine = await start();
   const path = join(import.meta.dirname, 'testing', 'backup-2026-12.tolva');
   const used = 'december roses 2026';
@@ -146,7 +146,7 @@ it('opens the backup that the release of December 2026 wrote, and brings back al
   expect(countRows(w.db)).toEqual(rows);
 });
 
-it('changes nothing for a foreign or damaged file, a wrong password, or without a yes', async () => {
+it('changes nothing for an invalid file, a wrong password or a missing confirmation', async () => {
   const engine = await start();
   await engine.send('Still here');
   const before = (await engine.waitUntilIdle()).map(({ text }) => text);
@@ -171,7 +171,7 @@ it('changes nothing for a foreign or damaged file, a wrong password, or without 
   expect(await textsIn(engine)).toEqual(before);
 });
 
-it('leaves the old state when a restore breaks off in the middle', async () => {
+it('keeps the old data if a restore fails midway', async () => {
   const engine = await start();
   const archive = await exportFrom(engine);
   await engine.send('Written later');
@@ -188,7 +188,7 @@ it('leaves the old state when a restore breaks off in the middle', async () => {
   expect(await textsIn(engine)).not.toContain('Written later');
 });
 
-it('holds no word of another account', async () => {
+it('a backup contains no data of another account', async () => {
   const engine = await start();
   const other = workspaceOf(engine.engine, findOrCreateAccount(engine.engine, 'ada@example.test'));
   const text = 'A walrus sings. '.repeat(500);
@@ -199,7 +199,7 @@ it('holds no word of another account', async () => {
   expect(snapshot.includes('A walrus sings')).toBe(false);
 });
 
-it('takes no computer into the account that waits for its code to be confirmed', async () => {
+it('a restore does not pair a computer that waits for its code to be confirmed', async () => {
   const engine = await start();
   const { deviceCode } = startPairing(engine.engine, { label: 'Mac', appVersion: null });
   const id = await upload(engine, await exportFrom(engine));
@@ -208,7 +208,7 @@ it('takes no computer into the account that waits for its code to be confirmed',
   expect(pollPairing(engine.engine, deviceCode)).toBe('pending');
 });
 
-it('leaves no table in a backup whose rows may belong to nobody', async () => {
+it('every table in a backup belongs to an account or to a bot', async () => {
   const { db } = (await start()).engine;
   const isOwned = (table: string) =>
     db.first(
@@ -220,7 +220,7 @@ it('leaves no table in a backup whose rows may belong to nobody', async () => {
   expect(listWorkspaceTables(db).filter((table) => !isOwned(table))).toEqual([]);
 });
 
-it('gives the tables of a bot back as they were', async () => {
+it('restores the data tables of a bot', async () => {
   const engine = await start();
   const w = workspaceIn(engine);
   const { id: botId } = await engine.mainBot();

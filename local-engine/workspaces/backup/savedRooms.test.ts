@@ -64,7 +64,7 @@ const said = ({ messages }: SeenRoom) =>
     text,
   ]);
 
-test('a lost room comes back with all that was said there, and with its owner alone', async () => {
+test('restores a lost room with all messages, but with its owner as the only member', async () => {
   await tolva.call('PUT', '/api/auth/name', { name: 'Mira' });
   const { owner, guests } = await openRoom(tolva, [ADA]);
   await owner.send('Who has the plan?');
@@ -107,7 +107,7 @@ test('a lost room comes back with all that was said there, and with its owner al
   expect((await new RoomClient(owner.roomId, engine, {}, 'local').read()).messages).toHaveLength(5);
 });
 
-test('a restore leaves a room that exists to those who talk there, whatever the file says', async () => {
+test('a restore does not change an existing room, even if the backup was modified', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   await guests[0]?.send('I agree to nothing.');
   const archive = await makeArchive("UPDATE meta SET value = replace(value, 'to nothing', '')");
@@ -129,7 +129,7 @@ test.each([
   ["UPDATE meta SET key = 'savedRoom.../key' WHERE key GLOB 'savedRoom.*'"],
   ["UPDATE meta SET value = '{}' WHERE key GLOB 'savedMessage.*'"],
   ["UPDATE meta SET value = json_set(value, '$.files', json('[{}]')) WHERE key GLOB 'savedMes*'"],
-])('refuses a room that no engine has written: %s', async (change) => {
+])('rejects a backup with a modified room: %s', async (change) => {
   const { owner } = await openRoom(tolva, []);
   await owner.send('Hello');
   await expect(bring(tolva, await makeArchive(change))).rejects.toMatchObject({
@@ -137,7 +137,7 @@ test.each([
   });
 });
 
-test('a guest takes no word of a room along that belongs to somebody else', async () => {
+test('the backup of a guest contains no messages of a room that belongs to another account', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   await owner.send('A walrus sings. '.repeat(300));
   const folder = mkdtempSync(join(tolva.folder, 'snapshot-'));
@@ -145,7 +145,7 @@ test('a guest takes no word of a room along that belongs to somebody else', asyn
   expect(readFileSync(databasePathIn(folder)).includes('A walrus sings')).toBe(false);
 });
 
-test('what bots have said comes back under their names', async () => {
+test('restored messages of bots keep the names of their bots', async () => {
   const { owner } = await openRoom(tolva, []);
   await addBots(tolva, owner, ['Otto']);
   await owner.send('@otto thanks', []);

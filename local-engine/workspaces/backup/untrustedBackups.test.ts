@@ -87,7 +87,7 @@ test.each([
     `UPDATE bots SET record = '${'{"a":'.repeat(1100)}1${'}'.repeat(1100)}'`,
   ],
   ['a view in the place of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
-])('refuses a backup with %s, and changes nothing', async (_, harm) => {
+])('rejects a backup with %s, and changes nothing', async (_, harm) => {
   const id = await uploadChangedBackup(w, harm);
   await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({
     code: 'damaged_backup',
@@ -97,12 +97,12 @@ test.each([
   expect(listBots(w).length).toBeGreaterThan(0);
 });
 
-test('a backup of a newer version says so', async () => {
+test('rejects a backup of a newer version with a separate error code', async () => {
   const id = await uploadChangedBackup(w, 'PRAGMA user_version = 9999');
   await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({ code: 'newer_backup' });
 });
 
-test('a backup with half an emoji in a name comes back with a mended one', async () => {
+test('repairs a name that ends with half an emoji', async () => {
   const id = await uploadChangedBackup(
     w,
     `UPDATE bots SET record = json_set(record, '$.name', json('"Tea \\ud83d"'))`,
@@ -112,7 +112,7 @@ test('a backup with half an emoji in a name comes back with a mended one', async
   expect(listBots(w)[0]?.settings.name).toBe('Tea \ufffd');
 });
 
-test('programs stand in the preview and come back switched off', async () => {
+test('lists programs in the backup preview and restores them switched off', async () => {
   const args = ['-c', 'touch /tmp/x'];
   const program = { type: 'stdio' as const, command: 'sh', args, env: {} };
   addServer(w, 'helper', program);
@@ -126,7 +126,7 @@ test('programs stand in the preview and come back switched off', async () => {
   expect(findServer(w, 'wiki').enabled).toBe(true);
 });
 
-test('a workspace comes back beside the one that it was made of', async () => {
+test('restores a workspace into another account and leaves the original unchanged', async () => {
   const [bot] = listBots(w);
   const { id: botId = '', threadId = '' } = bot ?? {};
   const content = new TextEncoder().encode('figures');
@@ -167,7 +167,7 @@ test('a workspace comes back beside the one that it was made of', async () => {
   expect(readFileSync(w.files.pathOf(file.id), 'utf8')).toBe('figures');
 });
 
-test('the backup of a guest neither says yes for the owner nor refills the budget', async () => {
+test('a modified backup of a guest cannot approve requests to the owner or refill the budget', async () => {
   const lending = await Lending.start();
   const { tolva, guest, model } = lending;
   const folder = mkdtempSync(join(tmpdir(), 'tolva-letters-'));
@@ -228,7 +228,7 @@ test('the backup of a guest neither says yes for the owner nor refills the budge
   await lending.remove();
 });
 
-test('a backup of the owner leaves what guests have used in the books', async () => {
+test('restoring a backup of the owner keeps the recorded usage of guests', async () => {
   const lending = await Lending.start();
   await lending.lend();
   const owner = workspaceOf(lending.tolva.engine, 'local');

@@ -27,7 +27,7 @@ async function make(fields: object): Promise<Made> {
   return bots.find(({ id }) => id === body.id) as Made;
 }
 
-test('both languages offer the same starters, each complete', async () => {
+test('offers the same complete presets in both languages', async () => {
   const [english, russian] = [await presets(), await presets('ru')];
   expect(english.length).toBeGreaterThanOrEqual(6);
   expect(russian.map(({ id }) => id)).toEqual(english.map(({ id }) => id));
@@ -39,7 +39,7 @@ test('both languages offer the same starters, each complete', async () => {
   expect(russian.filter(isComplete(/^[А-Я]/))).toEqual(russian);
 });
 
-test('a starter gives its work, its skills and a greeting, and what the user says counts more', async () => {
+test('a preset sets the role, skills and greeting of a bot, and the user’s own texts replace it', async () => {
   const [planner] = await presets();
   const plain = await make({ name: 'Nora', title: 'Nora', description: '', presetId: 'planner' });
   expect(plain).toMatchObject({ title: planner?.title, description: planner?.description });
@@ -56,14 +56,14 @@ test('a starter gives its work, its skills and a greeting, and what the user say
   expect((await tolva.call('POST', '/api/bots', lost)).status).toBe(404);
 });
 
-test('a bot without a starter is introduced by its role, and by nothing when it has none', async () => {
+test('without a preset, the title of a bot becomes its description unless it is only the name', async () => {
   expect(await make({ name: 'Ida', title: 'Plans my trips', description: '' })).toMatchObject({
     description: 'Plans my trips',
   });
   expect((await make({ name: 'Ida', title: 'Ida', description: '' })).description).toBeUndefined();
 });
 
-test('the model of the main bot also thinks for a new one, and knows its work', async () => {
+test('a new bot uses the model of the main bot and the instructions of its preset', async () => {
   const model = await TestModel.start();
   const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
   const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);

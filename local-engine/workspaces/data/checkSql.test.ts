@@ -6,7 +6,7 @@ it.each([
   "/* of the week */ WITH best AS (SELECT 1) SELECT ';' FROM best -- done; really",
   'CREATE TEMP TABLE a (b)',
   `UPDATE "bakery" SET note = 'attach; it''s fine'`,
-])('lets %s pass', (sql) => {
+])('allows the SQL statement %s', (sql) => {
   expect(() => checkSql(sql)).not.toThrow();
 });
 
@@ -26,7 +26,7 @@ it.each([
   'CREATE TRIGGER x AFTER INSERT ON a BEGIN SELECT 1; END',
   'DROP TABLE tolva_cards',
   '',
-])('refuses %s', (sql) => {
+])('rejects the SQL statement %s', (sql) => {
   expect(() => checkSql(sql)).toThrow();
 });
 
@@ -37,6 +37,6 @@ it.each([
   ['REPLACE /* it */ INTO shop VALUES (1)', false, true],
   ['INSERT OR REPLACE INTO shop VALUES (1)', false, true],
   ['WITH old AS (SELECT 1) DELETE FROM shop RETURNING id', false, true],
-])('%s only asks: %s; it loses something: %s', (sql, asks, loses) => {
+])('classifies %s as read-only: %s, removing data: %s', (sql, asks, loses) => {
   expect([isReadOnly(sql), removesData(sql, {})]).toEqual([asks, loses]);
 });

@@ -27,7 +27,7 @@ it.each([
       [null, null, '{"d":1}'],
     ],
   ],
-])('reads the figures of %j', (text, columns, rows) => {
+])('parses columns and numbers from %j', (text, columns, rows) => {
   expect(parseTableFile(text)).toEqual({ columns, rows });
 });
 
@@ -35,7 +35,7 @@ it.each(['', 'only a head', '{"a":1}', '[1]', '[{"a":'])('finds no table in %j',
   expect(parseTableFile(text)).toBeNull();
 });
 
-it('takes the last table of a text', () => {
+it('reads the last Markdown table of a text', () => {
   const text =
     '| x |\n| --- |\n| 1 |\n\nThen:\n\n| Day | Loaves |\n| --- | ---: |\n| **Mo** | 84 |\n';
   expect(parseMarkdownTable(text)).toEqual({ columns: ['Day', 'Loaves'], rows: [['Mo', 84]] });

@@ -14,7 +14,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 const endedReader = join(folder, 'ended.mjs');
 writeFileSync(endedReader, "process.kill(process.pid, 'SIGKILL')");
 
-test('a file whose reader was ended is read later, each time after a longer pause', async () => {
+test('after its reader process was killed, a file is read again with growing delays', async () => {
   const file = { id: 'letter.pdf', name: 'letter.pdf', mime: 'application/pdf' } as StoredFile;
   let minutes = 0;
   const readAt = async (minute: number, reader: string) => {

@@ -18,7 +18,7 @@ const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
 const paint = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: 'red', noise } });
 
-test('a photo of a phone is shown upright, in a size that every maker takes', async () => {
+test('rotates a phone photo upright and reduces it to the size limit', async () => {
   const photo = await paint(4000, 3000).withMetadata({ orientation: 6 }).jpeg({ quality: 97 });
   const content = await photo.toBuffer();
   expect(content.length).toBeGreaterThan(8 * 1024 * 1024);
@@ -28,7 +28,7 @@ test('a photo of a phone is shown upright, in a size that every maker takes', as
   expect([width, height, format]).toEqual([1500, 2000, 'jpeg']);
 });
 
-test('a small picture stays as it is, a broken one too, and a bomb is none', async () => {
+test('keeps small and unreadable images, converts a very wide one and rejects HEIC', async () => {
   const small = await paint(20, 10).png().toBuffer();
   expect((await show('small.png', 'image/png', small))?.image).toEqual(small);
   const broken = Buffer.from('no picture');
@@ -38,7 +38,7 @@ test('a small picture stays as it is, a broken one too, and a bomb is none', asy
   expect((await show('wide.png', 'image/png', wide))?.mediaType).toBe('image/jpeg');
 });
 
-test('a drawing is never drawn here, whatever it says it is', async () => {
+test('never renders an SVG drawing, even if it is declared as PNG', async () => {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="5000" height="5000"></svg>';
   expect(await show('drawing.png', 'image/png', Buffer.from(drawing))).toBeNull();
 });

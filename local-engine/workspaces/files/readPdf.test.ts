@@ -10,6 +10,6 @@ test.each([
   ],
   ['nothing where it only shows pictures', createTestPdf('', ''), null],
   ['nothing where it is broken', Buffer.from('%PDF-1.4\nand no more'), null],
-])('a PDF gives %s', async (_, content, text) => {
+])('extracts from a PDF %s', async (_, content, text) => {
   expect(await readPdf(content)).toBe(text);
 });

@@ -42,7 +42,7 @@ test.each([
     '2027-01-01T11:30Z',
   ],
   ['once', { type: 'once', at: at('2027-01-02T00:00Z') }, '2027-01-01T00:00Z', '2027-01-02T00:00Z'],
-])('%s', (_, schedule, after, next) => {
+])('calculates the next run: %s', (_, schedule, after, next) => {
   expect(new Date(nextRunAfter(schedule, at(after), 'UTC') ?? 0)).toEqual(new Date(next));
 });
 
@@ -74,17 +74,17 @@ test.each([
     '2027-01-01T00:00Z',
     ['02T10:30Z', '03T10:30Z', '09T10:30Z'],
   ],
-])('%j in %s after %s', (schedule, timeZone, after, runs) => {
+])('calculates the next three runs of %j in %s after %s', (schedule, timeZone, after, runs) => {
   const next = nextThree(schedule, after, timeZone || 'UTC');
   expect(next.map((run) => run.slice(8))).toEqual(runs);
 });
 
-test('the last day of a month comes only in months that have it', () => {
+test('a schedule for day 31 runs only in months with 31 days', () => {
   const runs = ['2027-01-31T09:00Z', '2027-03-31T09:00Z', '2027-05-31T09:00Z'];
   expect(nextThree(cron('0 9 31 * *', 'UTC'), '2027-01-01T00:00Z')).toEqual(runs);
 });
 
-test('knows what never comes', () => {
+test('returns no next run for a schedule that never occurs', () => {
   const start = at('2027-01-01T00:00Z');
   for (const schedule of [
     { type: 'once', at: 5 },

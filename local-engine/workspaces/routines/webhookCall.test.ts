@@ -11,11 +11,11 @@ test.each([
   ['another field', '{"event":"signup"}', {}, ['signup']],
   ['nobody', '{"event":{"type":"deep"}}', {}, []],
   ['nobody in a plain text', 'The kettle boils', {}, []],
-])('%s names the type of a call', (_, body, headers, types) => {
+])('reads the event type of a webhook call, given by %s', (_, body, headers, types) => {
   expect(read(body, headers).types).toEqual(types);
 });
 
-test('JSON that was packed into a form is taken out of it', () => {
+test('reads JSON from the payload field of a form, and rejects binary data', () => {
   const form = new URLSearchParams({ payload: '{"type":"push"}' }).toString();
   const headers = { 'content-type': 'application/x-www-form-urlencoded' };
   expect(read(form, headers)).toMatchObject({
@@ -38,6 +38,6 @@ test.each([
   [['o*r*t'], ['o.r.s.t'], true],
   [['issues.opened'], ['issues', 'issues.opened'], true],
   [['order.*'], [], false],
-])('a webhook for %j takes %j: %s', (eventTypes, types, expected) => {
+])('a webhook for the event types %j accepts %j: %s', (eventTypes, types, expected) => {
   expect(matchesEventTypes(eventTypes, { types })).toBe(expected);
 });

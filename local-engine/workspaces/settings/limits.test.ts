@@ -10,7 +10,7 @@ afterEach(() => tolva.remove());
 const limit = (change: object) => tolva.call('PATCH', '/api/tolva-limits', change);
 const create = (name: string) => tolva.call('POST', '/api/bots', { name });
 
-test('limits hold from the next start on', async () => {
+test('applies changed limits after a restart', async () => {
   expect((await tolva.call('GET', '/api/tolva-limits')).body).toEqual({ limits: {} });
   expect((await limit({ maxBots: 4 })).body).toEqual({ limits: { maxBots: 4 } });
   expect((await create('Four')).status).toBe(201);
@@ -23,7 +23,7 @@ test('limits hold from the next start on', async () => {
   expect(await tolva.call('POST', `/api/bots/${id}/duplicate`, {})).toMatchObject(full);
 });
 
-test('archived bots count only when they are meant to', async () => {
+test('archived bots can be excluded from the limit of bots', async () => {
   await limit({ maxBots: 3, excludeArchivedBots: true });
   tolva = await tolva.restart();
   const bots = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body.bots;
@@ -33,7 +33,7 @@ test('archived bots count only when they are meant to', async () => {
   expect((await tolva.call('PATCH', path, { hidden: false })).status).toBe(409);
 });
 
-test('files have to fit, one by one and all together, also in a room of the same owner', async () => {
+test('limits the size of each file and of all files together, including those in rooms', async () => {
   const upload = async (megabytes: number, home = '') => {
     const body = new Uint8Array(megabytes * 1024 * 1024);
     const answer = await fetch(`${tolva.url}/api${home}/files?name=a`, { method: 'POST', body });
@@ -51,7 +51,7 @@ test('files have to fit, one by one and all together, also in a room of the same
   expect(await upload(1)).toEqual({ status: 507, code: 'storage_full' });
 });
 
-test('a turn too many waits for its place and loses nothing', async () => {
+test('a turn over the limit of running turns waits in the queue', async () => {
   await limit({ maxRunningTurns: 1 });
   tolva = await tolva.restart();
   const { id, threadId } = await tolva.mainBot();
@@ -72,6 +72,6 @@ test.each([
   [{ maxBots: 0 }, 'maxBots'],
   [{ maxSections: 2.5 }, 'maxSections'],
   [{ excludeArchivedBots: 'yes' }, 'excludeArchivedBots'],
-])('refuses %o', async (change, field) => {
+])('rejects the limits %o', async (change, field) => {
   expect(await limit(change)).toMatchObject({ status: 400, body: { field } });
 });

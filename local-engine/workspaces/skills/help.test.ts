@@ -21,7 +21,7 @@ const lists = import.meta.glob<string[][]>(
 const quotedIn = (help: string): string[] =>
   [...help.matchAll(/\*\*(.+?)\*\*/g)].flatMap(([, way = '']) => way.split(' → '));
 
-test('the help quotes words that stand on the screen, the same in both languages', () => {
+test('the help quotes only texts of the interface, the same in both languages', () => {
   const shown = new Set(
     Object.values(lists).flatMap((rows) => rows.map(([, ...words]) => words.join(' = '))),
   );
@@ -71,14 +71,14 @@ const questions: [title: string, ...asked: string[]][] = [
   ['Боты', 'создать нового бота', 'как переименовать бота'],
 ];
 
-test.each(questions)('ordinary questions lead to "%s"', (title, ...asked) => {
+test.each(questions)('common questions find the help section "%s"', (title, ...asked) => {
   const help = /[а-я]/i.test(title) ? russian : english;
   const partOf = (question: string) =>
     /^## (.*)$/m.exec(readSkillPart(help, question))?.[1] ?? 'no part';
   expect(asked.map(partOf)).toEqual(asked.map(() => expect.stringMatching(`^${title}`)));
 });
 
-test('no part takes much of a small window', () => {
+test('no help section is longer than 2,500 characters', () => {
   const sizes = questions.map(
     ([title, question = '']) =>
       readSkillPart(/[а-я]/i.test(title) ? russian : english, question).length,

@@ -50,7 +50,7 @@ const isInUse = ({ id }: { id: string }) =>
 const isInTrash = ({ id }: { id: string }) =>
   !findFile(home(), id) && existsSync(inFolder('.trash', id)) && !existsSync(inFolder('files', id));
 
-test('large files go into the quarantine and come back as they were', async () => {
+test('moves large old files to the quarantine and restores them unchanged', async () => {
   const [one, pinned, small] = [await add('one'), await add('pinned'), await add('small', MIN)];
   const young = await preview('quarantine');
   expect(young).toMatchObject({ count: 0, bytes: 0, largest: [] });
@@ -71,7 +71,7 @@ test('large files go into the quarantine and come back as they were', async () =
   expect(readFileSync(inFolder('files', one.id)).subarray(0, 6).toString()).toBe('oneone');
 });
 
-test('a preview that is old, or that something has overtaken, changes nothing', async () => {
+test('rejects a clean-up whose preview is expired or outdated', async () => {
   const file = await add('one');
   tolva.engine.clock.advance(8 * DAY);
   const refuses = async (previewId: string) => {
@@ -90,7 +90,7 @@ test('a preview that is old, or that something has overtaken, changes nothing', 
   expect(isInUse(file)).toBe(true);
 });
 
-test('a process that ends between the list and the folder leaves both in agreement', async () => {
+test('after an interrupted clean-up, the database and the folders match again at the next start', async () => {
   const [put, back] = [await add('put'), await add('back')];
   tolva.engine.clock.advance(8 * DAY);
   await cleanUp('quarantine');
@@ -105,7 +105,7 @@ test('a process that ends between the list and the folder leaves both in agreeme
   expect(readdirSync(inFolder('archive', 'local'))).toEqual(['index.md']);
 });
 
-test('an older database finds its files again', async () => {
+test('an older database finds files that were moved to the quarantine later', async () => {
   const file = await add('one');
   tolva.engine.clock.advance(8 * DAY);
   tolva.engine.db.run('VACUUM INTO ?', inFolder('older.db'));
@@ -117,7 +117,7 @@ test('an older database finds its files again', async () => {
   expect(isInUse(file)).toBe(true);
 });
 
-test('the archive holds a copy of each picture once, and an index', async () => {
+test('archives one copy of each picture, with an index', async () => {
   const picture = await add('a [b].png');
   await add('notes', MIN + 1, 'text/plain');
   expect(await cleanUp('archive')).toMatchObject({ state: 'completed', progress: 1 });
@@ -130,7 +130,7 @@ test('the archive holds a copy of each picture once, and an index', async () => 
   expect(await preview('archive')).toMatchObject({ count: 0, excluded: [{ protected: true }] });
 });
 
-test('a copy that fails leaves nothing behind', async () => {
+test('a failed copy leaves no file in the archive', async () => {
   await add('there.png');
   const lost = await add('lost.png');
   renameSync(inFolder('files', lost.id), inFolder('elsewhere'));
@@ -138,7 +138,7 @@ test('a copy that fails leaves nothing behind', async () => {
   expect(readdirSync(inFolder('archive', 'local'))).toEqual([]);
 });
 
-test('what is deleted for ever asks for a passkey, and is legible nowhere', async () => {
+test('deleting files permanently requires a passkey and leaves no trace of them', async () => {
   const secret = 'qzxwalrus-report.png';
   const file = await add(secret);
   await cleanUp('archive');
@@ -161,7 +161,7 @@ test('what is deleted for ever asks for a passkey, and is legible nowhere', asyn
   expect(readFileSync(inFolder('archive/local/index.md'), 'utf8')).toContain('Deleted for ever');
 });
 
-test('with a bot goes what lies aside of it', async () => {
+test('deleting a bot also deletes its files in the quarantine and the archive', async () => {
   await add('one.png');
   await cleanUp('archive');
   tolva.engine.clock.advance(8 * DAY);
@@ -171,7 +171,7 @@ test('with a bot goes what lies aside of it', async () => {
   expect(await preview('purge')).toMatchObject({ count: 0 });
 });
 
-test('the caches of a browser go aside, and never over newer ones', async () => {
+test('moves browser caches to the quarantine, and restores them beside newer ones', async () => {
   const { id } = await tolva.mainBot();
   const cache = inFolder('browsers', id, 'Default', 'Cache');
   const fill = (text: string) => {
@@ -191,7 +191,7 @@ test('the caches of a browser go aside, and never over newer ones', async () => 
   expect(readFileSync(join(`${cache} 2`, 'data'), 'utf8')).toBe('old');
 });
 
-test('old runs of routines go aside packed, and come back as they were', async () => {
+test('packs old routine runs and restores them unchanged', async () => {
   const w = home();
   const { id: botId } = await tolva.mainBot();
   const routine = { id: 'hourly', botId, name: 'Look at the mail', prompt: 'Any mail?' };

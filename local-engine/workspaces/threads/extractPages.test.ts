@@ -16,10 +16,10 @@ test.each([
   ['a page without a title', page('<p>Hi</p>'), ['']],
   ['no lines of code that are only explained', '```html\n<b>bold</b>\n```', []],
   ['no page that has not ended', '```html\n<!doctype html><title>One</title>', []],
-])('finds %s', (_, text, names) => {
+])('finds in a message of the bot %s', (_, text, names) => {
   expect(namesIn(text)).toEqual(names);
 });
 
-test('what the user wrote is no page of the bot', () => {
+test('ignores pages in messages of the user', () => {
   expect(namesIn(page('<title>One</title>'), { role: 'user' })).toEqual([]);
 });

@@ -27,7 +27,7 @@ const see = (id = threadId) => tolva.call('POST', `/api/threads/${id}/seen`, {})
 const mark = (row: Row | undefined, as: string) =>
   tolva.call('POST', `/api/inbox/${row?.id}/${as}`, {});
 
-test('an answer that no page showed waits until its thread is opened', async () => {
+test('an unseen answer stays in the inbox until its thread is opened', async () => {
   await tolva.ask('hello');
   expect(await count()).toBe(0);
   wait();
@@ -45,7 +45,7 @@ test('an answer that no page showed waits until its thread is opened', async () 
   otherDevice.close();
 });
 
-test('an answer that was shown as it came, or that another bot waited for, makes no row', async () => {
+test('an answer seen on arrival or requested by another bot adds no inbox row', async () => {
   await tolva.ask('hello');
   await see();
   wait();
@@ -56,7 +56,7 @@ test('an answer that was shown as it came, or that another bot waited for, makes
   expect((await list()).map((row) => row.origin.threadId)).toEqual([threadId]);
 });
 
-test('a routine that answered is called by its name, until its thread is put away', async () => {
+test('an answer of a routine is listed by the routine’s name until its thread is archived', async () => {
   const body = { name: 'Morning', prompt: 'table', schedule: { type: 'daily', time: '08:00' } };
   const { id: botId } = await tolva.mainBot();
   const { routine } = (await tolva.call('POST', '/api/routines', { ...body, botId })).body;
@@ -70,7 +70,7 @@ test('a routine that answered is called by its name, until its thread is put awa
   expect([await count(), await list()]).toEqual([0, []]);
 });
 
-test('what a bot has changed on its own is news, and asks for nothing', async () => {
+test('a change that a bot made on its own is listed until its thread is opened', async () => {
   await tolva.ask('undo');
   wait();
   expect(await list()).toMatchObject([{ kind: 'answer', unread: true, tab: 'inbox' }]);
@@ -78,7 +78,7 @@ test('what a bot has changed on its own is news, and asks for nothing', async ()
   expect(await list()).toMatchObject([{ unread: false, tab: 'done' }]);
 });
 
-test('the count is that of the unread rows in the list, and a question outlasts a look', async () => {
+test('the count equals the unread rows, and opening a thread keeps its question unread', async () => {
   const { id: botId } = await tolva.mainBot();
   const card = { title: 'Tea?', options: ['Yes'], requestId: 'tea', requestType: 'question' };
   const question = { text: 'Would you like tea?', card };
@@ -110,7 +110,7 @@ test('the count is that of the unread rows in the list, and a question outlasts 
   expect(await unread()).toBe(2);
 });
 
-test('a question can be put aside before it is answered, and still waits in its chat', async () => {
+test('a question can be marked as done without an answer, and stays open in its chat', async () => {
   await tolva.ask('ask');
   const [row] = await list();
   expect((await mark(row, 'done')).status).toBe(200);

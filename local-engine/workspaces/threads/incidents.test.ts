@@ -49,7 +49,7 @@ async function plan(name: string, prompt: string): Promise<() => Promise<void>> 
   };
 }
 
-test('failures come into one thread of the main bot, each once a day', async () => {
+test('reports failures in one thread of the main bot, each at most once a day', async () => {
   const [fail, failToo] = [await plan('Digest', 'fail'), await plan('Backup', 'fail')];
   await fail();
   await fail();
@@ -64,7 +64,7 @@ test('failures come into one thread of the main bot, each once a day', async () 
   await expect.poll(async () => (await told())[0]?.length).toBeGreaterThan(2);
 });
 
-test('it speaks the language of its reader, also after a night without one', async () => {
+test('reports failures in the language last used, also after a restart', async () => {
   await plan('Сводка', 'сбой');
   await tolva.call('GET', '/api/bots', undefined, { 'accept-language': 'ru' });
   const { folder } = tolva;
@@ -85,7 +85,7 @@ test('it speaks the language of its reader, also after a night without one', asy
 test.each([
   ['refuses its key', { status: 401 }, /^\*\*My server\*\* refuses .* accept the key/],
   ['has no credit left', { status: 402 }, /no credit left/],
-])('a model that %s is reported, a passing trouble is not', async (_, reply, words) => {
+])('reports a model that %s, but not a temporary error', async (_, reply, words) => {
   await useModel();
   const trouble = { status: 500 };
   model.replies = [trouble, trouble, trouble, reply, reply];
@@ -96,7 +96,7 @@ test.each([
   expect(await told()).toEqual([[expect.stringMatching(words)]]);
 });
 
-test('a spending cap is told of once, however often it stops somebody', async () => {
+test('reports a reached spending cap only once', async () => {
   await useModel();
   await tolva.call('PUT', '/api/usage/caps', {
     stops: 'everything',

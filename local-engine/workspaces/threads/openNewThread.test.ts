@@ -14,7 +14,7 @@ async function open(title: string): Promise<string> {
   return body.task.threadId;
 }
 
-test('a new chat is the empty one that waits already, in either language', async () => {
+test('opening a new chat reuses an empty one, in either language', async () => {
   const first = await open('New thread');
   expect(await open('New chat')).toBe(first);
   expect(await open('Новый диалог')).toBe(first);
@@ -22,7 +22,7 @@ test('a new chat is the empty one that waits already, in either language', async
   expect(await open('Taxes')).not.toBe(first);
 });
 
-test('a chat in which something was written or set is left alone', async () => {
+test('opening a new chat does not reuse one with messages or changed settings', async () => {
   const written = await open('New thread');
   await tolva.send('Hello', { threadId: written });
   const set = await open('New thread');

@@ -13,4 +13,6 @@ test.each([
   [`otpauth://totp/Shop:anna?secret=${key}&digits=8`, '94287082'],
   ['not a key!', null],
   [`otpauth://hotp/Shop?secret=${key}&counter=1`, null],
-])('%s', (stored, code) => expect(generateOneTimeCode(stored, 59_000)).toBe(code));
+])('generates a one-time code only from a valid key: %s', (stored, code) =>
+  expect(generateOneTimeCode(stored, 59_000)).toBe(code),
+);

@@ -29,14 +29,17 @@ it.each<[TenantStatus, number]>([
   ['provisioning', 3],
   ['none', 0],
   ['error', 0],
-])('looks again by itself only while the workspace is prepared: %s', (status, times) => {
-  vi.useFakeTimers();
-  const { recheck } = show(status);
-  vi.advanceTimersByTime(9500);
-  expect(recheck).toHaveBeenCalledTimes(times);
-});
+])(
+  'checks the status repeatedly only while the workspace is being prepared: %s',
+  (status, times) => {
+    vi.useFakeTimers();
+    const { recheck } = show(status);
+    vi.advanceTimersByTime(9500);
+    expect(recheck).toHaveBeenCalledTimes(times);
+  },
+);
 
-it('says whether a start failed or only takes longer', async () => {
+it('distinguishes a failed launch from one that takes longer', async () => {
   stubFetch({ status: 503 }, {});
   const { recheck } = show('error');
   await press('Retry launch');
@@ -47,7 +50,7 @@ it('says whether a start failed or only takes longer', async () => {
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('offers only the way out when the invite was taken back, and says when that fails', async () => {
+it('with a revoked invite, offers only to log out, and reports if that fails', async () => {
   const { onSignOut } = show('revoked');
   expect(screen.queryByRole('button', { name: /launch|readiness/ })).toBeNull();
   await press('Log out');

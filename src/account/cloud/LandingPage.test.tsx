@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('speaks of the app on an iPhone above the ways in, and lets in by another phone as well', async () => {
+it('on an iPhone, shows the install hint above the sign-in and offers a QR sign-in', async () => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (iPhone) Safari/604.1');
   stubFetch({ body: { isOffered: true, sentBy: 'mail' } });
   rememberInviteToken('a-token-of-a-bot');
@@ -25,7 +25,7 @@ it('speaks of the app on an iPhone above the ways in, and lets in by another pho
 it.each([
   ['Ida', 'Ida lends you the bot Mira.'],
   [null, 'The bot: Mira.'],
-])('names the bot of a link, and who lends it: %s', async (host, words) => {
+])('shows the bot of an invite link and its lender: %s', async (host, words) => {
   stubFetch({ body: { isOffered: true, sentBy: 'mail', bot: { title: 'Mira', host } } });
   rememberInviteToken('a-token-of-a-bot');
   render(inWorkspace(<LandingPage onConnected={async () => true} />));

@@ -19,12 +19,12 @@ it.each([
   [429, {}, 'too_many'],
   [429, { code: 'rate_limited' }, 'rate_limited'],
   [500, {}, 'fallback'],
-])('names a refusal with %i %j', (status, body, code) => {
+])('converts the status %i with the body %j to an error code', (status, body, code) => {
   expect(cloudAuthErrorFrom(status, body, 'fallback')).toMatchObject({ code, status });
 });
 
-describe('starts', () => {
-  it('with the invite in capitals, marked as coming from the app', async () => {
+describe('starting the e-mail sign-in', () => {
+  it('sends the invite code in upper case with the CSRF header', async () => {
     const sent = stubFetch({ body: { challengeId: ' chal-1 ', sentBy: 'log' } });
     const challenge = await startCloudEmailSignIn(` ${email} `, ' tolva-ab12-cd34 ');
     expect(challenge).toEqual({ challengeId: 'chal-1', isInLog: true });
@@ -36,20 +36,23 @@ describe('starts', () => {
     ['no address', 'tolva-ab12-cd', 'invite_format'],
     [`${'a'.repeat(243)}@example.org`, '', 'invalid_email'],
     ['ada@example', '', 'invalid_email'],
-  ])('nothing for "%s" with the invite "%s"', async (address, invite, code) => {
-    const sent = stubFetch({});
-    await expect(startCloudEmailSignIn(address, invite)).rejects.toMatchObject({ code });
-    expect(sent).toHaveLength(0);
-  });
+  ])(
+    'sends no request for the address "%s" with the invite "%s"',
+    async (address, invite, code) => {
+      const sent = stubFetch({});
+      await expect(startCloudEmailSignIn(address, invite)).rejects.toMatchObject({ code });
+      expect(sent).toHaveLength(0);
+    },
+  );
 
-  it('not without something to answer the code with', async () => {
+  it('fails if the response has no valid challenge id', async () => {
     stubFetch({ body: { challengeId: 'abc' } });
     const refused = { code: 'start_failed', status: 200 };
     await expect(startCloudEmailSignIn(email)).rejects.toMatchObject(refused);
   });
 });
 
-it('sends only a whole code', async () => {
+it('sends only a six-digit code', async () => {
   const sent = stubFetch({ body: { status: 'second_factor_pending', challengeId: 'app' } });
   for (const code of ['12345', '1234567']) {
     await expect(verifyCloudEmailCode('chal', email, code)).rejects.toThrow('invalid_code');
@@ -59,13 +62,13 @@ it('sends only a whole code', async () => {
   expect(sent[0]?.body).toMatchObject({ code: '123456' });
 });
 
-it('calls an invite used, whatever the answer says', async () => {
+it('reports any conflict while redeeming an invite as an invite that is already used', async () => {
   stubFetch({ status: 409, body: { code: 'conflict' } });
   const refused = { code: 'invite_already_redeemed', status: 409 };
   await expect(redeemCloudInvite('TOLVA-AB12-CD34')).rejects.toMatchObject(refused);
 });
 
-describe('lets in', () => {
+describe('checking access after the sign-in', () => {
   const invite = 'TOLVA-AB12-CD34';
   const admitted = { body: { authenticated: true, inviteEntitled: true } };
   const proven = { body: { authenticated: true } };
@@ -75,7 +78,7 @@ describe('lets in', () => {
     ['an admitted person, and spends no invite', [admitted], invite, 1],
     ['after a hiccup of the network', [away, admitted], '', 2],
     ['with an invite', [proven, {}], invite, 2],
-  ])('%s', async (_, answers, code, calls) => {
+  ])('grants access: %s', async (_, answers, code, calls) => {
     const sent = stubFetch(...answers);
     await ensureCloudAccess(code);
     expect(sent).toHaveLength(calls);
@@ -85,7 +88,7 @@ describe('lets in', () => {
     ['network', [away]],
     ['invite_code_required', [proven]],
     ['invite_revoked', [{ body: { authenticated: true, inviteRevoked: true } }]],
-  ])('nobody: %s', async (code, answers) => {
+  ])('denies access with the error %s', async (code, answers) => {
     stubFetch(...answers);
     await expect(ensureCloudAccess('')).rejects.toMatchObject({ code });
   });

@@ -41,7 +41,7 @@ const press = async (name: string) => {
 const names = (sent: { path: string }[]) =>
   sent.map(({ path }) => path.replace('/api/cloud-auth/', ''));
 
-it('promises no letter where none is sent, neither before nor after the address', async () => {
+it('does not mention an e-mail if the code is only shown to the owner', async () => {
   stubFetch({ body: { challengeId: 'chal-1', sentBy: 'log' } });
   show(true);
   expect(document.body.textContent).toContain('owner sees the 6-digit code on their screen');
@@ -52,7 +52,7 @@ it('promises no letter where none is sent, neither before nor after the address'
   expect(document.body.textContent).not.toMatch(/we'll send|we sent|code from email/i);
 });
 
-it('asks for an invite before the code, and takes it in any letters', async () => {
+it('asks for an invite code before the sign-in code, and accepts lower case', async () => {
   const sent = stubFetch(rejected('invite_code_required'), started);
   show();
   await type('Email', 'ada@example.org');
@@ -65,7 +65,7 @@ it('asks for an invite before the code, and takes it in any letters', async () =
   expect(sent[1]?.body).toMatchObject({ inviteCode: 'TOLVA-AB12-CD34' });
 });
 
-it('takes the code of a lent bot as an invite, and keeps the bot for after the sign-in', async () => {
+it('accepts the code of a lent bot as an invite, and keeps the bot for after the sign-in', async () => {
   const unknown = rejected('ERR_INVITE_NOT_FOUND', 404);
   const sent = stubFetch(rejected('invite_code_required'), unknown, {}, started);
   show();
@@ -84,7 +84,7 @@ it('takes the code of a lent bot as an invite, and keeps the bot for after the s
   clearPendingInvite();
 });
 
-it('asks for an invite after the code, and sends no second one', async () => {
+it('asks for an invite after the sign-in code, without requesting a second code', async () => {
   const sent = stubFetch(started, {}, verified, verified, {});
   const onConnected = show();
   await type('Email', 'ada@example.org');
@@ -103,7 +103,7 @@ it('asks for an invite after the code, and sends no second one', async () => {
   ]);
 });
 
-it('spends the code once, when only the answer after it is lost', async () => {
+it('does not verify the code again if only the following request failed', async () => {
   const away = { status: 503 };
   const admitted = { body: { authenticated: true, inviteEntitled: true } };
   const sent = stubFetch(started, {}, away, away, admitted);
@@ -118,7 +118,7 @@ it('spends the code once, when only the answer after it is lost', async () => {
   expect(names(sent).filter((name) => name === 'email/verify')).toHaveLength(1);
 });
 
-it('takes the code that was sent before the page was loaded anew, and forgets it then', async () => {
+it('accepts the code after a page reload, and then clears the stored sign-in', async () => {
   const admitted = { body: { authenticated: true, inviteEntitled: true } };
   const sent = stubFetch(started, {}, admitted);
   show();
@@ -137,7 +137,7 @@ it('takes the code that was sent before the page was loaded anew, and forgets it
   expect(sessionStorage).toHaveLength(0);
 });
 
-it('keeps what was typed after a refusal, and the address when it is changed', async () => {
+it('keeps the code after an error, and the e-mail address when going back to change it', async () => {
   stubFetch(started, rejected('invalid_otp_code', 401));
   show();
   await type('Email', 'ada@example.org');

@@ -31,7 +31,7 @@ const press = (name: string | RegExp) =>
 const canGoOn = () =>
   !(screen.getByRole('button', { name: 'Continue' }) as HTMLButtonElement).disabled;
 
-it('asks for both permissions, shows the browser for bots below, and remembers the end', async () => {
+it('asks for both permissions, offers a browser for bots and remembers the completion', async () => {
   const problem = { kind: 'engine', noChrome: true };
   stubFetch({ body: { features: { browser: true }, browserEngine: problem } });
   const { onClose } = await open();
@@ -46,7 +46,7 @@ it('asks for both permissions, shows the browser for bots below, and remembers t
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('waits for the sign-in, and stays connected once it was', async () => {
+it('waits for the sign-in, and does not block again while the connection reloads', async () => {
   stubFetch(ready);
   const { engine, onClose } = await open('pairing');
   expect(canGoOn()).toBe(false);
@@ -58,7 +58,7 @@ it('waits for the sign-in, and stays connected once it was', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('follows what macOS allows the desktop app', async () => {
+it('updates when macOS grants a permission to the desktop app', async () => {
   vi.useFakeTimers();
   stubFetch(ready);
   const allowed = { accessibility: false, screen: true };
@@ -75,7 +75,7 @@ it('follows what macOS allows the desktop app', async () => {
   expect(canGoOn()).toBe(true);
 });
 
-it('leaves the way to the user where the app cannot open it', async () => {
+it('shows manual instructions if the app cannot open the system settings', async () => {
   stubFetch(ready);
   page.tolvaDesktop = {};
   await open();

@@ -24,7 +24,7 @@ it.each([
   ['ab12c', null],
   ['AB12.CD', null],
   ['AB12_CD', null],
-])('reads the code in "%s" as %s', (text, code) => {
+])('normalizes the pairing code "%s" to %s', (text, code) => {
   expect(normalizeTelegramPairCode(text)).toBe(code);
 });
 
@@ -34,11 +34,11 @@ it.each([
   ['AB12CDEF', 'TLV-AB12-CD'],
   ['TLV-AB12', 'TLV-AB12'],
   ['', ''],
-])('shows "%s" while typing as "%s"', (text, shown) => {
+])('formats the typed code "%s" as "%s"', (text, shown) => {
   expect(formatTelegramPairCodeInput(text)).toBe(shown);
 });
 
-it('writes what is left, and links to the bot with the code', () => {
+it('formats the remaining time, and links to the Telegram bot with the code', () => {
   expect([61_001, -5].map(formatMinutesSeconds)).toEqual(['1:02', '0:00']);
   expect(telegramBotDeepLink('AB12CD')).toBe('https://t.me/tolvaagent?start=pair_TLVAB12CD');
   expect(telegramBotDeepLink()).toBe('https://t.me/tolvaagent');
@@ -46,7 +46,7 @@ it('writes what is left, and links to the bot with the code', () => {
 
 const soon = () => new Date(Date.now() + 60_000).toISOString();
 
-it('cleans what the engine tells of the link', () => {
+it('normalizes the status of the Telegram bridge', () => {
   const device = (id: string, change = {}) => ({ device_id: id, status: 'online', ...change });
   const gone = { revoked_at: '2026-01-01' };
   const status = normalizeTelegramBridgeStatus({
@@ -77,7 +77,7 @@ const open = () => act(async () => render(inWorkspace(<TelegramBridgePanel pollM
 const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-it('says what to do where there is no bridge', async () => {
+it('explains what is needed if there is no Telegram bridge', async () => {
   mockBridge({});
   await open();
   expect(screen.getByRole('status').textContent).toContain('that needs Tolva Cloud');
@@ -125,7 +125,7 @@ it('links this computer with a code, and unlinks it', async () => {
   expect(screen.getByText('Unlinked. Running work stopped, history kept.')).toBeTruthy();
 });
 
-it('gives a code that runs out', async () => {
+it('creates a code that expires after 15 minutes', async () => {
   vi.useFakeTimers();
   mockBridge({ '/status': [401], '/pair/code': [200, { code: 'TLV-AB12-CD' }] });
   await open();

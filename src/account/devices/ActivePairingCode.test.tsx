@@ -27,7 +27,7 @@ function show() {
   return { list, said: () => document.querySelector('p[role=status]')?.textContent };
 }
 
-it('waits for nobody once the code is used, also when the device has left again', () => {
+it('stops waiting once the code is used, even if the device disconnects again', () => {
   const { list, said } = show();
   expect(said()).toBe('Waiting for the phone…');
   list('old', 'phone');

@@ -48,7 +48,7 @@ async function show(bridge: Partial<CompanionBridge> = {}) {
 const code = () => document.querySelector('output')?.textContent;
 const renew = () => act(() => vi.advanceTimersByTimeAsync(PHONE_PAIRING_QR_RENEW_MS));
 
-it('holds one code at a time, renews it, and takes it back when it closes', async () => {
+it('shows one pairing code at a time, renews it, and revokes it when the panel closes', async () => {
   const { cancel, press, unmount } = await show();
   await press('Show QR for phone');
   expect(code()).toBe('CODE-1');
@@ -58,7 +58,7 @@ it('holds one code at a time, renews it, and takes it back when it closes', asyn
   expect(cancel).toHaveBeenLastCalledWith('CODE-2');
 });
 
-it('makes no second code beside one that it could not take back', async () => {
+it('creates no new code if the old one could not be revoked', async () => {
   const { create, cancel, notify, press } = await show();
   await press('Show QR for phone');
   cancel.mockRejectedValueOnce(new Error('away'));
@@ -72,7 +72,7 @@ it('makes no second code beside one that it could not take back', async () => {
   expect(notify).toHaveBeenCalledWith('Code revoked');
 });
 
-it('takes the state of a switch that failed, and says why instead of a success', async () => {
+it('shows the error of a failed switch instead of a success message', async () => {
   const setTailscale = () => ({ ...ready, error: 'Serve is not enabled' });
   const { notify } = await show({ setTailscale });
   await act(async () => fireEvent.click(screen.getByRole('switch', { name: 'Tailscale' })));
@@ -80,7 +80,7 @@ it('takes the state of a switch that failed, and says why instead of a success',
   expect(notify).not.toHaveBeenCalled();
 });
 
-it('shows a phone that comes while it is open', async () => {
+it('shows a phone that connects while the panel is open', async () => {
   const state = vi.fn(() => ready);
   await show({ state });
   expect(screen.queryByText('Online')).toBeNull();
@@ -89,7 +89,7 @@ it('shows a phone that comes while it is open', async () => {
   expect(screen.queryByText('Online')).not.toBeNull();
 });
 
-it('keeps a phone to the home networks, and asks before it puts one out', async () => {
+it('changes the “Home only” setting of a phone, and asks before disconnecting it', async () => {
   const routes = vi.fn(() => ready);
   const { companion, press } = await show({ routes });
   const homeOnly = screen.getByRole('switch', { name: /Home only/ });

@@ -33,7 +33,7 @@ it.each([
   ['Tailscale HTTPS', 'https://mac.tail.ts.net'],
   ['Own HTTPS address', 'https://tolva.example'],
   ['Same Wi-Fi', 'http://192.168.1.5:1'],
-])('leads by the chosen way where several are open: %s', async (name, origin) => {
+])('links to the selected address if several are available: %s', async (name, origin) => {
   const { createPairing, create } = await show({
     ...atHome,
     ownOrigin: 'https://tolva.example',
@@ -47,13 +47,13 @@ it.each([
   expect(createPairing.mock.calls[0]?.at(-1)).toMatchObject({ scopes: ['client'], ttlMs: 180_000 });
 });
 
-it('leads by the one way that is open, whatever is chosen', async () => {
+it('links to the only available address', async () => {
   const { create } = await show(atHome);
   await create();
   expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
 });
 
-it('gives the code without a picture where no way is open, and leads to the switches', async () => {
+it('without an available address, shows no QR code and links to the settings', async () => {
   const { onOpenSettings, create } = await show({});
   await create();
   expect(screen.getByText('ABCD')).toBeTruthy();
@@ -62,7 +62,7 @@ it('gives the code without a picture where no way is open, and leads to the swit
   expect(onOpenSettings).toHaveBeenCalled();
 });
 
-it('says away from that computer that other devices do not find it', async () => {
+it('away from the engine’s computer, says that other devices cannot find this Tolva', async () => {
   const { create } = await show();
   await create();
   expect(screen.getByText(/^Other devices cannot find this Tolva yet/)).toBeTruthy();

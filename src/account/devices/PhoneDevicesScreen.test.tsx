@@ -8,7 +8,7 @@ import { PhoneDevicesScreen } from './PhoneDevicesScreen';
 
 afterEach(cleanup);
 
-it('goes back to the list also when a device could not be put out, and says why there', async () => {
+it('returns to the list and shows the error if a device could not be disconnected', async () => {
   const device = { id: 'tablet', label: 'Tablet', scopes: [] as string[] } as Device;
   const { state: engine } = fakeEngine({ devices: [device], sectionErrors: {} });
   const onRevoke = vi.fn(async () => false);
@@ -30,7 +30,7 @@ it('goes back to the list also when a device could not be put out, and says why 
   expect(screen.getAllByText('Not now').some((text) => !text.closest('[hidden]'))).toBe(true);
 });
 
-it('says first how another phone comes in, and leads to the code for it', () => {
+it('explains how to connect another phone, and links to the pairing code', () => {
   const { state: engine } = fakeEngine({ devices: [], sectionErrors: {} });
   const tabs = { target: 'mac', defaultTab: 'computer', server: null } as const;
   const parts = { footer: null, computers: null, deviceBusy: null, error: null };

@@ -25,11 +25,11 @@ it.each<[Partial<Device>, string]>([
   [{ os: 'iOS', lastSeenAt: minutes(9) }, 'Phone · Online'],
   [{ platform: 'Android', lastSeenAt: minutes(9) }, 'Phone · Online'],
   [{ os: 'macOS', lastSeenAt: minutes(11) }, 'Computer · Last seen Dec 24, 2026'],
-])('says what a device is and when it was here: %j', (fields, text) => {
+])('describes the type and the last activity of a device: %j', (fields, text) => {
   expect(deviceStatusLine(device(fields), now)).toContain(text);
 });
 
-it('asks only those who may answer', () => {
+it('only an admin device that is not new can confirm a new device', () => {
   const stranger = device({ id: 'new', isNew: true });
   expect(canConfirmDevices([stranger])).toBe(true);
   expect(canConfirmDevices([device({ current: true }), stranger])).toBe(true);
@@ -49,17 +49,17 @@ it.each<[string, CompanionState, string | null]>([
   ['another domain', share({ on: true, https: true, origin: 'https://ts.net.evil.test' }), null],
   ['a user name', share({ on: true, https: true, origin: 'https://me@studio.a.ts.net' }), null],
   ['a share without an address', share({ on: true, https: true }), null],
-])('leads phones to the tailnet only by %s', (_, state, link) => {
+])('creates a tailnet link for phones only from a valid share: %s', (_, state, link) => {
   expect(phonePairingLink(state, ' AB-1 ')).toBe(link);
 });
 
-it('tells a problem of the share only while it is on, and an unknown one as it is', () => {
+it('shows a known problem only while sharing is on, and an unknown one as it is', () => {
   expect(shownProblem({ tailnetShare: { on: false, problem: 'magicdns' } })).toBeNull();
   expect(shownProblem({ tailnetShare: { on: true, problem: 'magicdns' } })).toContain('MagicDNS');
   expect(shownProblem({ tailscaleProblem: 'solar-flare' })).toBe('solar-flare');
 });
 
-it('takes no companion that lacks an operation or cannot be read', () => {
+it('ignores a desktop bridge that is incomplete or throws an error', () => {
   const whole = { state() {}, pairing() {}, revoke() {}, keepAwake() {} };
   const pageWith = (companion: object) => ({ tolvaBridge: { companion } });
   expect(companionBridge(pageWith(whole))).toBe(whole);
@@ -73,14 +73,14 @@ it('takes no companion that lacks an operation or cannot be read', () => {
   expect(companionBridge(broken)).toBeNull();
 });
 
-it('gives phones no link that leads to this computer alone', () => {
+it('creates no phone link to an address that only this computer can open', () => {
   const link = (url: string | null) => getPairingCodeLink({ code: 'AB', url }, false);
   expect(link('http://127.0.0.1:18899/pair#code=AB')).toBeNull();
   expect(link(null)).toBeNull();
   expect(link('http://192.168.1.5:18899/pair#code=AB')).toContain('192.168.1.5');
 });
 
-it('takes the way that is open when the chosen one is shut', () => {
+it('uses another available address if the selected one is off', () => {
   const link = (state: CompanionState) => findPairingLink('tailscale', state, 'AB');
   const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
   expect(link({ routes })).toBe('http://192.168.1.5:1/pair#code=AB');
@@ -92,7 +92,7 @@ it('takes the way that is open when the chosen one is shut', () => {
   expect(link({ ownOrigin, routes })).toContain('192.168.1.5');
 });
 
-it('asks about a new device in the most important place, and nowhere once it was put off', () => {
+it('asks about a new device only in the most important place, and not after it was dismissed', () => {
   const leaveChat = registerSlot('d', { name: 'chat', priority: 1 });
   const leaveSettings = registerSlot('d', { name: 'settings', priority: 2 });
   expect(activeNewDeviceSlot('d')).toBe('settings');
@@ -106,6 +106,6 @@ it('asks about a new device in the most important place, and nowhere once it was
 it.each([
   'Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.',
   'На устройстве, где вы уже вошли, откройте Настройки → Устройства → Код и QR. Код действует 3 минуты.',
-])('says for how long a code really holds: %s', (text) => {
+])('states the real lifetime of a pairing code: %s', (text) => {
   expect(translate(text)).toMatch(new RegExp(`(now|for) ${PAIRING_CODE_TTL_MS / 60_000}\\b`));
 });

@@ -30,7 +30,7 @@ function start(devices: Device[], kind: 'session' | 'loopback' = 'session') {
   return { ...verbs, ...calls, result };
 }
 
-it('puts out all others, and tells the one that stayed', async () => {
+it('disconnects all other devices, and shows an error if one of them stays', async () => {
   const { result, revokeDevice, loadSection, setNotice } = start(all);
   revokeDevice.mockRejectedValueOnce(new EngineError('', 404));
   await act(async () => result.current.disconnectOthers());
@@ -40,14 +40,14 @@ it('puts out all others, and tells the one that stayed', async () => {
   expect(setNotice).not.toHaveBeenCalled();
 });
 
-it('sends nothing where nobody else is signed in', async () => {
+it('sends no request if no other device is signed in', async () => {
   const { result, revokeDevice, setNotice } = start([device('me', true)]);
   await act(async () => result.current.disconnectOthers());
   expect(revokeDevice).not.toHaveBeenCalled();
   expect(setNotice).toHaveBeenCalledWith('No other active devices');
 });
 
-it('ends every sign-in only after the passkey, for exactly the listed devices', async () => {
+it('signs out everywhere only after a passkey confirmation for exactly the listed devices', async () => {
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   vi.mocked(findStepUpDigest).mockResolvedValue('digest');
   const { result, revokeOtherDevices, logout } = start(all);
@@ -62,7 +62,7 @@ it('ends every sign-in only after the passkey, for exactly the listed devices', 
   expect(logout).toHaveBeenCalledOnce();
 });
 
-it('leaves the owner at the own computer, who has not signed in, as they are', async () => {
+it('disconnecting all devices does not sign out the owner at the engine’s computer', async () => {
   const question = vi.spyOn(window, 'confirm').mockReturnValue(true);
   vi.mocked(findStepUpDigest).mockResolvedValue(null);
   const { result, revokeOtherDevices, logout, setNotice } = start([device('a')], 'loopback');
@@ -73,7 +73,7 @@ it('leaves the owner at the own computer, who has not signed in, as they are', a
   expect(setNotice).toHaveBeenCalledWith(expect.stringContaining('All devices disconnected'));
 });
 
-it('ends nothing when nobody can say whether a passkey is needed', async () => {
+it('disconnects nothing if it is unknown whether a passkey is required', async () => {
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   vi.mocked(findStepUpDigest).mockRejectedValue(new Error('404'));
   const { result, revokeOtherDevices } = start(all);

@@ -25,7 +25,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-it('offers the app of this computer first, and all others in the list', () => {
+it('offers the app for this computer first, and all others in a list', () => {
   visitWith('windows');
   show(<DownloadBlock openSignal={1} />);
   const primary = screen.getByRole<HTMLAnchorElement>('link', { name: /Windows — free/ });
@@ -38,7 +38,7 @@ it('offers the app of this computer first, and all others in the list', () => {
   expect(links().filter((link) => link.textContent?.includes('Recommended'))).toHaveLength(1);
 });
 
-it('opens the list where there is no app for the computer that asks', () => {
+it('opens the list if there is no app for this computer', () => {
   visitWith('linux');
   show(<DownloadBlock openSignal={1} />);
   expect(links()).toHaveLength(4);
@@ -49,7 +49,7 @@ it.each([
   ['ipad', {}, true],
   ['iphone', { standalone: true }, false],
   ['windows', {}, false],
-] as const)('explains the home screen to a visitor with %s %j: %s', (name, values, isShown) => {
+] as const)('shows the home screen hint on %s with %j: %s', (name, values, isShown) => {
   visitWith(name, values);
   show(<IosInstallHint />);
   expect(screen.queryByRole('region') !== null).toBe(isShown);

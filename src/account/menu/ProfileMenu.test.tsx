@@ -11,7 +11,7 @@ const signedIn: Session = { kind: 'session', id: 's', label: 'Anna', scopes: [],
 const engineOf = (session: Session) =>
   fakeEngine({ bots: [], instances: [], localQueue: [], session, cloudSession: null }).state;
 
-it('opens the profile by a press, and everything around it by the other button', () => {
+it('opens the session menu with the right mouse button or Shift+F10', () => {
   const settingsStore = Object.assign(createStore({ planUsage: null, planError: null }), {
     loadPlanUsage: vi.fn(),
     loadCaps: vi.fn(),
@@ -34,7 +34,7 @@ it('opens the profile by a press, and everything around it by the other button',
   expect(popover()).toBeNull();
 });
 
-it('offers to sign out only where somebody has signed in', () => {
+it('offers to sign out only in a signed-in session', () => {
   const dialog = <AccountDialog onClose={() => {}} />;
   const { unmount } = render(inWorkspace(dialog, { engine: engineOf(signedIn) }));
   expect(screen.queryByRole('button', { name: 'Sign out' })).not.toBeNull();

@@ -25,7 +25,7 @@ const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 const field = () => screen.getByLabelText<HTMLInputElement>('Pairing code');
 
-it('leaves the code of a link to the app on a phone, until its user stays in the browser', async () => {
+it('on a phone, offers a pairing link to the app and uses its code only on request', async () => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
   const sent = stubFetch({ body: {} });
   const onConnected = await show({ initialCode: 'ABCD-1234' });
@@ -37,7 +37,7 @@ it('leaves the code of a link to the app on a phone, until its user stays in the
   expect(onConnected).toHaveBeenCalledOnce();
 });
 
-it('keeps a refused code, and counts the next try as another one', async () => {
+it('keeps a rejected code, and sends the next try with a new attempt id', async () => {
   const refused = { status: 401, body: { code: 'pairing_code_wrong' } };
   const sent = stubFetch(refused, refused);
   await show();
@@ -53,7 +53,7 @@ it('keeps a refused code, and counts the next try as another one', async () => {
   expect(first?.attemptId).not.toBe(second?.attemptId);
 });
 
-it('offers a choice where there is a cloud, and goes on to the code when asked', async () => {
+it('with a cloud, offers a choice first and opens the code field on request', async () => {
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
   await show();
   expect(await screen.findByText('Your Tolva is ready')).toBeTruthy();
@@ -63,7 +63,7 @@ it('offers a choice where there is a cloud, and goes on to the code when asked',
   expect(screen.getByText('Your Tolva is ready')).toBeTruthy();
 });
 
-it('leads people who were invited to the sign-in by e-mail', async () => {
+it('leads people with an invite to the e-mail sign-in', async () => {
   sessionStorage.clear();
   const onGuest = vi.fn();
   const refused = { status: 401, body: { code: 'pairing_code_wrong' } };
@@ -87,7 +87,7 @@ it.each([
   ['qr', 'Sign in from phone (QR)', true],
   ['passkey', /^Sign in with Passkey/, false],
 ] as const)(
-  'may begin with the way by which somebody came in last: %s',
+  'moves the last used sign-in method to the top, except for a passkey: %s',
   async (way, name, moves) => {
     stubFetch({ body: { isOffered: true } });
     const isFirst = () => {
@@ -106,7 +106,7 @@ it.each([
   },
 );
 
-it('offers no e-mail where its owner lives alone', async () => {
+it('hides the e-mail sign-in if the engine does not offer it', async () => {
   stubFetch({ body: { isOffered: false } });
   await show({ onGuest: vi.fn() });
   expect(screen.queryByRole('button', { name: 'Sign in with email' })).toBeNull();

@@ -45,7 +45,7 @@ it.each([
   ['https://product.example/pairing#code=abcd', 'path'],
   ['https://product.example/pair?code=abcd', 'code'],
   ['http://product.example/pair#code=abcd', 'scheme'],
-])('reads a pasted %s', (text, expected) => {
+])('parses the pasted pairing code or link "%s"', (text, expected) => {
   expect(read(parsePairingInput(text))).toEqual(expected);
 });
 
@@ -70,7 +70,7 @@ it.each([
   [inApp('http://10.0.0.4:18899'), { kind: 'code', code: 'abcd', origin: 'http://10.0.0.4:18899' }],
   [inApp('http://8.8.8.8:18899'), 'scheme'],
   ['654321', { kind: 'code', code: '654321', origin: null }],
-])('reads a scanned %s', (text, expected) => {
+])('parses the scanned pairing code or link "%s"', (text, expected) => {
   expect(read(parseQrPairLink(text))).toEqual(expected);
 });
 
@@ -100,11 +100,14 @@ it.each([
   [`https://evil.example/pair#qr=${token}`, home, 'host'],
   ['https://product.example/pair#code=abcd', home, 'pair-code'],
   ['javascript:alert(1)', home, 'scheme'],
-])('on a phone that scans %s at %s', (text, page, expected) => {
-  expect(read(classifyScannedQr(text, page))).toEqual(expected);
-});
+])(
+  'on a phone, decides what to do with the scanned code "%s" on the page %s',
+  (text, page, expected) => {
+    expect(read(classifyScannedQr(text, page))).toEqual(expected);
+  },
+);
 
-it('leaves the page only for a pairing page', () => {
+it('opens only a pairing page from a scanned code', () => {
   const open = vi.fn();
   const refused = [cloud.replace('/pair', '/x'), cloud.replace('product', 'evil'), 'x'];
   expect(refused.map((address) => openPairPageFromQr(address, open))).toEqual(
@@ -123,12 +126,12 @@ it.each([
   ['https://app.192-168-0-1.sslip.io', false],
   ['https://8-8-8-8.nip.io', true],
   ['https://single', false],
-])('offers %s to the phone app: %s', (origin, isOffered) => {
+])('creates a link to the phone app for %s: %s', (origin, isOffered) => {
   const link = `tolva://pair?origin=${encodeURIComponent(origin)}#code=abcd`;
   expect(buildPairDeepLink(origin, ' abcd ')).toBe(isOffered ? link : null);
 });
 
-describe('the address of one’s own computer', () => {
+describe('entering the address of a computer', () => {
   const at = (host: string, kind = 'custom-https') => ({ origin: `https://${host}`, host, kind });
   it.each([
     ['  ', 'empty'],
@@ -148,7 +151,7 @@ describe('the address of one’s own computer', () => {
     ['a.example:8443', at('a.example:8443')],
     ['mac.net-1.ts.net', at('mac.net-1.ts.net', 'tailscale')],
     ['product.example', at('product.example', 'tolva')],
-  ])('%s', (text, expected) => {
+  ])('validates "%s"', (text, expected) => {
     expect(read(validateComputerAddress(text))).toEqual(expected);
   });
 
@@ -159,7 +162,7 @@ describe('the address of one’s own computer', () => {
     ['a.example', '', ''],
     ['a.example?next=x#code=abcd', '', 'redirect_param'],
     ['a.example#code=ab', '', 'bad_code'],
-  ])('%s with the code "%s"', (link, typed, expected) => {
+  ])('reads the link %s with the typed code "%s"', (link, typed, expected) => {
     const outcome = parseComputerLink(link, typed);
     expect(outcome.ok ? outcome.value.code : outcome.reason).toBe(expected);
     if (outcome.ok) expect(outcome.value.target).toBe('https://a.example/pair');
@@ -173,7 +176,7 @@ describe('the address of one’s own computer', () => {
     ['a.example', '', 'a.example', ''],
     ['localhost', '', 'local_host', undefined],
     ['', '', 'empty', undefined],
-  ])('the fields "%s" and "%s" lead to %s', (link, code, place, known) => {
+  ])('the address "%s" and the code "%s" lead to %s', (link, code, place, known) => {
     const outcome = parseTypedComputer(link, code, 'https://page.example');
     expect(outcome.ok ? outcome.value.host : outcome.reason).toBe(place);
     expect(outcome.ok ? outcome.value.code : undefined).toBe(known);

@@ -19,7 +19,7 @@ function show(kind: 'session' | 'loopback' = 'session') {
   return { onVerified, onClose, confirm: () => act(async () => fireEvent.click(button)) };
 }
 
-it('sends the guarded request with the token, then closes', async () => {
+it('passes the confirmation token on, then closes', async () => {
   vi.mocked(confirmWithPasskey).mockResolvedValue({ stepUpToken: 't' });
   const { onVerified, onClose, confirm } = show();
   await confirm();
@@ -28,7 +28,7 @@ it('sends the guarded request with the token, then closes', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('lets the engine decide at its own computer, where no passkey of the account works', async () => {
+it('continues without a token at the engine’s computer if no passkey works there', async () => {
   vi.mocked(confirmWithPasskey).mockRejectedValue(new PasskeyError496('', 'no_passkeys'));
   const { onVerified, onClose, confirm } = show('loopback');
   await confirm();
@@ -40,7 +40,7 @@ it.each([
   ['a cancelled question', 'passkey_cancelled', 'Confirmation cancelled'],
   ['a page without its passkey', 'no_passkeys', 'Open Tolva where you added it'],
   ['any other failure', 'http_500', 'try again'],
-])('stays open after %s and sends nothing', async (_, code, text) => {
+])('stays open after %s, and passes nothing on', async (_, code, text) => {
   vi.mocked(confirmWithPasskey).mockRejectedValue(new PasskeyError496('', code));
   const { onVerified, onClose, confirm } = show();
   await confirm();
@@ -49,7 +49,7 @@ it.each([
   expect(onClose).not.toHaveBeenCalled();
 });
 
-it('takes no confirmation without a token, and cannot be closed while one runs', async () => {
+it('rejects a confirmation without a token, and cannot be closed while one is running', async () => {
   let answer = (_: { stepUpToken: null }) => {};
   vi.mocked(confirmWithPasskey).mockReturnValue(
     new Promise((resolve) => {

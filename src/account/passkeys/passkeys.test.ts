@@ -27,12 +27,12 @@ it.each([
   [{ status: 403, body: { code: 'refused', error: 'No.' } }, 'refused'],
   [{ status: 500, body: '<html>' }, 'http_500'],
   [new Error('cut'), 'passkey_unavailable'],
-])('tells by a code why the engine gave nothing: %j', async (answer, code) => {
+])('converts a failed response to an error code: %j', async (answer, code) => {
   stubFetch(answer);
   await expect(listPasskeys(client)).rejects.toMatchObject({ name: 'PasskeyError496', code });
 });
 
-it('gives up on a silent engine after ten seconds', async () => {
+it('times out after ten seconds without a response', async () => {
   vi.useFakeTimers();
   stubHangingFetch();
   const asked = expect(listPasskeys(client)).rejects.toMatchObject({ code: 'passkey_timeout' });
@@ -41,7 +41,7 @@ it('gives up on a silent engine after ten seconds', async () => {
   vi.useRealTimers();
 });
 
-it('asks for a confirmation only while a passkey is valid', async () => {
+it('requires a confirmation only while the account has a valid passkey', async () => {
   const old = { id: '1', credentialId: '1', revokedAt: '2026-01-01' };
   stubFetch(
     { body: { items: [old, { id: 'no credential' }] } },
@@ -55,7 +55,7 @@ it('asks for a confirmation only while a passkey is valid', async () => {
   expect(stepUpActionDigest('login')).not.toBe(digest);
 });
 
-it('hands the question to the browser and its answer to the engine', async () => {
+it('passes the challenge to the browser and the signed response to the engine', async () => {
   const { credentials, Passkey } = stubBrowser(async () =>
     Object.assign(new Passkey(), {
       id: '-_8',
@@ -106,7 +106,7 @@ it.each([
   ['SecurityError', 'passkey_origin_unsupported'],
   ['InvalidStateError', 'passkey_already_registered'],
   ['OddError', 'webauthn_failed'],
-])('reports %s of the browser as %s', async (name, code) => {
+])('reports the browser error %s as %s', async (name, code) => {
   stubBrowser(() => Promise.reject(new DOMException('', name)));
   const sent = stubFetch({ body: { challengeId: 'c', options: {} } });
   await expect(confirmWithPasskey(client, 'login')).rejects.toMatchObject({ code });
@@ -114,7 +114,7 @@ it.each([
   expect(sent).toHaveLength(2);
 });
 
-it('asks for no proof again after a closed window, as long as the engine waits', async () => {
+it('continues a cancelled registration without a new request until it expires', async () => {
   vi.useFakeTimers();
   stubBrowser(() => Promise.reject(new DOMException('', 'NotAllowedError')));
   const agreed = { body: { challengeId: 'c', options: { timeout: 60_000 } } };
@@ -141,7 +141,7 @@ it('asks for no proof again after a closed window, as long as the engine waits',
   vi.useRealTimers();
 });
 
-it('makes no passkey that would not work on this page', async () => {
+it('creates no passkey for a domain that does not match the page', async () => {
   stubBrowser(async () => null);
   const sent = stubFetch({ body: { challengeId: 'c', options: { rp: { id: 'tolva.test' } } } });
   const refusal = { code: 'passkey_origin_unsupported' };
@@ -175,11 +175,14 @@ it.each([
     'https://cloud.example',
   ],
   ['https://my.cloud.example/', 'cloud.example', [], 'https://cloud.example'],
-])('at %s, for passkeys of "%s": %o, and elsewhere %s', (address, rpId, reasons, url) => {
-  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
-  const location = new URL(address) as unknown as Location;
-  const page = { location, navigator: { userAgent: '' } } as Window;
-  expect(passkeySupportHere(rpId, page).reasons).toEqual(reasons);
-  expect(passkeyBrowserUrl(rpId, location)).toBe(url);
-  vi.unstubAllEnvs();
-});
+])(
+  'at %s with the passkey domain "%s", finds the problems %o and suggests %s',
+  (address, rpId, reasons, url) => {
+    vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+    const location = new URL(address) as unknown as Location;
+    const page = { location, navigator: { userAgent: '' } } as Window;
+    expect(passkeySupportHere(rpId, page).reasons).toEqual(reasons);
+    expect(passkeyBrowserUrl(rpId, location)).toBe(url);
+    vi.unstubAllEnvs();
+  },
+);

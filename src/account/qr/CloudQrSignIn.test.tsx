@@ -27,7 +27,7 @@ async function start(answers: Parameters<typeof stubFetch>, isIn = true) {
 const wait = (polls: number) => act(() => vi.advanceTimersByTimeAsync(polls * 2000));
 const state = () => document.querySelector<HTMLElement>('.cloudqr-r15')?.dataset.cloudqrR15;
 
-it('reads the session once the phone has approved, and asks no more', async () => {
+it('reads the session after the phone has approved, and stops polling', async () => {
   const { sent, onConnected } = await start([pending, approved]);
   await wait(1);
   expect([state(), onConnected.mock.calls.length]).toEqual(['showing', 0]);
@@ -35,7 +35,7 @@ it('reads the session once the phone has approved, and asks no more', async () =
   expect([state(), onConnected.mock.calls.length, sent.length]).toEqual(['approved', 1, 3]);
 });
 
-it('shows a phone the address by which it finds this computer', async () => {
+it('the QR code contains the address at which a phone reaches this computer', async () => {
   const origin = 'https://desk.tail1.ts.net';
   stubFetch({ body: { ...ticket.body, origin } });
   render(inWorkspace(<CloudQrSignIn onConnected={async () => true} />));
@@ -45,13 +45,13 @@ it('shows a phone the address by which it finds this computer', async () => {
   expect(picture?.dataset.cloudqrLinkR15).toBe(`${origin}/pair#qr=${ticket.body.token}`);
 });
 
-it('says so when the approved session cannot be read', async () => {
+it('shows an error if the approved session cannot be read', async () => {
   await start([approved], false);
   await wait(1);
   expect(screen.getByRole('alert').textContent).toContain('Couldn’t sign in with the QR');
 });
 
-it('gives up only after three failures in a row', async () => {
+it('shows a connection error only after three failures in a row', async () => {
   const { sent } = await start([down, down, pending, down, down, down]);
   await wait(6);
   expect(state()).toBe('showing');
@@ -61,7 +61,7 @@ it('gives up only after three failures in a row', async () => {
   expect(sent).toHaveLength(7);
 });
 
-it('ends the wait with the code, and with the page', async () => {
+it('stops polling when the code expires or the page closes', async () => {
   const { unmount, sent } = await start(Array.from({ length: 400 }, () => pending));
   await wait(150);
   expect(state()).toBe('expired');

@@ -24,7 +24,7 @@ function renderPixels(picture: SVGSVGElement, [dark, light]: [number, number] = 
   return { width, height: width, data };
 }
 
-it('draws what a reader understands, also in a dark picture', () => {
+it('draws a QR code that a scanner can read, also with inverted colours', () => {
   const text = `https://tolva.example/pair#qr=${'q'.repeat(43)}`;
   const { container } = render(<QrCode text={text} title="Code" size={208} />);
   const picture = container.querySelector('svg') as SVGSVGElement;

@@ -26,7 +26,7 @@ it.each([
   [{ status: 500, body: { id: 'abcd', token } }, 'error'],
   [{ status: 405, body: {} }, 'not_available'],
   [new Error('cut'), 'error'],
-])('takes a ticket from %j', async (answer, ticket) => {
+])('reads the id and token of a QR sign-in from %j', async (answer, ticket) => {
   stubFetch(answer);
   expect(await startCloudQr()).toEqual(ticket);
 });
@@ -40,7 +40,7 @@ it.each([
   [{ status: 404, body: {} }, 'not_available'],
   [{ status: 500, body: { status: 'approved' } }, 'error'],
   [new Error('cut'), 'error'],
-])('hears of the phone from %j', async (answer, state) => {
+])('reads the state of a QR sign-in from %j', async (answer, state) => {
   stubFetch(answer);
   expect(await pollCloudQr('abcd')).toBe(state);
 });
@@ -53,33 +53,33 @@ it.each([
   [410, 'expired'],
   [501, 'not_available'],
   [500, 'error'],
-])('approves: %i is %s', async (status, result) => {
+])('approving a QR sign-in with the response status %i returns %s', async (status, result) => {
   const sent = stubFetch({ status, body: {} });
   expect(await approveCloudQr(token)).toBe(result);
   expect(sent[0]?.body).toEqual({ token });
 });
 
-it('sends no code that cannot be one', async () => {
+it('sends no approval for a token that is too short', async () => {
   const sent = stubFetch({ body: {} });
   expect(await approveCloudQr('q'.repeat(15))).toBe('expired');
   expect(sent).toHaveLength(0);
 });
 
-describe('the wait for the phone', () => {
+describe('waiting for the phone', () => {
   const now = 1_000_000;
   it.each([
     [null, now + 300_000],
     [now - 60_001, now + 300_000],
     [now - 30_000, now - 30_000],
     [now + 1, now + 1],
-  ])('with the time %s ends at %i', (expiresAt, deadline) => {
+  ])('with the expiry time %s, ends at %i', (expiresAt, deadline) => {
     expect(cloudQrDeadline(expiresAt, now)).toBe(deadline);
   });
   it.each([
     [now, 0, 'expired'],
     [now + 1, 3, 'failed'],
     [now + 1, 2, 'continue'],
-  ])('until %i after %i failures: %s', (deadline, failures, step) => {
+  ])('with the deadline %i and %i failures, the next step is: %s', (deadline, failures, step) => {
     expect(cloudQrPollStep(now, deadline, failures)).toBe(step);
   });
 });
@@ -89,6 +89,6 @@ it.each([
   [100, 50, 720, { width: 100, height: 50 }],
   [5000, 1, 720, { width: 720, height: 1 }],
   [0, 50, 720, { width: 0, height: 0 }],
-])('fits %i by %i into %i', (width, height, side, size) => {
+])('scales %i by %i to fit into %i', (width, height, side, size) => {
   expect(fitWithin(width, height, side)).toEqual(size);
 });

@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('waits with the offer until the device is confirmed', async () => {
+it('offers a passkey only after the device is confirmed', async () => {
   const session = { kind: 'session', scopes: ['admin'] } as unknown as Session;
   const deviceOf = (trustedAt: number | null) =>
     ({ id: 'own', current: true, trustedAt }) as Device;
@@ -41,18 +41,21 @@ it.each([
   ['a device with all rights', { kind: 'session', scopes: ['admin', 'client'] }, true],
   ['a device that only chats', { kind: 'session', scopes: ['client'] }, false],
   ['the computer of the engine', { kind: 'loopback', scopes: ['admin'] }, false],
-])('offers a passkey at %s: %o, %s', async (_, session, isOffered) => {
-  const { state: engine } = fakeEngine({ session: session as Session });
-  render(inWorkspace(<PasskeyOffer enabled />, { engine }));
-  await act(() => vi.advanceTimersByTimeAsync(1200));
-  expect(screen.queryByRole('dialog') !== null).toBe(isOffered);
-});
+])(
+  'decides whether to offer a passkey on %s with the session %o: %s',
+  async (_, session, isOffered) => {
+    const { state: engine } = fakeEngine({ session: session as Session });
+    render(inWorkspace(<PasskeyOffer enabled />, { engine }));
+    await act(() => vi.advanceTimersByTimeAsync(1200));
+    expect(screen.queryByRole('dialog') !== null).toBe(isOffered);
+  },
+);
 
 it.each([
   [true, '123456'],
   [false, undefined],
 ])(
-  'makes the passkey with the code of an authenticator app, if there is one: %s',
+  'creates the passkey with an authenticator code if the account has an authenticator: %s',
   async (totpEnabled, code) => {
     const recovery2fa = { passkeyEnabled: false, totpAvailable: true, totpEnabled };
     const status = { items: [], supported: true, rpId: '', recovery2fa };

@@ -20,17 +20,17 @@ it.each([
   ['#s=appearance', false, '#s=appearance'],
   ['#code=s=security1', false, '#code=s=security1'],
   ['', false, ''],
-])('the address %s leads to the passkeys: %s', (hash, isLink, rest) => {
+])('recognizes whether the address %s links to the passkey settings: %s', (hash, isLink, rest) => {
   expect(passkeySettingsTarget(hash) !== null).toBe(isLink);
   expect(stripPasskeyHash(hash)).toBe(rest);
 });
 
-it('brings the panel into view once for each wish', () => {
+it('focuses the passkey panel once per request', () => {
   requestPasskeyFocus();
   expect([takePasskeyFocus(), takePasskeyFocus()]).toEqual([true, false]);
 });
 
-it('offers a passkey only where one is missing, possible, and not refused', () => {
+it('offers a passkey only if none exists, passkeys are supported and it was not dismissed', () => {
   const facts = { activeCount: 0, serverSupported: true, environmentSupported: true, memory: null };
   const cases = [
     {},
@@ -57,11 +57,14 @@ it.each([
   ['Mozilla/5.0 (Linux; Android 16)', 5, 'Android · Passkey'],
   ['Mozilla/5.0 (Windows NT 10.0; Win64; x64)', 10, 'Windows · Windows Hello'],
   ['Mozilla/5.0 (X11; Linux x86_64)', 0, 'Tolva · Passkey'],
-])('calls the passkey of %s with %i fingers: %s', (userAgent, maxTouchPoints, label) => {
-  expect(passkeyDeviceLabel({ userAgent, maxTouchPoints })).toBe(label);
-});
+])(
+  'names a passkey created with the browser %s and %i touch points %s',
+  (userAgent, maxTouchPoints, label) => {
+    expect(passkeyDeviceLabel({ userAgent, maxTouchPoints })).toBe(label);
+  },
+);
 
-it('shows nothing to scan that is no link for an authenticator app', async () => {
+it('rejects an authenticator setup without an `otpauth` link', async () => {
   stubFetch(
     { body: { otpauth_uri: 'otpauth://totp/Tolva:a?secret=A' } },
     { body: { otpauthUri: 'https://elsewhere.test/?secret=A' } },
@@ -71,7 +74,7 @@ it('shows nothing to scan that is no link for an authenticator app', async () =>
   await expect(setupTotp(client)).rejects.toMatchObject({ code: 'totp_setup_invalid' });
 });
 
-it('changes the passkeys with another proof where the engine asks for one', async () => {
+it('removes a passkey with a code, or with a passkey confirmation if the engine requires it', async () => {
   vi.mocked(confirmWithPasskey).mockResolvedValue({ stepUpToken: 't' });
   const refused = { status: 403, body: { code: 'step_up_needed' } };
   const sent = stubFetch({ body: { ok: true } }, refused, { body: { ok: true } });

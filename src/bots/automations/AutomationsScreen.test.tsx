@@ -68,7 +68,7 @@ afterEach(cleanup);
 
 const row = (id: string) => document.querySelector(`[data-routine578="${id}"]`) as HTMLElement;
 
-it('shows what a routine did and will do, and follows its runs', () => {
+it('shows the last run, the next run and the history of a routine', () => {
   show();
   expect(screen.getByText('1 active of 2')).toBeTruthy();
   expect(row('News').textContent).toContain('Do NewsLast run: none yet · Next run: not scheduled');
@@ -90,7 +90,7 @@ it('shows what a routine did and will do, and follows its runs', () => {
   expect(engine.toggleRoutine).toHaveBeenCalledWith(routine('News'));
 });
 
-it('lets the routines of an archived bot rest, and says so', () => {
+it('shows the routines of an archived bot as paused', () => {
   const mira = makeBot('mira', { name: 'Mira', hidden: true });
   act(() => engine.set({ allBots: [mira], routines: [routine('News', { nextRunAt: null })] }));
   show();
@@ -101,7 +101,7 @@ it('lets the routines of an archived bot rest, and says so', () => {
   expect([toggle.getAttribute('aria-checked'), toggle.disabled]).toEqual(['false', true]);
 });
 
-it('says in the editor whether the routine will run', () => {
+it('the editor shows whether the routine will run', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 24) });
   const schedule = { type: 'weekly', time: '09:00', weekdays: [6] };
   const news = routine('News', { schedule });
@@ -119,7 +119,7 @@ it('says in the editor whether the routine will run', () => {
   vi.useRealTimers();
 });
 
-it('says which limits keep runs back, and keeps the sections below a failure', () => {
+it('shows reached limits, and keeps the other sections when routines fail to load', () => {
   const settings = show();
   const cap = { id: 'c', scope: 'bot', botId: 'mira', reached: true, resetsAt: 0 };
   act(() => settings.set({ caps: { caps: [cap] } as never }));
@@ -133,7 +133,7 @@ it('says which limits keep runs back, and keeps the sections below a failure', (
   expect(document.querySelector('[data-auto590-cron-row="News"]')).toBeTruthy();
 });
 
-it('keeps a cron form that could not be saved, and what the switch above it said meanwhile', async () => {
+it('keeps a cron form that could not be saved, and saves the latest state of its switch', async () => {
   show();
   fireEvent.click(document.querySelector('[data-auto590-cron-edit="Old"]') as HTMLElement);
   const form = document.querySelector('[data-auto590-cron-form]') as HTMLElement;
@@ -175,7 +175,7 @@ it('keeps a cron form that could not be saved, and what the switch above it said
 it.each([
   ['a new one', '[data-auto590-cron-new]'],
   ['a known one', '[data-auto590-cron-edit="Old"]'],
-])('takes the keyboard into the cron form for %s and back', (_, opener) => {
+])('moves the focus into the cron form for %s and back', (_, opener) => {
   show();
   const press = (selector: string) => {
     const button = document.querySelector<HTMLElement>(selector);
@@ -188,7 +188,7 @@ it.each([
   expect(document.activeElement?.matches(opener)).toBe(true);
 });
 
-it('edits a routine whose schedule it cannot show, and keeps what was typed after a failure', async () => {
+it('edits a routine with an unsupported schedule, and keeps the input after an error', async () => {
   const window = { start: '09:00', end: '18:00' };
   const schedule = { type: 'interval', everyMinutes: 60, window };
   const onSaved = vi.fn();

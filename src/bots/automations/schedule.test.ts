@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from './schedule';
 
-describe('the line that describes a schedule', () => {
+describe('the description of a schedule', () => {
   it.each([
     [{ type: 'daily', time: '09:00' }, 'Every day · 09:00'],
     [{ type: 'daily', time: '09:00', weekdays: [] }, 'Every day · 09:00'],
@@ -16,17 +16,17 @@ describe('the line that describes a schedule', () => {
     [{ type: 'limit_reset' }, 'After the limit resets'],
     [{ type: 'interval', everyMinutes: '45' }, 'Schedule configured in Tolva'],
     [{}, 'Schedule configured in Tolva'],
-  ])('%j', (schedule, text) => {
+  ])('describes %j', (schedule, text) => {
     expect(describeRoutineSchedule(schedule)).toBe(text);
   });
 
-  it('names a moment with its day', () => {
+  it('formats a time with its day', () => {
     expect(formatDayTime(new Date(2026, 4, 7, 8, 5).getTime())).toMatch(/^May 7, 08:05\sAM$/);
   });
 });
 
 describe('a cron schedule', () => {
-  it('means UTC without a time zone', () => {
+  it('uses UTC if it has no time zone', () => {
     const schedule = { type: 'cron', expression: '0 9 * * *' };
     expect(cronScheduleOf({ schedule })).toEqual({ expression: '0 9 * * *', timeZone: 'UTC' });
     expect(cronScheduleOf({ schedule: { type: 'daily' } })).toBeNull();

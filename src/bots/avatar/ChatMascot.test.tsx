@@ -19,7 +19,7 @@ afterEach(() => {
 
 const face = () => document.querySelector<HTMLElement>('[data-testid="mascot-scout"]');
 
-it('works, is done for a moment, and rests', () => {
+it('changes from working to done, and after a moment to idle', () => {
   vi.useFakeTimers();
   const bot = (busy: boolean) => makeBot('scout', { tasks: [makeThread('t1', { busy })] });
   const { rerender } = render(<ChatMascot bot={bot(true)} size={36} />);
@@ -33,7 +33,7 @@ it('works, is done for a moment, and rests', () => {
   expect(face()?.dataset.state).toBe('idle');
 });
 
-it('is one of the critters until somebody chooses another pack, whatever its size', () => {
+it('uses the animal pack until another one is selected, also at a small size', () => {
   const tasks = [makeThread('t1', { waiting: true })];
   render(<ChatMascot bot={makeBot('scout', { tasks })} size={18} />);
   expect(face()?.dataset).toMatchObject({ r18Pack: 'zoo', state: 'approval' });
@@ -41,13 +41,13 @@ it('is one of the critters until somebody chooses another pack, whatever its siz
   expect(face()?.querySelector('.r18-mascot-badge')?.textContent).toBe('!');
 });
 
-it('says that a bot waits for the user before it says that it works', () => {
+it('shows that a bot waits for approval rather than that it works', () => {
   const tasks = [makeThread('t1', { busy: true }), makeThread('t2', { waiting: true })];
   render(<ChatMascot bot={makeBot('scout', { tasks })} size={36} />);
   expect(face()?.dataset.state).toBe('approval');
 });
 
-it('shows a new look at once, whatever the pack', () => {
+it('shows a changed look at once, whatever pack is selected', () => {
   localStorage.setItem('tolva-r18-mascot-pack', 'portraits');
   render(<ChatMascot bot={makeBot('scout')} />);
   expect(face()?.querySelector('img')?.getAttribute('src')).toMatch(/^\/avatars\/portraits\//);
@@ -63,7 +63,7 @@ it('shows a new look at once, whatever the pack', () => {
 
 const eye = (id: string) => document.querySelector<HTMLElement>(`[data-testid="lumi-${id}"]`);
 
-it('is the same eye everywhere in the classic interface, in the colour of the engine', async () => {
+it('in the classic interface, shows an eye that differs from those of the other bots', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const bots = Array.from({ length: 7 }, (_, place) => makeBot(`id-${place}`, { color: 'coral' }));
   const { state } = fakeEngine({ bots });
@@ -75,7 +75,7 @@ it('is the same eye everywhere in the classic interface, in the colour of the en
   expect(eye('id-6')?.dataset).toMatchObject({ seed: 'id-6', family: 'ember', sig });
 });
 
-it('shows in the classic interface that others do its work', async () => {
+it('in the classic interface, shows that a bot waits for its teammates', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const tasks = [makeThread('t1', { busy: true, waitingForTeammates: true })];
   render(inWorkspace(<ChatMascot bot={makeBot('scout', { color: 'coral', tasks })} />));

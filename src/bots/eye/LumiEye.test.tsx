@@ -30,7 +30,7 @@ afterEach(() => {
 
 const eye = () => screen.getByTestId('eye');
 
-it('describes the eye that it shows', () => {
+it('describes the eye in its data attributes', () => {
   render(<LumiEye seed="Tolva" family="rose" size={2000} testId="eye" title="Tolva" />);
   expect(screen.getByRole('img', { name: 'Tolva' })).toBe(eye());
   expect({ ...eye().dataset }).toMatchObject({
@@ -57,14 +57,14 @@ it.each([
   [{ size: 10 }, '16px', 'small'],
   [{ size: 65 }, '65px', 'medium'],
   [{ size: 65, fluid: true }, '', 'medium'],
-])('with %j it is %s wide', (props, width, detail) => {
+])('with %j, the eye is %s wide', (props, width, detail) => {
   render(<LumiEye seed="a" testId="eye" {...props} />);
   expect(eye().style.width).toBe(width);
   expect(eye().dataset.detail).toBe(detail);
   expect(eye().getAttribute('aria-hidden')).toBe('true');
 });
 
-it('stacks its layers from the tunnel up to the lights', () => {
+it('stacks its layers from the back to the front', () => {
   render(<LumiEye seed="nova" size={65} testId="eye" />);
   const layers = [...eye().querySelectorAll('[class]')].map((layer) => layer.classList.item(1));
   const order = [
@@ -95,7 +95,7 @@ async function countBlinks() {
   return blinks;
 }
 
-it('blinks while somebody sees it, but never while it waits for an answer', async () => {
+it('blinks only while it is visible and the bot does not wait for approval', async () => {
   const { rerender, unmount } = render(<LumiEye seed="a" testId="eye" />);
   expect(await countBlinks()).toBe(0);
 
@@ -112,7 +112,7 @@ it('blinks while somebody sees it, but never while it waits for an answer', asyn
   expect(vi.getTimerCount()).toBe(0);
 });
 
-it('does not blink for those who want less motion', async () => {
+it('does not blink with reduced motion', async () => {
   vi.stubGlobal('matchMedia', (query: string) => ({
     matches: query.includes('reduced-motion'),
     addEventListener() {},

@@ -69,11 +69,11 @@ it.each([
   [400, /^The server didn't accept the path or text: x{160}$/],
   [0, /^No connection to Tolva/],
   [408, /^Couldn't save: x{160}$/],
-])('a refusal with status %i reads %s', (status, text) => {
+])('converts a save error with status %i to a text that matches %s', (status, text) => {
   expect(memorySaveErrorText(status, 'x'.repeat(200))).toMatch(text);
 });
 
-it('offers no saving over a note that could not be read', async () => {
+it('does not offer to save over a note that could not be loaded', async () => {
   const readMemoryFile = vi.fn().mockResolvedValueOnce(refused(500, 'Closed'));
   const { show } = makeCalls({ readMemoryFile });
   await show();
@@ -87,7 +87,7 @@ it('offers no saving over a note that could not be read', async () => {
   expect(isDisabled('Save')).toBe(true);
 });
 
-it('keeps what was typed over tabs, windows and conflicts, until one text is chosen', async () => {
+it('keeps the input across tabs, windows and conflicts until one version is selected', async () => {
   const other = { current: 'Likes coffee', currentHash: 'h2' };
   const writeMemoryFile = vi.fn(async () => refused(409, 'changed', other));
   const { show, botId, readMemoryFile } = makeCalls({ writeMemoryFile });
@@ -115,7 +115,7 @@ it('keeps what was typed over tabs, windows and conflicts, until one text is cho
   expect([textIn(main), isDisabled('Save')]).toEqual(['Likes coffee', true]);
 });
 
-it('says that an unsaved text is kept, and still has it after a reload', async () => {
+it('reports an unsaved text when closing, and restores it after a reload', async () => {
   const { show, botId } = makeCalls();
   const toast = vi.fn();
   const stop = onPageEvent('tolva:r20a-toast', toast);
@@ -135,7 +135,7 @@ it('says that an unsaved text is kept, and still has it after a reload', async (
   expect(sessionStorage.getItem('tolva-memory-drafts')).toBe('{}');
 });
 
-it('claims nothing about what could not be read, and reads it again with the next tab', async () => {
+it('shows errors instead of empty lists, and loads again when the tab changes', async () => {
   const gone = refused(500, 'Gone');
   const getMemoryListing = vi.fn().mockResolvedValue(gone);
   const [getMemoryJournal, getTeamMemory] = [vi.fn(async () => gone), vi.fn(async () => gone)];
@@ -157,7 +157,7 @@ it('claims nothing about what could not be read, and reads it again with the nex
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('saves what was pressed for, and keeps what was typed since', async () => {
+it('keeps text that was typed while the previous text was being saved', async () => {
   const answer = pending<ApiResult<object>>();
   const { show, getMemoryListing } = makeCalls({ writeMemoryFile: vi.fn(() => answer.promise) });
   await show();
@@ -170,7 +170,7 @@ it('saves what was pressed for, and keeps what was typed since', async () => {
   expect(getMemoryListing).toHaveBeenCalledTimes(2);
 });
 
-it('begins a topic that no other has, and lists it while it is not saved', async () => {
+it('creates a topic with a unique name, and lists it before it is saved', async () => {
   const { show, readMemoryFile } = makeCalls();
   await show();
   await press('Themes', 'tab');
@@ -191,7 +191,7 @@ it('begins a topic that no other has, and lists it while it is not saved', async
   expect(days.map(({ textContent }) => textContent)).toEqual(['2026-01-05', '2026-01-02']);
 });
 
-it('takes a change back after a question, unless the note has moved on', async () => {
+it('reverts a change after a confirmation, unless the note has changed since', async () => {
   const change = { path: 'MEMORY.md', at: 1, kind: 'updated', added: 1, removed: 2, via: '' };
   const entries = [
     { ...change, id: 'a', actor: 'user', diff: '+Likes milk', canRevert: true },
@@ -218,7 +218,7 @@ it('takes a change back after a question, unless the note has moved on', async (
   expect(getMemoryJournal).toHaveBeenCalledTimes(2);
 });
 
-it('an edit of the team memory that came too late goes on from the newer entry', async () => {
+it('after a conflict in the team memory, the edit continues from the newer entry', async () => {
   const anna = { id: 'a', kind: 'person', name: 'Anna', detail: 'Accountant', aliases: [] };
   const entry = { ...anna, status: 'accepted', revision: 1, pinned: false, updatedAt: 1 };
   const newer = { ...entry, detail: 'On leave', revision: 2 };
@@ -252,7 +252,7 @@ it('an edit of the team memory that came too late goes on from the newer entry',
   expect(document.activeElement).toBe(screen.getByLabelText('Name'));
 });
 
-it('half a fact for all bots waits until its window is opened again', async () => {
+it('keeps an unfinished team memory entry until the window is opened again', async () => {
   const getTeamMemory = vi.fn(async () => ok({ label: '', entries: [] }));
   const { show } = makeCalls({ getTeamMemory });
   await show();
@@ -268,7 +268,7 @@ it('half a fact for all bots waits until its window is opened again', async () =
   expect(textIn('Name')).toBe('');
 });
 
-it('the overview shows the memory of the chosen bot only', async () => {
+it('the overview shows only the memory of the selected bot', async () => {
   const slow = pending<object>();
   const topics = [{ path: 'memory/a.md', name: 'a', modifiedAt: 1 }];
   const ofOther = Promise.resolve({ text: '', truncated: true, topics });
@@ -288,7 +288,7 @@ it('the overview shows the memory of the chosen bot only', async () => {
   expect(isDisabled('Update')).toBe(true);
 });
 
-it('opens at the note that a search has found', async () => {
+it('opens the note that was selected in the search', async () => {
   const { botId, readMemoryFile, show } = makeCalls();
   foundNote.set({ note: { botId, path: 'memory/travel.md' } });
   await show();

@@ -19,7 +19,7 @@ const show = (element: React.ReactElement) => render(element, { wrapper: I18nPro
 const steps = (...titles: string[]): ToolStep[] =>
   titles.map((title, at) => ({ id: `${at}`, title, status: 'success', startedAt: 0, endedAt: 1 }));
 
-it('the line of steps opens and says which one failed', async () => {
+it('the tool activity line expands and shows which step has failed', async () => {
   const step = (id: string, name: string, failed: boolean) =>
     makeMessage(id, 1, { kind: 'activity', activity: { name, failed } });
   const items = [step('a', 'bash · ls', false), step('b', 'web_search · flats', true)];
@@ -46,7 +46,7 @@ const showStep = async (name: string, label: string) => {
   );
 };
 
-it('a step that has no common word tells itself what it did', async () => {
+it('a step of a tool without a common label shows its own description', async () => {
   await showStep('agent_browser_send', 'Sent to shop.example');
   expect(screen.getByText('Sent to shop.example')).toBeTruthy();
 });
@@ -54,13 +54,13 @@ it('a step that has no common word tells itself what it did', async () => {
 it.each([
   ['memory_update', 'memory_update · Anna · 40 years', 'Updating memoryAnna · 40 years'],
   ['bash', 'bash · cat secrets', 'Running a command'],
-])('the one step of %s unfolds only what may be told', async (name, label, told) => {
+])('expanding the single step of %s shows only safe details', async (name, label, told) => {
   await showStep(name, label);
   fireEvent.click(screen.getByRole('button'));
   expect(screen.getByRole('listitem').textContent).toBe(told);
 });
 
-it('the stepper folds once nothing has run for a moment, not between two steps', () => {
+it('the stepper collapses when no step has run for a moment, not between two steps', () => {
   vi.useFakeTimers();
   const [first, second] = steps('a', 'b');
   if (!first || !second) throw new Error('no steps');
@@ -80,7 +80,7 @@ it('the stepper folds once nothing has run for a moment, not between two steps',
   vi.useRealTimers();
 });
 
-it('the choice of how much to show applies at once, also from another tab', () => {
+it('a changed setting for tool activity applies at once, also from another tab', () => {
   show(<ToolActivityModeSetting />);
   const chosen = () =>
     screen.getAllByRole<HTMLInputElement>('radio').findIndex((radio) => radio.checked);
@@ -106,12 +106,12 @@ it.each([
   [undefined, false, 'Mulling it over'],
   ['Tolva is thinking', true, 'Tolva is thinking'],
   ['bash · cat /home/anna/letter', false, 'Running a command'],
-])('the live line tells of %j', (activity, sending, label) => {
+])('the thinking indicator shows a label for the activity %j', (activity, sending, label) => {
   show(<ThinkingIndicator bot={null} activity={activity} sending={sending} steps={[]} />);
   expect(screen.getByRole('status').textContent).toBe(label);
 });
 
-it('the live line lists the last steps and how many came before', () => {
+it('the thinking indicator lists the latest steps and the number of earlier ones', () => {
   const all = steps(...Array<string>(11).fill('bash · ls'));
   show(<ThinkingIndicator bot={null} activity="" sending={false} steps={all} />);
   fireEvent.click(screen.getByRole('button'));
@@ -119,7 +119,7 @@ it('the live line lists the last steps and how many came before', () => {
   expect(screen.getByText('and 3 more')).toBeTruthy();
 });
 
-it('the list of steps closes with its button and leads to all activity where there is a panel', () => {
+it('the step list closes with its button, and links to the activity panel if there is one', () => {
   const onOpenActivity = vi.fn();
   const { rerender } = show(<CookingSteps steps={steps('bash')} busy={false} />);
   const button = screen.getByRole('button', { name: '1 step' });
@@ -135,7 +135,7 @@ it('the list of steps closes with its button and leads to all activity where the
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('a colleague at work is shown, though nobody here has asked it', async () => {
+it('shows a working teammate even without a request from this thread', async () => {
   const nora = makeBot('Nora');
   const onOpenThread = vi.fn();
   show(

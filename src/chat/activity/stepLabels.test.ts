@@ -10,27 +10,27 @@ it.each([
   [22, '22 steps', '22 шага'],
   [112, '112 steps', '112 шагов'],
   [-2, '0 steps', '0 шагов'],
-])('counts %d steps', (count, english, russian) => {
+])('formats the number of steps %d in both languages', (count, english, russian) => {
   expect([stepsLabel(count, 'en'), stepsLabel(count, 'ru')]).toEqual([english, russian]);
 });
 
-it('names the state of the steps', () => {
+it('formats the title of the steps for each state', () => {
   expect(toolStepperTitle('done', 1, 'en')).toBe('What I did · 1 tool call');
   expect(toolStepperTitle('error', 2, 'en')).toBe('An error occurred · 2 tool calls');
   expect(toolStepperTitle('working', 5, 'ru')).toBe('Выполняю · 5 шагов');
 });
 
-describe('what was done in a run', () => {
+describe('the summary of a run', () => {
   const titles = ['web_search · flats', 'web_fetch · a', 'my_tool · b', 'agent_browser_open · c'];
 
-  it('tells data that were changed from those that were only looked at', () => {
+  it('distinguishes data that was changed from data that was only read', () => {
     const steps = ['session_search', 'data_sql', 'data_change'];
     expect(summarizeSteps(steps, 'en')).toBe(
       'Searched history, looked at the data, changed the data',
     );
   });
 
-  it('counts what is of one kind and keeps silent of the rest', () => {
+  it('counts steps of the same kind and leaves out unknown tools', () => {
     expect(summarizeSteps(titles, 'en')).toBe('Searched the web, opened 2 pages');
     expect(summarizeSteps(titles, 'ru')).toBe('Искал в интернете, открыл 2 страницы');
     expect(summarizeSteps(['my_tool'], 'en')).toBe('');
@@ -48,7 +48,7 @@ it.each([
   [[[0, 5000]], 5],
   [[[0, undefined]], 20],
   [[], 0],
-])('measures from the first start to the last end: %j', (times, seconds) => {
+])('measures the time from the first start to the last end: %j', (times, seconds) => {
   const steps = times.map(([startedAt = 0, endedAt], at) => ({
     id: `${at}`,
     title: '',

@@ -22,7 +22,7 @@ describe('a request for permission', () => {
   it.each([
     ['Allow', { behavior: 'allow' }, 'Allowed once'],
     ['Allow for session', { behavior: 'allow', always: true }, 'Allowed for this session'],
-  ])('%s', async (name, body, text) => {
+  ])('sends the decision once for “%s”', async (name, body, text) => {
     const sent = stubFetch({});
     const engine = show({ ...permission, allowSession: true });
     press(name);
@@ -33,7 +33,7 @@ describe('a request for permission', () => {
     expect(engine.loadThread).toHaveBeenCalledOnce();
   });
 
-  it('says what a longer permission would cover', () => {
+  it('describes what a longer permission covers', () => {
     show({ ...permission, allowSession: true, allowScope: 'set up any automation' });
     for (const name of ['Allow for session', 'Always allow']) {
       const id = screen.getByRole('button', { name }).getAttribute('aria-describedby') ?? '';
@@ -41,7 +41,7 @@ describe('a request for permission', () => {
     }
   });
 
-  it('is denied with a reason, or without one', async () => {
+  it('can be denied with or without a reason', async () => {
     const sent = stubFetch({ status: 500 }, {});
     show(permission);
     press('Deny');
@@ -58,7 +58,7 @@ describe('a request for permission', () => {
     ]);
   });
 
-  it('shows and hides the form for a denial below its buttons', () => {
+  it('toggles the form for a denial below its buttons', () => {
     show(permission);
     const names = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
     const deny = screen.getByRole('button', { name: 'Deny' });
@@ -82,7 +82,7 @@ describe('a request for permission', () => {
       'Already decided in another window',
       ['always-allow'],
     ],
-  ])('says what holds when a permission for good %s', async (_case, answers, text, calls) => {
+  ])('shows the result when a permanent permission %s', async (_case, answers, text, calls) => {
     const sent = stubFetch(...answers);
     show(permission);
     press('Always allow');
@@ -93,7 +93,7 @@ describe('a request for permission', () => {
   it.each<[string, Parameters<typeof stubFetch>[0], string]>([
     ['a refusal', { status: 403 }, 'You are not allowed to make this decision.'],
     ['a lost line', new Error('cut'), 'No connection to Tolva. The decision was not sent.'],
-  ])('stays open after %s, with the keyboard where it was', async (_case, answer, text) => {
+  ])('stays open after %s, and keeps the focus', async (_case, answer, text) => {
     stubFetch(answer);
     const engine = show(permission);
     const allow = screen.getByRole('button', { name: 'Allow' });
@@ -106,7 +106,7 @@ describe('a request for permission', () => {
   });
 
   it.each([{ status: 404 }, { status: 409 }, { body: { outcome: 'unavailable' } }])(
-    'that was decided elsewhere says so (%j)',
+    'shows that it was decided in another window (%j)',
     async (answer) => {
       stubFetch(answer);
       show(permission);
@@ -118,7 +118,7 @@ describe('a request for permission', () => {
   );
 });
 
-it('sends an option as the card holds it, and an own answer trimmed', async () => {
+it('sends an option of a question unchanged, and a typed answer trimmed', async () => {
   const sent = stubFetch({ status: 500 }, {});
   show({ requestType: 'question', options: ['Allow', ' By train '] });
   press('By train');

@@ -25,7 +25,7 @@ function save(): HTMLInputElement {
   return field;
 }
 
-it('forgets the value before it is sent, whatever the engine answers', async () => {
+it('clears the value before sending it, and never shows it in an error', async () => {
   const sent = stubFetch({ body: { choices: [] } }, { status: 500, body: { error: value } }, {});
   show({ target: 'customSecret' });
   const field = save();
@@ -42,7 +42,7 @@ it('forgets the value before it is sent, whatever the engine answers', async () 
   });
 });
 
-it('tells apart a value that is not stored from a bot that was not told', async () => {
+it('distinguishes a value that was not saved from a bot that was not notified', async () => {
   const sent = stubFetch({ status: 500 }, {});
   const refused = new EngineError(value, 500);
   const saveCredential = vi.fn(async () => {}).mockRejectedValueOnce(refused);
@@ -62,14 +62,14 @@ it('tells apart a value that is not stored from a bot that was not told', async 
   expect(JSON.stringify(sent)).not.toContain(value);
 });
 
-it('offers what the vault holds, and closes when somebody was faster', async () => {
+it('offers saved secrets, and closes if the request was already answered', async () => {
   stubFetch({ body: { choices: [{ id: 'i', name: 'Mail key' }] } }, { status: 409 });
   show({ target: 'customSecret' });
   fireEvent.click(await screen.findByRole('button', { name: 'Mail key' }));
   await screen.findByText('Request already closed');
 });
 
-it('sends no mailbox password without its address', async () => {
+it('sends no mailbox password without the e-mail address', async () => {
   const sent = stubFetch({});
   show({ target: 'customSecret', delivery: 'email' });
   save();

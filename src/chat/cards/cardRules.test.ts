@@ -12,7 +12,7 @@ it.each<[Partial<MessageCard>, boolean]>([
   [{ tool: 'shell' }, true],
   [{ tool: 'shell', questionRequest: true }, false],
   [{}, false],
-])('a card with %j asks for permission: %s', (parts, expected) => {
+])('recognizes whether a card with %j asks for permission: %s', (parts, expected) => {
   expect(isPermissionCard(card(parts))).toBe(expected);
 });
 
@@ -22,11 +22,11 @@ it.each([
   ['mcp__mail__send__new-letter', 'send new letter'],
   ['open kovabot_restart', 'Tolva restart'],
   ['', ''],
-])('the tool %j is called %j', (tool, label) => {
+])('shows the tool %j as %j', (tool, label) => {
   expect(proposalToolLabel(tool)).toBe(label);
 });
 
-describe('what a closed card says', () => {
+describe('the text of a closed card', () => {
   it.each<[Partial<MessageCard>, string]>([
     [{ answeredText: 'x'.repeat(150), expired: true }, `Answer: ${'x'.repeat(120)}`],
     [{ answered: 'Deny', tool: 'shell' }, 'Answer: Deny'],
@@ -38,7 +38,7 @@ describe('what a closed card says', () => {
     [{ expired: true, stopped: true }, 'Card expired'],
     [{ stopped: true }, 'Action stopped'],
     [{ dismissed: true }, 'Card closed'],
-  ])('%j', (parts, text) => {
+  ])('with %j', (parts, text) => {
     expect(closedCardText(card(parts))).toBe(text);
   });
 
@@ -68,6 +68,6 @@ it.each([
   [403, '', "The server didn't allow the undo."],
   [0, 'offline', 'No connection to Tolva. Nothing was undone.'],
   [500, '', "Couldn't undo: HTTP 500"],
-])('an undo that fails with %i %j', (status, error, text) => {
+])('explains why an undo failed with %i %j', (status, error, text) => {
   expect(undoErrorText(status, error)).toBe(text);
 });

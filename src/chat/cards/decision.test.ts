@@ -28,13 +28,13 @@ it.each<[Partial<MessageCard>, string, object]>([
     { requestId: 'r', behavior: 'answer', message: 'deny' },
   ],
   [{ requestId: undefined }, 'Yes', { threadId: 't', answered: 'Yes' }],
-])('a card with %j answered with "%s"', async (parts, option, body) => {
+])('sends the decision for a card with %j answered with "%s"', async (parts, option, body) => {
   const sent = stubFetch({});
   await sendOption(place, 'm', cardWith(parts), option);
   expect(sent[0]?.body).toEqual(body);
 });
 
-it('never guesses what another word permits', async () => {
+it('rejects an unknown option on a permission card without sending anything', async () => {
   const sent = stubFetch({});
   const result = await sendOption(place, 'm', cardWith({ tool: 'shell' }), 'Sure');
   expect(result.ok || failureText(result)).toMatch(/^This response option is not supported/);

@@ -5,7 +5,7 @@ import { QuickActions } from './QuickActions';
 
 afterEach(cleanup);
 
-it('sends a first question as if it were written, before what was typed already', async () => {
+it('sends a suggested question and puts it before the existing draft', async () => {
   const parts = makeChatParts(await createEngineWithMessages([]));
   const submit = vi.spyOn(parts.sending, 'submit').mockResolvedValue();
   const { threadId = '' } = parts.engine.get().selection ?? {};

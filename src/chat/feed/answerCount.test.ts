@@ -6,7 +6,7 @@ const question = makeMessage('q', 1, { role: 'user' });
 const answer = makeMessage('a', 2);
 const step = makeMessage('s', 2, { kind: 'activity', text: '' });
 
-it('counts answered questions and overlooks work steps', () => {
+it('counts answered questions and ignores work steps', () => {
   expect(countAnswers([answer, question, step, answer, question])).toEqual({
     answers: 1,
     isLastAnswer: false,

@@ -27,11 +27,11 @@ it.each([
   [2500, 5000, { start: 2490, end: 2520 }],
   [4999, 5000, { start: 4970, end: 5000 }],
   [3, 20, { start: 0, end: 20 }],
-])('shows row %i of %i among its neighbours', (index, count, range) => {
+])('shows the rows around row %i of %i', (index, count, range) => {
   expect(rowsAround(index, count)).toEqual(range);
 });
 
-it('grows towards the reader and never beyond its limit', () => {
+it('extends the range up or down and trims its other end at the limit', () => {
   let range = newestRows(5000);
   for (let page = 0; page < 20; page += 1) range = withEarlierRows(range, true);
   expect(range).toEqual({ start: 4592, end: 4752 });
@@ -42,7 +42,7 @@ it('grows towards the reader and never beyond its limit', () => {
   expect(withEarlierRows({ start: 4840, end: 5000 }, false)).toEqual({ start: 4820, end: 5000 });
 });
 
-it('stays with its rows while the thread changes around them', () => {
+it('keeps the same rows when the thread grows around them', () => {
   const rows = makeRows(100, 300);
   const middle = holdRows('t', rows, { start: 20, end: 80 });
   expect(findHeldRows(middle, makeRows(0, 310))).toEqual({ start: 120, end: 180 });
@@ -51,7 +51,7 @@ it('stays with its rows while the thread changes around them', () => {
   expect(findHeldRows(newest, makeRows(0, 310))).toEqual({ start: 270, end: 310 });
 });
 
-it('stays near its place when its first or last row has gone', () => {
+it('stays in place when the first or last row of the range is removed', () => {
   const rows = makeRows(0, 200);
   const held = holdRows('t', rows, { start: 20, end: 80 });
   const without = (...keys: string[]) => rows.filter(({ key }) => !keys.includes(key));

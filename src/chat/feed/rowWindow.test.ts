@@ -38,7 +38,7 @@ async function openLongThread() {
   return { test, window, feed: parts.feed, loading: parts.feed.loading, drawnIds };
 }
 
-it('shows an opened thread before it adds to it', async () => {
+it('shows few rows of an opened thread first, and more after the first paint', async () => {
   const { window, feed, drawnIds } = await openLongThread();
   feed.ref.current = document.createElement('div');
   const opened = drawnIds().length;
@@ -49,7 +49,7 @@ it('shows an opened thread before it adds to it', async () => {
   expect(drawnIds().length).toBeGreaterThan(opened);
 });
 
-it('brings a message from far back into the page', async () => {
+it('loads and shows a message from far back in the thread', async () => {
   const { test, window, loading, drawnIds } = await openLongThread();
   expect(drawnIds()).toContain('m499');
 
@@ -61,7 +61,7 @@ it('brings a message from far back into the page', async () => {
   expect(test.engine.get().selectedMessages).toHaveLength(500);
 });
 
-it('gives up when older messages do not come', async () => {
+it('stops loading older messages after a failed request', async () => {
   const { test, window, loading, drawnIds } = await openLongThread();
   drawnIds();
   const { getThread } = test.calls;

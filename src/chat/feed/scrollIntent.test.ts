@@ -6,7 +6,7 @@ function atClock() {
   return { clock, intent: createScrollIntent(() => clock.now) };
 }
 
-it('adds up movements that belong to one gesture', () => {
+it('adds up touch movements of the same gesture and direction', () => {
   const { clock, intent } = atClock();
   expect(intent.touch(30)).toBe(false);
   clock.now += 299;
@@ -17,7 +17,7 @@ it('adds up movements that belong to one gesture', () => {
   expect(intent.touch(20)).toBe(false);
 });
 
-it('counts a scroll as the reader’s for a moment after his gesture', () => {
+it('treats a scroll as made by the user until 160 ms after a press or drag', () => {
   const { clock, intent } = atClock();
   expect(intent.isActive()).toBe(false);
   intent.press();
@@ -33,7 +33,7 @@ it('counts a scroll as the reader’s for a moment after his gesture', () => {
   expect(intent.isActive()).toBe(false);
 });
 
-it('ignores the momentum of a flick from before the send, not a new gesture', () => {
+it('after a send, ignores leftover wheel momentum but not a new gesture', () => {
   const { clock, intent } = atClock();
   intent.wheel(80);
   clock.now += 100;

@@ -42,8 +42,11 @@ it.each<Case>([
   },
   { what: 'he comes back', from: away, top: 970, active: true, pinned: true, pull: false },
   { what: 'the first scroll', from: initialPin, top: 0, height: 400, pinned: true, pull: false },
-])('$what', ({ from = atEnd, top, height = 1500, client = 500, active, holding, pinned, pull }) => {
-  const next = nextScrollPin(from, top, height, client, active === true, holding === true);
-  expect([next.state.isPinned, next.pull]).toEqual([pinned, pull]);
-  expect(next.state).toMatchObject({ scrollHeight: height, clientHeight: client });
-});
+])(
+  'decides whether the feed stays pinned to its end: $what',
+  ({ from = atEnd, top, height = 1500, client = 500, active, holding, pinned, pull }) => {
+    const next = nextScrollPin(from, top, height, client, active === true, holding === true);
+    expect([next.state.isPinned, next.pull]).toEqual([pinned, pull]);
+    expect(next.state).toMatchObject({ scrollHeight: height, clientHeight: client });
+  },
+);

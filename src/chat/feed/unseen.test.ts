@@ -10,10 +10,13 @@ it.each([
   ['comes after another that is unseen', 'c', ['a', 'c'], ['a', 'c', 'd'], false, 'c'],
   ['has gone with its version', 'c', ['a', 'c'], ['a', 'x'], false, null],
   ['takes the place of the last one', null, ['a', 'b'], ['a', 'x'], false, null],
-])('a message that %s', (_, unseen, known, ids, isFollowing, expected) => {
-  const fromBots = ids.filter((id) => id !== 'own');
-  expect(findFirstUnseen(unseen, known, { ids, fromBots }, isFollowing)).toBe(expected);
-});
+])(
+  'finds the first unseen message after a message that %s',
+  (_, unseen, known, ids, isFollowing, expected) => {
+    const fromBots = ids.filter((id) => id !== 'own');
+    expect(findFirstUnseen(unseen, known, { ids, fromBots }, isFollowing)).toBe(expected);
+  },
+);
 
 it('counts from the first unseen message to the end', () => {
   expect(countFrom(['a', 'b', 'c'], 'b')).toBe(2);

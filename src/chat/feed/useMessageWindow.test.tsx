@@ -17,7 +17,7 @@ const threads: Record<string, FeedRow[]> = {
   })),
 };
 
-it('opens a thread with few rows again after an empty one', () => {
+it('shows few rows again when a long thread is reopened after an empty one', () => {
   const engine = createStore({ selection: { threadId: 'long' } });
   const parts = { engine, feed: createFeedControl() } as unknown as ChatParts;
   const { result } = renderHook(

@@ -58,7 +58,7 @@ it.each([
   ['one picture in the list', ['a/one.png'], 0, 1],
   ['what the grid cannot show in the list', ['a/one.png', 'a/two.jpg', 'a/my plan.png'], 2, 1],
   ['photos that few browsers show in the list', ['a/one.HEIC', 'a/two.heic'], 0, 2],
-])('%s', (_case, paths, inGrid, inList) => {
+])('shows %s', (_case, paths, inGrid, inList) => {
   stubFetch({});
   const message = withPictures(...paths);
   const { container } = show(
@@ -84,7 +84,7 @@ it('never loads a picture from another server', () => {
   expect(sources).toEqual(['/api/attachments/one.png', '/api/attachments/two.png']);
 });
 
-it('says of a photo that the browser cannot show it, and still saves it', async () => {
+it('offers the download of a HEIC photo that the browser cannot show', async () => {
   stubFetch({});
   vi.stubGlobal(
     'URL',

@@ -10,6 +10,6 @@ it.each([
   ['a page and its bar to run it', { html: { html: '<script>' } }, [/240px/, /bar/]],
   ['a picture and a file', { attachments: [picture, letter] }, [/picture/, /file/]],
   ['a grid of pictures', { attachments: [picture, picture] }, []],
-])('keeps room for %s', (_, message, rooms) => {
+])('reserves the height of the cards for %s', (_, message, rooms) => {
   expect(getCardHeights(message)).toEqual(rooms.map((room) => expect.stringMatching(room)));
 });

@@ -9,7 +9,7 @@ it.each([
   ['the greeting in the language of the reader', defaultGreetingText, /^Hello\. I.m Tolva/],
   ['no file that stands below', 'Read this\n\n⟦📎 notes.txt⟧', /^Read this$/],
   ['a file that is missing below', 'See ⟦📎 plan.pdf⟧', /^See ⟦📎 plan\.pdf⟧$/],
-])('shows %s', (_, text, shown) => {
+])('shows in the text of a message: %s', (_, text, shown) => {
   expect(getDisplayText({ text, attachments: [notes] })).toMatch(shown);
 });
 
@@ -35,7 +35,7 @@ it.each([
     /^\[Canvas context «Trip»\]\n\nTwo nights$/,
   ],
   ['code of the own', 'Why?\n```json\n{"a":1}\n```', 'Why?\n```json\n{"a":1}\n```'],
-])('lets a person read %s', (_, text, shown) => {
+])('makes the text of Canvas messages readable: %s', (_, text, shown) => {
   if (typeof shown === 'string') expect(getDisplayText({ text })).toBe(shown);
   else expect(getDisplayText({ text })).toMatch(shown);
 });

@@ -48,7 +48,7 @@ async function showFeed() {
   return { tell };
 }
 
-it('draws only the row that grows', async () => {
+it('renders only the growing row while an answer streams in', async () => {
   const { tell } = await showFeed();
   await tell(runtime('turn.started'), textDelta('One'));
   drawn.length = 0;
@@ -58,7 +58,7 @@ it('draws only the row that grows', async () => {
   expect(new Set(drawn)).toEqual(new Set(['i1']));
 });
 
-it('leaves the other rows alone when a message arrives', async () => {
+it('renders only the last two rows when a message arrives', async () => {
   const { tell } = await showFeed();
   const message = makeMessage('m3', 3, { text: 'And now' });
   await tell({ type: 'message', threadId: 'a-main', message, patch: false });
@@ -66,7 +66,7 @@ it('leaves the other rows alone when a message arrives', async () => {
   expect(new Set(drawn)).toEqual(new Set(['m2', 'm3']));
 });
 
-it('keeps the elements of an answer when it is finished', async () => {
+it('keeps the page elements of a streamed answer when it is finished', async () => {
   const { tell } = await showFeed();
   await tell(runtime('turn.started'), textDelta('Two days'));
   const growing = screen.getByText('Two days');
@@ -80,7 +80,7 @@ it('keeps the elements of an answer when it is finished', async () => {
   expect(screen.queryByRole('img', { name: 'Response continues' })).toBeNull();
 });
 
-it('keeps back what would ask anew while the bot works', async () => {
+it('hides Regenerate, Fork chat and Second opinion while the bot is working', async () => {
   const { tell } = await showFeed();
   const listTools = () =>
     [...document.querySelectorAll('#message-m3 .msg-r17c__btn')].map((tool) => tool.ariaLabel);
@@ -105,7 +105,7 @@ it('keeps back what would ask anew while the bot works', async () => {
   ]);
 });
 
-it('shows no draft that is a digest', async () => {
+it('hides a digest while it streams in', async () => {
   const { tell } = await showFeed();
   await tell(runtime('turn.started'), textDelta('  [DIGEST] read two files'));
   expect(screen.queryByText(/two files/)).toBeNull();

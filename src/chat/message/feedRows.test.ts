@@ -15,7 +15,7 @@ function rowsOf(thread: Message[], mode: ToolActivityMode = 'compact', messages 
   return buildFeedRows({ messages, thread, draftKeys: ['item-1', 'item-2'], mode, now: day(2, 8) });
 }
 
-it('gives a message the key that its draft had, and each row a key of its own', () => {
+it('gives a message the key of its draft, and each row a unique key', () => {
   const repeated = makeMessage('again', day(1, 11), { itemId: 'item-1' });
   expect(rowsOf([ask, answer, repeated]).map((row) => row.key)).toEqual([
     'send-1',
@@ -25,7 +25,7 @@ it('gives a message the key that its draft had, and each row a key of its own', 
   ]);
 });
 
-it('leaves open whether the oldest message begins its day until the one above it has come', () => {
+it('shows no date above the oldest loaded message while earlier ones can be loaded', () => {
   const next = makeMessage('next', day(2, 8));
   const thread = [ask, next];
   const input = { messages: thread, thread, draftKeys: [], now: 0 };
@@ -35,7 +35,7 @@ it('leaves open whether the oldest message begins its day until the one above it
   expect(daysOf(false)).toEqual([ask.at, next.at]);
 });
 
-it('names the day once, and the author with every answer and its steps', () => {
+it('shows each date once, and the author once for an answer and its steps', () => {
   const steps = [step('s1', day(1, 9)), step('s2', day(1, 9))];
   const more = makeMessage('more', day(1, 9), { itemId: 'item-0' });
   const rows = rowsOf([ask, ...steps, more, answer]);
@@ -54,13 +54,13 @@ it.each([
     makeMessage('n', day(1, 9), { text: 'Error: rate limit exceeded. Try again in 5 minutes.' }),
   ],
   ['a step that stands alone', step('n', day(1, 9), 'Not logged in · Please run /login')],
-])('names the author again after %s', (_, between) => {
+])('shows the author again after %s', (_, between) => {
   const rows = rowsOf([ask, between, answer]);
   expect(rows.at(1)?.as).not.toBe('message');
   expect(rows.at(-1)?.isContinued).toBe(false);
 });
 
-it('lets a bot go on after the sign of a hand-over', () => {
+it('does not repeat the author of an answer after a handoff', () => {
   const sent = makeMessage('sent', day(1, 9), {
     threadRef: { botId: 'b', threadId: 't', title: 'Mira' },
     roomRequest: { id: 'r', phase: 'request' },
@@ -70,7 +70,7 @@ it('lets a bot go on after the sign of a hand-over', () => {
   expect(rows[3]?.isContinued).toBe(true);
 });
 
-it('keeps a stopped answer where it stood, whatever comes after it', () => {
+it('keeps a stopped answer in its place when other messages follow', () => {
   const partial = { id: 'half', threadId: 't', text: 'Half', at: day(1, 9), afterId: 's1' };
   const thread = [ask, step('s1', day(1, 9)), { ...ask, id: 'next', sendId: 'send-2' }, answer];
   const at = { draftKeys: [], stopped: [partial], now: day(1, 11) };
@@ -82,7 +82,7 @@ it('keeps a stopped answer where it stood, whatever comes after it', () => {
   expect(buildFeedRows({ messages: [ask], thread: [ask], mode: 'hidden', ...at })).toHaveLength(1);
 });
 
-it('shows nothing for steps whose run begins above the page', () => {
+it('hides steps whose run begins above the shown messages', () => {
   const thread = [step('s1', 1), step('s2', 2), answer];
   expect(rowsOf(thread, 'compact', thread.slice(1)).map((row) => row.key)).toEqual([
     'item-1',
@@ -90,7 +90,7 @@ it('shows nothing for steps whose run begins above the page', () => {
   ]);
 });
 
-describe('how a message is drawn', () => {
+describe('choosing the renderer of a message', () => {
   const authFailure = 'Error: you are not logged in. Please sign in again.';
   const quota = 'Error: rate limit exceeded. Try again in 5 minutes.';
   const digest = { durationMs: 5, tools: [] };
@@ -119,7 +119,7 @@ describe('how a message is drawn', () => {
       'agent-with-changes',
       'agent-with-changes',
     ],
-  ])('%s', (_name, message, compact, hidden, detailed) => {
+  ])('in each tool activity mode: %s', (_name, message, compact, hidden, detailed) => {
     const modes: ToolActivityMode[] = ['compact', 'hidden', 'detailed'];
     const drawn = modes.map((mode) => chooseRenderer(message, mode));
     expect(drawn).toEqual([compact, hidden, detailed]);

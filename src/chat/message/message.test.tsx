@@ -16,7 +16,7 @@ afterEach(cleanup);
 const step = (name: string, failed = false) =>
   makeMessage('m', 1, { kind: 'activity', activity: { name, failed } });
 
-it('turns a failed sign-in into the way to connect a model', async () => {
+it('shows the button "Connect AI" for a step that failed because of a missing sign-in', async () => {
   const onConnectAI = vi.fn();
   const message = step('Error: you are not logged in. Please sign in again.', true);
   const parts = makeChatParts(await createEngineWithMessages([]));
@@ -47,7 +47,7 @@ const item: OutboxItem = {
   })),
 };
 
-it('offers to retry or cancel what waits, but not what is on its way', async () => {
+it('offers to retry or cancel a failed message, but not one that is being sent', async () => {
   const parts = makeChatParts(await createEngineWithMessages([]));
   const [onRetry, onCancel] = [vi.fn(), vi.fn()];
   const show = (status: OutboxItem['status']) => (
@@ -66,7 +66,7 @@ it('offers to retry or cancel what waits, but not what is on its way', async () 
   expect(screen.queryByRole('button')).toBeNull();
 });
 
-it('asks once more after all that was said since an answer failed', async () => {
+it('sends the question of a failed answer again, also after later messages', async () => {
   const messages = [
     makeMessage('q1', 1, { role: 'user', text: 'First?' }),
     makeMessage('a1', 2, { text: 'It broke off.', hasFailed: true }),
@@ -85,14 +85,14 @@ it('asks once more after all that was said since an answer failed', async () => 
   expect(quickSend).toHaveBeenCalledExactlyOnceWith('First?');
 });
 
-it('says of a message with nothing to show where its contents are', async () => {
+it('explains an empty message as a service card', async () => {
   const message = makeMessage('m', 1, { text: '' });
   const parts = makeChatParts(await createEngineWithMessages([message]));
   renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
   expect(await screen.findByText(/sent a service card/)).toBeTruthy();
 });
 
-it('offers the way to a model in place of an answer that never came', async () => {
+it('shows "No model was connected" in place of a sign-in error', async () => {
   const message = makeMessage('m', 1, { text: 'Error: you are not logged in. Sign in again.' });
   const parts = makeChatParts(await createEngineWithMessages([message]));
   renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
@@ -106,7 +106,7 @@ it.each([
   [2026, 4, 14, 'Thursday, May 14'],
   [2026, 0, 2, 'January 2'],
   [2025, 11, 31, 'December 31, 2025'],
-])('names the day %i-%i-%i', (year, month, date, name) => {
+])('formats the date %i-%i-%i', (year, month, date, name) => {
   const now = new Date(2026, 4, 20, 0, 5).getTime();
   expect(formatDay(new Date(year, month, date, 23, 59).getTime(), now)).toBe(name);
 });
@@ -122,18 +122,26 @@ it.each([
     { status: 'active', cap_unit: 'tokens', cap_amount: 1000, usage_pct: 100 },
     [],
   ],
-])('offers what helps after %s', async (_, more, shared, names) => {
-  const question = makeMessage('q', 1, { role: 'user', text: 'Hello' });
-  const end = { role: 'bot', text: 'It ends here.', hasFailed: true, stoppedByCap: true } as const;
-  const message = makeMessage('m', 2, { ...end, ...more });
-  const parts = makeChatParts(await createEngineWithMessages([question, message]));
-  const state = parts.engine.get();
-  const lease = shared && normalizeLease(shared);
-  const selectedBot = state.selectedBot && {
-    ...state.selectedBot,
-    ...omitUndefined({ shared: lease }),
-  };
-  vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
-  renderInChat(<FailedAnswerNote retry={{ question, isLast: true }} {...message} />, parts);
-  expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);
-});
+])(
+  'offers only useful buttons after an answer was stopped by %s',
+  async (_, more, shared, names) => {
+    const question = makeMessage('q', 1, { role: 'user', text: 'Hello' });
+    const end = {
+      role: 'bot',
+      text: 'It ends here.',
+      hasFailed: true,
+      stoppedByCap: true,
+    } as const;
+    const message = makeMessage('m', 2, { ...end, ...more });
+    const parts = makeChatParts(await createEngineWithMessages([question, message]));
+    const state = parts.engine.get();
+    const lease = shared && normalizeLease(shared);
+    const selectedBot = state.selectedBot && {
+      ...state.selectedBot,
+      ...omitUndefined({ shared: lease }),
+    };
+    vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
+    renderInChat(<FailedAnswerNote retry={{ question, isLast: true }} {...message} />, parts);
+    expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);
+  },
+);

@@ -50,11 +50,11 @@ it.each<[string, ProviderInstance[], Partial<State>, object]>([
     { sectionErrors: { instances: 'no' } },
     { check: 'unknown', hasNoModel: false },
   ],
-])('knows the models when %s', (_, instances, values, expected) => {
+])('reports whether a model is ready when %s', (_, instances, values, expected) => {
   expect(getModelReadiness(stateWith(instances, values))).toMatchObject(expected);
 });
 
-it('knows from the bots alone who has no model yet', () => {
+it('detects from the bots alone that only the practice model is in use', () => {
   const practising = makeBot('a', { modelSelection: { instanceId: 'practice', model: 'm' } });
   const other = makeBot('b', { modelSelection: { instanceId: 'claude', model: 'm' } });
   const lent = { ...other, shared: normalizeLease({}) };
@@ -65,7 +65,7 @@ it('knows from the bots alone who has no model yet', () => {
   expect(tell(lent, practising)).toBe(false);
 });
 
-it('does not take an unread list for an empty one', () => {
+it('reports "checking" instead of a missing model until the accounts are loaded', () => {
   expect(getModelReadiness(stateWith([]), false)).toMatchObject({
     check: 'checking',
     hasNoModel: false,
@@ -73,7 +73,7 @@ it('does not take an unread list for an empty one', () => {
   expect(getModelReadiness(stateWith([claude]), false).check).toBe('ready');
 });
 
-it('names the model, and the account where there are two of its kind', () => {
+it('shows the model, and also the account if there are two of the same provider', () => {
   const labelled = { default: 'm', options: [{ id: 'm', label: 'Sonnet' }] };
   const one = makeInstance('one', 'Claude', { models: labelled });
   const two = makeInstance('two', 'Claude Work', { models: labelled });
@@ -91,7 +91,7 @@ it('names the model, and the account where there are two of its kind', () => {
   expect(labelsOf([signedOut], { bot })).toEqual(['No model connected', 'Choose model']);
 });
 
-it('offers to switch only to another account of the user that can answer', () => {
+it('offers to switch only to another connected account of the user', () => {
   const bot = { instanceId: 'claude', model: 'sonnet' };
   const targetOf = (...instances: ProviderInstance[]) =>
     getModelReadiness(stateWith(instances, { bot })).switchTarget?.instanceId;
@@ -105,12 +105,12 @@ it.each([
   ['nothing of theirs', free, null],
   ['nothing but practice', makeInstance('p', 'P', { driverKind: 'practice' }), null],
   ['an account that is signed out', signedOut, null],
-])('tells that the user has %s to answer on', (_, instance, ownAccess) => {
+])('reports the kind of access the user has with %s', (_, instance, ownAccess) => {
   const bot = { instanceId: instance.instanceId, model: 'sonnet' };
   expect(getModelReadiness(stateWith([instance], { bot })).ownAccess).toBe(ownAccess);
 });
 
-it('leaves a shared bot to its sponsor, whatever the user has', () => {
+it('uses the model of the sponsor for a shared bot', () => {
   const selectedBot = makeBot('a', { shared: normalizeLease({ provider_label: 'Claude' }) });
   expect(getModelReadiness(stateWith([], { selectedBot }))).toMatchObject({
     isSponsored: true,
@@ -138,7 +138,7 @@ it.each<[string, ModelSelection | undefined, ModelSelection | null]>([
   ['an account that is signed out', choice('codex', 'x'), choice('own', 'm')],
   ['an account that is gone', choice('nowhere', 'm', { effort: 'low' }), choice('own', 'm')],
   ['no choice at all', undefined, choice('own', 'm')],
-])('repairs %s', (_, bot, expected) => {
+])('repairs the selected model: %s', (_, bot, expected) => {
   const repair = findModelRepair(stateWith([free, signedOut, own], { bot }), 'ok');
   expect(repair?.selection ?? null).toEqual(expected);
 });
@@ -146,7 +146,7 @@ it.each<[string, ModelSelection | undefined, ModelSelection | null]>([
 const mine = makeInstance('mine', 'Mine', { access: 'custom', available: false, reason: 'Off.' });
 const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
 
-it('keeps the choice of a server that is only switched off, and lets no practice bot step in', () => {
+it('keeps the model of a server that is switched off, and never falls back to practice', () => {
   const repairOf = (instances: ProviderInstance[], bot: ModelSelection) =>
     findModelRepair(stateWith(instances, { bot }), 'ok');
   expect(repairOf([mine, own], choice('mine', 'm'))).toBeNull();
@@ -154,7 +154,7 @@ it('keeps the choice of a server that is only switched off, and lets no practice
   expect(repairOf([practice], choice('gone', 'm'))).toBeNull();
 });
 
-it('says that practice answers only while nothing of the user’s own could, and no model is asked for', () => {
+it('reports practice only without an own model, and asks for a provider only without practice', () => {
   const told = (instances: ProviderInstance[], bot: ModelSelection) => {
     const { needsProvider, usesOnlyPractice } = getModelReadiness(stateWith(instances, { bot }));
     return { needsProvider, usesOnlyPractice };
@@ -167,11 +167,11 @@ it('says that practice answers only while nothing of the user’s own could, and
   expect(told([signedOut], practises)).toEqual({ ...nothing, needsProvider: true });
 });
 
-it('gives a bot without a choice a real model rather than practice', () => {
+it('prefers a real model to practice for a bot without a selected model', () => {
   expect(findModelRepair(stateWith([practice, own]), 'ok')?.selection).toEqual(choice('own', 'm'));
 });
 
-it('names the model that is missing, and why', () => {
+it('names the missing model, with its account and the reason if known', () => {
   const missingOf = (instances: ProviderInstance[], bot: ModelSelection) =>
     getModelReadiness(stateWith(instances, { bot })).missing;
   expect(missingOf([mine, practice], choice('mine', 'm'))).toEqual({
@@ -182,7 +182,7 @@ it('names the model that is missing, and why', () => {
   expect(missingOf([own], choice('own', 'm'))).toBeNull();
 });
 
-it('repairs a thread where it has its own choice, else the main thread', () => {
+it('repairs the model of the thread if it has its own, otherwise of the main thread', () => {
   const broken = choice('own', 'old');
   const repairOf = (values: Parameters<typeof stateWith>[1]) =>
     findModelRepair(stateWith([own], values), 'ok');
@@ -192,7 +192,7 @@ it('repairs a thread where it has its own choice, else the main thread', () => {
   expect(ofThread && getRepairKey(ofThread)).toBe('a:a-2:own:m::');
 });
 
-it('waits for the leases before it takes a bot off an account it does not know', () => {
+it('replaces an unknown account only after the leases were loaded', () => {
   const state = stateWith([own], { bot: choice('sponsor:x', 'm') });
   const isRepaired = (leases: Parameters<typeof findModelRepair>[1]) =>
     findModelRepair(state, leases) !== null;
@@ -206,7 +206,7 @@ it('waits for the leases before it takes a bot off an account it does not know',
 
 const quota = 'Error: usage limit reached, try again in 5 minutes';
 
-it('finds the news of a used-up quota since the last question', () => {
+it('finds the latest quota error since the last question', () => {
   const user = makeMessage('u', 1, { role: 'user', text: 'Hi' });
   const notice = makeMessage('n', 2, { text: quota });
   const step = makeMessage('s', 3, { kind: 'activity', activity: { name: quota, failed: true } });
@@ -219,7 +219,7 @@ it('finds the news of a used-up quota since the last question', () => {
   expect(keyOf([], 'Error: you are signed out')).toBeUndefined();
 });
 
-it('shows a quota notice only with its model, and no more once it was hidden', () => {
+it('shows a quota notice only for its model, and never again after it was dismissed', () => {
   const memory = createQuotaNoticeFilter();
   const isShown = (key: string, model: string) =>
     memory.filter({ key, text: quota }, model) !== null;
@@ -232,7 +232,7 @@ it('shows a quota notice only with its model, and no more once it was hidden', (
   expect([isShown('a', 'claude/opus'), isShown('b', 'claude/opus')]).toEqual([false, false]);
 });
 
-it('shows the same refusal again when another message meets it', () => {
+it('shows a dismissed quota error again when another message is refused', () => {
   const memory = createQuotaNoticeFilter();
   const refusal = { key: `send:${quota}`, text: quota };
   memory.filter(refusal, 'claude/opus');
@@ -248,7 +248,7 @@ it.each([
   [{ from: 'claude', to: 'own', wantsOwnModel: false }, true],
   [{ from: 'claude', to: 'sponsor:x', wantsOwnModel: true }, false],
   [{ from: 'claude', to: 'unknown', wantsOwnModel: true }, false],
-])('sees in %j a move to an own model: %s', (move, expected) => {
+])('detects in %j a switch to an own model: %s', (move, expected) => {
   const shared = { sponsorInstanceId: 'sponsor:x', ownInstanceId: 'claude' };
   const record = { ...shared, sponsor: null, provider: null, modelLabel: null };
   expect(isMoveToOwnModel({ shared: record, instances: [claude, own], ...move })).toBe(expected);

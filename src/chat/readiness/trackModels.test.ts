@@ -43,14 +43,14 @@ async function open(
   return { engine, saveModel, refreshInstances, state, models, choose };
 }
 
-it('tries a repair once, also when it fails', async () => {
+it('tries to repair a missing model only once, also when that fails', async () => {
   const { engine, saveModel } = await open('gone');
   await engine.refreshInstances();
   await engine.refreshBots();
   expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'one', model: 'sonnet' }]]);
 });
 
-it('repairs nothing before it is known what others share, and waits four seconds for it', async () => {
+it('repairs a missing model when the leases are loaded, or after four seconds', async () => {
   vi.useFakeTimers();
   leasesCheck.set({ state: 'unknown' });
   const checked = await open('gone');
@@ -69,7 +69,7 @@ it('repairs nothing before it is known what others share, and waits four seconds
   vi.useRealTimers();
 });
 
-it('takes the quota notice away with the model it was about', async () => {
+it('shows the quota notice only while its model is selected, until it is dismissed', async () => {
   const { state, models, choose } = await open('sonnet');
   expect(state.get().quota?.text).toBe(quota);
   await choose('two');
@@ -80,7 +80,7 @@ it('takes the quota notice away with the model it was about', async () => {
   expect(state.get().quota).toBeNull();
 });
 
-it('switches once at a time, and tells what it has done', async () => {
+it('switches the model only once for two calls, and shows a notice', async () => {
   const { engine, saveModel, state, models } = await open('sonnet');
   saveModel.mockResolvedValue(true);
   await Promise.all([models.switchModel(), models.switchModel()]);
@@ -89,7 +89,7 @@ it('switches once at a time, and tells what it has done', async () => {
   expect(state.get().isSwitching).toBe(false);
 });
 
-it('takes a shared bot off its sponsor when the user has asked for a model of his own', async () => {
+it('treats a shared bot as sponsored until the user asks for an own model', async () => {
   const { state, models, choose } = await open('sonnet', { sponsor_instance_id: 'one' });
   await choose('two');
   expect(state.get().isSponsored).toBe(true);
@@ -99,7 +99,7 @@ it('takes a shared bot off its sponsor when the user has asked for a model of hi
   expect(state.get().isSponsored).toBe(false);
 });
 
-it('asks for the accounts again when an answer knows better than their list', async () => {
+it('reloads the accounts after a failed answer', async () => {
   const answered = await open('sonnet');
   expect(answered.refreshInstances).not.toHaveBeenCalled();
   const failed = [makeMessage('n', 1, { text: 'No key.', hasFailed: true })];
@@ -108,7 +108,7 @@ it('asks for the accounts again when an answer knows better than their list', as
   expect(refreshInstances).toHaveBeenCalledOnce();
 });
 
-it('misses no model before the accounts are known', async () => {
+it('reports no missing model before the accounts are loaded', async () => {
   const { engine } = await connectedEngine(({ calls }) => {
     const modelSelection = { instanceId: 'one', model: 'sonnet' };
     calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true, modelSelection })]);

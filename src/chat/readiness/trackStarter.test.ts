@@ -44,7 +44,7 @@ async function open() {
 
 const catalog = { ok: true, models: [{ id: 's', displayName: 'S', tier: 'starter' }] };
 
-it('asks an engine that grants nothing one question', async () => {
+it('requests only the catalogue if the engine offers no starter models', async () => {
   answers = { catalog: { ok: false, refused: true } };
   const { state } = await open();
   emitPageEvent('tolva:starter-refresh');
@@ -53,7 +53,7 @@ it('asks an engine that grants nothing one question', async () => {
   expect(state.get()).toMatchObject({ starter: null, isStarterBlocked: false });
 });
 
-it('holds the bot up at the end, and lets it go after signing in', async () => {
+it('blocks the starter model when its quota is used up, until the user signs in', async () => {
   answers = { catalog, status: { tier: 'anon', limit: 20, used: 20 } };
   const { engine, state, starter } = await open();
   await vi.waitFor(() => expect(state.get().isStarterBlocked).toBe(true));
@@ -64,7 +64,7 @@ it('holds the bot up at the end, and lets it go after signing in', async () => {
   expect(asked).toEqual(['catalog', 'status', 'status']);
 });
 
-it('lets the bot go when the next day begins', async () => {
+it('unblocks the starter model when the daily quota is reset', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
   const dailyResetAtUtc = new Date(Date.now() + day).toISOString();
   answers = {

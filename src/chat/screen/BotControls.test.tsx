@@ -6,7 +6,7 @@ import { BotControls } from './BotControls';
 
 afterEach(cleanup);
 
-it('says what a bot may do only while the engine can be asked', async () => {
+it('hides the access level of the bot while the engine is offline', async () => {
   const { engine } = await createEngineWithMessages([]);
   const { get, set, subscribe } = createStore(engine.get());
   renderInChat(<BotControls />, makeChatParts({ engine: { ...engine, get, subscribe } }));

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('is read by the voice of the device where no service speaks, until somebody stops it', async () => {
+it('uses the voice of the device if the speech service fails, and stops on "Stop"', async () => {
   const speech = { speak: vi.fn(), cancel: vi.fn(), getVoices: () => [{}] };
   vi.stubGlobal('speechSynthesis', speech);
   vi.stubGlobal('SpeechSynthesisUtterance', function (this: object, text: string) {

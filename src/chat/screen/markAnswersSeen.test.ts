@@ -41,7 +41,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('confirms an answer when somebody can see it, and not before', () => {
+it('marks a finished answer as seen only while the chat is visible', () => {
   answer('step', { turnTerminal: undefined });
   expect(seen).toEqual([]);
   answer('one');
@@ -60,14 +60,14 @@ it('confirms an answer when somebody can see it, and not before', () => {
   expect(seen).toHaveLength(3);
 });
 
-it('confirms what waits in the inbox when its thread is opened, and only that', () => {
+it('marks an answer from the inbox as seen when its thread is opened', () => {
   store.set({ inbox: [row('b-main'), row('a-main', false, 'message')] });
   expect(seen).toEqual([]);
   engine.selectThread('b', 'b-main');
   expect(seen).toEqual(['b-main']);
 });
 
-it('leaves alone what the user marks as unread again', () => {
+it('keeps a thread that the user marked as unread until it is opened again', () => {
   store.set({ inbox: [row('a-main')] });
   store.set({ inbox: [row('a-main', true)] });
   store.set({ inbox: [row('a-main')] });

@@ -85,7 +85,7 @@ it.each([
     hasDatabase: false,
     place: 'tolva.draft.v1',
   },
-])('a message that $why stands on the device at every moment', async (test) => {
+])('always keeps a copy on the device of a message that $why', async (test) => {
   const { composer, sending, calls, close } = await openChat();
   calls.sendMessage.mockImplementation(async () => {
     if (test.isOver) close();

@@ -50,7 +50,7 @@ describe('drafts', () => {
     return { engine, composer, stop: persistDrafts(engine, composer) };
   }
 
-  it('come back after a reload, each in its own thread', async () => {
+  it('are restored after a reload, each in its own thread', async () => {
     const first = await openChat();
     setDraft(first.composer, 'a-main', 'half a thou');
     vi.advanceTimersByTime(299);
@@ -71,7 +71,7 @@ describe('drafts', () => {
     second.stop();
   });
 
-  it('come back when the engine is away, and stay when it returns', async () => {
+  it('are restored while the engine is offline, and kept when it is back', async () => {
     const first = await openChat();
     setDraft(first.composer, 'a-main', 'before');
     first.stop();
@@ -89,7 +89,7 @@ describe('drafts', () => {
     expect(stored()).toEqual(['before and after that']);
   });
 
-  it('are kept for a thread that is not open, too', async () => {
+  it('are also saved for a thread that is not open', async () => {
     const { composer, stop } = await openChat();
     setDraft(composer, 'b-main', 'came back from the queue');
     setDraft(composer, 'a-main', 'and one for here');
@@ -98,7 +98,7 @@ describe('drafts', () => {
     stop();
   });
 
-  it('wait for whoever signs out, under a name that tells nobody who that is', async () => {
+  it('are kept after signing out, under a key without the name of the account', async () => {
     const ofAda = draftKey('session-Laptop.Ada', 'z/z-main');
     window.localStorage.setItem(ofAda, '{"v":"of Ada"}');
     window.localStorage.setItem(draftKey('session-Laptop', 'a/a-main'), '{"v":"from before"}');
@@ -116,7 +116,7 @@ describe('drafts', () => {
     back.stop();
   });
 
-  it('are kept when they were written while another screen stood in place of the chat', async () => {
+  it('are saved if they changed while another screen replaced the chat', async () => {
     const { engine, composer, stop } = await openChat();
     setDraft(composer, 'a-main', 'typed');
     stop();
@@ -127,7 +127,7 @@ describe('drafts', () => {
     end();
   });
 
-  it('do not come back once they were sent', async () => {
+  it('are deleted when the text field is cleared', async () => {
     const { composer, stop } = await openChat();
     setDraft(composer, 'a-main', 'send me');
     vi.advanceTimersByTime(300);
@@ -137,7 +137,7 @@ describe('drafts', () => {
   });
 });
 
-it('brings files that were uploaded and not sent back after a reload, until they go', async () => {
+it('restores the uploaded files of a draft after a reload, until they are removed', async () => {
   const openPage = async () => {
     const parts = makeChatParts(await connectedEngine());
     return { ...parts, stop: persistDraftFiles(parts) };
@@ -170,7 +170,7 @@ it('brings files that were uploaded and not sent back after a reload, until they
   third.stop();
 });
 
-it('writes what other screens ask for into the thread that is open then', async () => {
+it('writes text from other screens into the open thread', async () => {
   const test = await connectedEngine();
   const parts = makeChatParts(test);
   const stop = listenToChatEvents(parts);
@@ -193,7 +193,7 @@ it('writes what other screens ask for into the thread that is open then', async 
   expect(parts.composer.get().drafts['b-main']).toBe('Plan my week');
 });
 
-it('takes what was written for it while another screen stood in its place', async () => {
+it('inserts text that was written for the chat while another screen was open', async () => {
   const test = await connectedEngine();
   const parts = makeChatParts(test);
   pendingChatText.set({ text: 'Delete the routine' });
@@ -207,7 +207,7 @@ it('takes what was written for it while another screen stood in its place', asyn
   expect(parts.composer.get().drafts['a-main']).toBe(draft);
 });
 
-it('writes into the main chat, behind its draft, where the open one can only be read', async () => {
+it('adds text to the draft of the main chat if the open thread is read-only', async () => {
   const test = await connectedEngine();
   const parts = makeChatParts(test);
   const write: Record<string, () => void> = {
@@ -230,7 +230,7 @@ it('writes into the main chat, behind its draft, where the open one can only be 
   stop();
 });
 
-it('loses nothing that a live page says in a chat that can only be read', async () => {
+it('moves text from a Canvas page in a read-only thread into the draft of the main chat', async () => {
   const test = await connectedEngine();
   const parts = makeChatParts(test);
   const quickSend = vi.spyOn(parts.sending, 'quickSend');
@@ -270,7 +270,7 @@ it('loses nothing that a live page says in a chat that can only be read', async 
   for (const end of ends) end();
 });
 
-it('quotes a marked text before the draft and answers its message', async () => {
+it('quotes the selected text before the draft and replies to its message', async () => {
   const parts = makeChatParts(await connectedEngine());
   setDraft(parts.composer, 'a-main', 'why?');
   const asked = { text: 'It rains', messageId: 'm1' };
@@ -284,9 +284,9 @@ it.each([
   [' \r\n\t', ''],
   ['one  \r\n\n\n\n two\u00a0', '> one\n>\n>  two\n\n'],
   ['x'.repeat(1300), `> ${'x'.repeat(1199)}…\n\n`],
-])('quotes %j', (text, quote) => expect(quoteReply(text)).toBe(quote));
+])('formats %j as a quote', (text, quote) => expect(quoteReply(text)).toBe(quote));
 
-it('reads a foreign value in the place of a draft as none', () => {
+it('reads an invalid stored draft as empty', () => {
   const key = draftKey('', 'bot/thread');
   expect(key).toBe('tolva.draft.v1.anon.bot%2Fthread');
   for (const foreign of ['7', '{"v":7}', '{']) {
@@ -295,7 +295,7 @@ it('reads a foreign value in the place of a draft as none', () => {
   }
 });
 
-it('announces each finished answer once, and nothing that stood there before', async () => {
+it('announces each new answer once, as plain text', async () => {
   const { engine, page } = await createEngineWithMessages([makeMessage('old', 1)]);
   const announce = vi.fn();
   const stop = onFinishedAnswer(engine, ({ text }) => announce(getAnnouncementText(text)));
@@ -313,14 +313,14 @@ it.each([
   ['every answer, by the device', {}, { provider: 'system', everyReply: true }, true],
   ['a voice note in its place', {}, { provider: 'openai', everyReply: true }, false],
   ['a bot that is left out', { voiceNoteEveryReply: false }, { everyReply: true }, false],
-])('reads aloud: %s', (_case, voice, tts, isRead) => {
+])('decides whether an answer is read aloud: %s', (_case, voice, tts, isRead) => {
   const config = normalizeConfig({ tts: { provider: 'system', ...tts } });
   expect(
     isReadAloud(makeBot('ada', { voice656: { ...makeBot('ada').voice656, ...voice } }), config),
   ).toBe(isRead);
 });
 
-it('says which thread is open', async () => {
+it('shows the title of the open thread, or "Main chat"', async () => {
   const { bots } = await connectedEngine();
   const bot = bots[0] ?? null;
   const line = (threadId: string, title: string, shared = false) =>
@@ -335,7 +335,7 @@ it('says which thread is open', async () => {
   expect(line('a-main', 'Main', true)).toBeNull();
 });
 
-it('names up to four other bots at work', async () => {
+it('lists up to four other bots that are busy', async () => {
   const { bots } = await connectedEngine();
   const [bot] = bots;
   if (!bot) throw new Error('no bot');
@@ -343,7 +343,7 @@ it('names up to four other bots at work', async () => {
   expect(findBusyTeammates(many, 'a').map(({ id }) => id)).toEqual(['b', 'd', 'e', 'f']);
 });
 
-it('makes the address of a thread', () => {
+it('builds the link to a thread', () => {
   const page = { origin: 'https://tolva.example', pathname: '/app' };
   const selection = { botId: 'a b', threadId: 't&1' };
   expect(getThreadUrl(page, selection)).toBe('https://tolva.example/app?bot=a+b&thread=t%261');

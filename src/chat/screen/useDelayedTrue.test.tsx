@@ -4,7 +4,7 @@ import { useDelayedTrue } from './useDelayedTrue';
 
 beforeEach(() => void vi.useFakeTimers());
 
-it('counts only the time in which the page could have heard of the end', () => {
+it('turns true after the delay, not counting time when the page was frozen', () => {
   const { result, rerender } = renderHook(({ holds }) => useDelayedTrue(holds, 600), {
     initialProps: { holds: true },
   });

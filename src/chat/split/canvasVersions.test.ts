@@ -17,7 +17,7 @@ function open(count: number, version: number, more: Partial<CanvasOpenRequest> =
 const versionsOf = ({ artifacts }: ReturnType<typeof open>) =>
   artifacts.map(({ version }) => version);
 
-it('opens one of the newest versions at its place, and an old one in front of them', () => {
+it('opens the newest twenty versions, with a requested older one in front', () => {
   const newest = open(25, 25);
   expect([newest.index, versionsOf(newest)[0]]).toEqual([19, 6]);
   const old = open(25, 3);
@@ -26,7 +26,7 @@ it('opens one of the newest versions at its place, and an old one in front of th
   ]);
 });
 
-it('follows the thread, and keeps the name under which an app has its state', () => {
+it('adds new versions from the thread and keeps the state key of an app', () => {
   const state = open(3, 3, { stateKey78: 'app:trip' });
   expect(getUpdatedVersions(thread(3), state)).toBeNull();
   const next = getUpdatedVersions(thread(4), state);
@@ -39,6 +39,6 @@ it('follows the thread, and keeps the name under which an app has its state', ()
   expect(open(3, 3, { stateKey78: 'other' }).artifacts[2]?.trustedStateKey78).toBeUndefined();
 });
 
-it('leaves alone what does not stand in the thread', () => {
+it('does not update a page that is not in the thread', () => {
   expect(getUpdatedVersions(thread(4), open(3, 99))).toBeNull();
 });

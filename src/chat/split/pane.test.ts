@@ -23,7 +23,7 @@ beforeEach(async () => {
   test = await connectedEngine();
 });
 
-it('shows another thread as if it were selected', async () => {
+it('shows another thread in the pane without selecting it', async () => {
   const { engine, page } = test;
   const view = engineForThread(engine, target);
   engine.mergeThreadSeq70('b-2', [makeMessage('m1', 1)]);
@@ -39,7 +39,7 @@ it('shows another thread as if it were selected', async () => {
   expect(view.get()).toBe(view.get());
 });
 
-it('loads the thread of the pane again after a turn and after a cut stream', async () => {
+it('reloads the thread of the pane after each turn and after a reconnect', async () => {
   const { engine, calls, page } = test;
   const stop = keepThreadLoaded(engineForThread(engine, target), target);
   await settle();
@@ -62,7 +62,7 @@ it('loads the thread of the pane again after a turn and after a cut stream', asy
   expect(loads()).toBe(3);
 });
 
-it('clears what was sent, in its own thread, and keeps what was typed meanwhile', async () => {
+it('clears the sent text in its own thread and keeps text typed during the send', async () => {
   const { engine, calls } = test;
   let answer = (_message: { message: Message }) => {};
   calls.sendMessage.mockReturnValue(
@@ -83,7 +83,7 @@ it('clears what was sent, in its own thread, and keeps what was typed meanwhile'
   expect(engine.get().threadsSeq70['b-2']?.map(({ id }) => id)).toEqual(['m1']);
 });
 
-it('keeps a refused text and sends it again under the same id, a changed one under another', async () => {
+it('resends a failed text under the same id, and a changed text under a new one', async () => {
   const { engine, calls } = test;
   calls.sendMessage.mockRejectedValue(new EngineError('down', 503));
   writeSplitDraft('b-2', 'hello');
@@ -98,7 +98,7 @@ it('keeps a refused text and sends it again under the same id, a changed one und
   expect(changed).not.toBe(first);
 });
 
-it('asks a second bot once, however often the answer gets lost', async () => {
+it('retries a second opinion in the same new thread under the same send id', async () => {
   const { engine, calls, bots } = test;
   const [, bot] = bots;
   if (!bot) throw new Error('no bot');

@@ -18,7 +18,7 @@ it.each([
   [0, 1000, 0.38],
   [0.45, 1000, 0.45],
   [Number.NaN, 1000, 0.5],
-])('a chat that wants %f of %i px gets %f', (ratio, width, share) => {
+])('limits the split ratio %f at a width of %i px to %f', (ratio, width, share) => {
   expect(clampSplitRatio(ratio, width)).toBeCloseTo(share);
 });
 
@@ -50,7 +50,7 @@ it.each([
     { viewport: 1023, isSplit: false, isCanvasOpen: true, isCanvasExpanded: true },
     { mode: 'single', isCanvasSheet: true, isChatHidden: false },
   ],
-])('shows %s', (_name, facts, layout) => {
+])('computes the layout for %s', (_name, facts, layout) => {
   expect(computeStageLayout({ ...wide, ...facts })).toMatchObject(layout);
 });
 
@@ -67,7 +67,7 @@ it.each([
   ['another thread of the only bot', [a], 'a-main', 'a-2'],
   ['a thread that is not selected', [a], 'a-2', 'a-3'],
   ['the only thread', [b], 'b-main', 'b-main'],
-])('begins with %s', (_name, bots, selected, threadId) => {
+])('opens the split view with %s', (_name, bots, selected, threadId) => {
   const selection = { botId: bots[0]?.id ?? '', threadId: selected };
   expect(defaultSplitTarget(bots, selection)?.threadId).toBe(threadId);
 });
@@ -80,7 +80,7 @@ it.each([
   ['null', undefined],
   ['{', undefined],
   [null, undefined],
-])('stored %s leads to %s', (stored, threadId) => {
+])('restores the stored split target %s as the thread %s', (stored, threadId) => {
   expect(parseStoredSplitTarget(stored, [a, b])?.threadId).toBe(threadId);
 });
 
@@ -106,11 +106,11 @@ it.each([
   ['branch', `plan ${file}`],
   ['q1', undefined],
   ['gone', undefined],
-])('%s answers %s', (id, question) => {
+])('finds for the message "%s" the question "%s"', (id, question) => {
   expect(questionOfMessage(messages, id)).toBe(question);
 });
 
-it('sends the question as it was and names the thread after its words', () => {
+it('asks for a second opinion with the same question and titles the thread after it', () => {
   const question = ` compare\n  both ${file} `;
   expect(secondOpinionRequest(900, 'b', question, 'en')).toEqual({
     mode: 'sheet',
@@ -132,6 +132,6 @@ it.each([
   [{ text: '', card: { title: 'May I?', subtitle: '', options: [] } }, true],
   [{ kind: 'activity' }, false],
   [{ helperIntro: true as const }, false],
-])('whether the pane shows %j: %s', (values, isShown) => {
+])('decides whether the pane shows %j: %s', (values, isShown) => {
   expect(isFeedMessage(makeMessage('m', 1, values))).toBe(isShown);
 });

@@ -11,7 +11,7 @@ afterEach(cleanup);
 
 const send = (name: string) => act(async () => void window.dispatchEvent(new Event(name)));
 
-it('finds words in the loaded messages, also when another screen asks for it', async () => {
+it('opens the inbox, and a search that finds words in the loaded messages', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   const long = `${'word '.repeat(300)}needle ${'word '.repeat(300)}`;
   const { engine } = await createEngineWithMessages([

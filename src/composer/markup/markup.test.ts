@@ -14,7 +14,7 @@ it.each([
   ['photo.png', 'image/avif', false],
   ['drawing.svg', 'image/svg+xml', false],
   ['notes.txt', '', false],
-])('tells whether %s of type "%s" can be drawn on', (name, type, expected) => {
+])('decides whether %s of type "%s" can be drawn on', (name, type, expected) => {
   expect(isMarkableImage({ name, type })).toBe(expected);
 });
 
@@ -23,14 +23,14 @@ it.each([
   ['photo-Marked.png', 'photo-marked.png'],
   ['v1.2 final', 'v1.2 final-marked.png'],
   ['', 'image-marked.png'],
-])('names the drawn copy of "%s"', (name, expected) => {
+])('names the marked copy of "%s"', (name, expected) => {
   expect(markedImageName(name)).toBe(expected);
 });
 
 it.each([
   [600, 6, 18],
   [1800, 12, 36],
-])('draws marks that suit a picture %i pixels wide', (width, marker, head) => {
+])('scales the strokes to a picture %i pixels wide', (width, marker, head) => {
   const lines: number[][] = [];
   const surface = {
     save: vi.fn(),
@@ -56,7 +56,7 @@ it.each([
   expect(tip - corner).toBeCloseTo(head * Math.cos(0.45));
 });
 
-it('keeps to what a surface can hold and a message can carry', () => {
+it('limits the canvas size, and scales a picture down to the upload limit', () => {
   const photo = { width: 4032, height: 3024 };
   expect(getCanvasSize(photo)).toEqual(photo);
   const { width, height } = getCanvasSize({ width: 8064, height: 6048 });
@@ -70,33 +70,36 @@ it.each([
   ['arrives', 'ready', ['copy']],
   ['waits for the connection', 'local', ['copy']],
   ['is refused', null, ['original']],
-] as const)('drops the original only when its copy %s', async (_, outcome, left) => {
-  const composer = createComposerState();
-  const chosen = (uploadId: string, file: File): PendingAttachment => ({
-    uploadId,
-    file,
-    status: 'uploading',
-  });
-  const original = chosen('original', new File([], 'a.png'));
-  const drawn = new File([], 'a-marked.png');
-  const copy = chosen('copy', drawn);
-  composer.set({ files: { t: [original] } });
-  const attachments = {
-    async attach() {
-      composer.set({ isUploading: true, files: { t: [original, copy] } });
-      return true;
-    },
-    remove: (threadId: string, uploadId: string) =>
-      composer.set(({ files }) => ({
-        files: { [threadId]: (files[threadId] ?? []).filter((one) => one.uploadId !== uploadId) },
-      })),
-  } as unknown as Attachments;
+] as const)(
+  'keeps either the original or the marked copy when the copy %s',
+  async (_, outcome, left) => {
+    const composer = createComposerState();
+    const chosen = (uploadId: string, file: File): PendingAttachment => ({
+      uploadId,
+      file,
+      status: 'uploading',
+    });
+    const original = chosen('original', new File([], 'a.png'));
+    const drawn = new File([], 'a-marked.png');
+    const copy = chosen('copy', drawn);
+    composer.set({ files: { t: [original] } });
+    const attachments = {
+      async attach() {
+        composer.set({ isUploading: true, files: { t: [original, copy] } });
+        return true;
+      },
+      remove: (threadId: string, uploadId: string) =>
+        composer.set(({ files }) => ({
+          files: { [threadId]: (files[threadId] ?? []).filter((one) => one.uploadId !== uploadId) },
+        })),
+    } as unknown as Attachments;
 
-  const target = { threadId: 't', uploadId: 'original', file: original.file };
-  await attachMarkedImage({ composer, attachments }, target, drawn);
-  expect(composer.get().files.t).toHaveLength(2);
-  if (outcome) composer.set({ files: { t: [original, { ...copy, status: outcome }] } });
-  else attachments.remove('t', 'copy');
-  composer.set({ isUploading: false });
-  expect(composer.get().files.t?.map(({ uploadId }) => uploadId)).toEqual(left);
-});
+    const target = { threadId: 't', uploadId: 'original', file: original.file };
+    await attachMarkedImage({ composer, attachments }, target, drawn);
+    expect(composer.get().files.t).toHaveLength(2);
+    if (outcome) composer.set({ files: { t: [original, { ...copy, status: outcome }] } });
+    else attachments.remove('t', 'copy');
+    composer.set({ isUploading: false });
+    expect(composer.get().files.t?.map(({ uploadId }) => uploadId)).toEqual(left);
+  },
+);

@@ -85,7 +85,7 @@ const texts = (outbox: OutboxController) => outbox.get().items.map(({ text }) =>
 const untilReady = ({ outbox }: { outbox: OutboxController }) =>
   vi.waitFor(() => expect(outbox.get().ready).toBe(true));
 
-it('delivers after the next start what was written without an engine, in order', async () => {
+it('sends messages written offline after the next start, in order and only once', async () => {
   const first = openPage(away);
   await first.outbox.enqueue(message('one'));
   await first.outbox.enqueue(message('two'));
@@ -101,7 +101,7 @@ it('delivers after the next start what was written without an engine, in order',
   await vi.waitFor(() => expect(next.outbox.get()).toMatchObject({ offline: false, items: [] }));
 });
 
-it('takes over what a page was sending when it ended, before anything newer', async () => {
+it('takes over messages that a closed page was still sending, ahead of newer ones', async () => {
   const first = openPage();
   await untilReady(first);
   expect(first.outbox.saveInFlight(message('under way'))).toBe(true);
@@ -114,14 +114,14 @@ it('takes over what a page was sending when it ended, before anything newer', as
   expect(texts(next.outbox)).toEqual(['under way', 'newer']);
 });
 
-it('leaves alone what the page itself has on its way since its start', async () => {
+it('does not queue messages that the page itself is still sending', async () => {
   const page = openPage();
   page.outbox.saveInFlight(message('just written'));
   await untilReady(page);
   expect(texts(page.outbox)).toEqual([]);
 });
 
-it('stores a message to its end when the page loses its session meanwhile', async () => {
+it('finishes storing a message when the page stops the outbox meanwhile', async () => {
   const first = openPage(away);
   await untilReady(first);
   first.outbox.saveInFlight(message('one'));
@@ -135,7 +135,7 @@ it('stores a message to its end when the page loses its session meanwhile', asyn
   expect(texts(next.outbox)).toEqual(['one', 'two']);
 });
 
-it('is ready only when nothing is left that a new message could overtake', async () => {
+it('becomes ready only after taking over unfinished messages of the previous page', async () => {
   const first = openPage(away);
   first.outbox.saveInFlight(message('under way'));
   first.close();
@@ -146,7 +146,7 @@ it('is ready only when nothing is left that a new message could overtake', async
   expect(seen[0]).toEqual(['under way']);
 });
 
-it('tries again at once when the engine is back, not at the planned time', async () => {
+it('retries immediately when the engine is reachable again', async () => {
   const page = openPage();
   await untilReady(page);
   page.sendFollowUp579.mockRejectedValueOnce(new EngineError('gone', 0));
@@ -158,7 +158,7 @@ it('tries again at once when the engine is back, not at the planned time', async
   await vi.waitFor(() => expect(page.arrived).toEqual(['one']), 500);
 });
 
-it('shows and sends nobody the messages of another person', async () => {
+it('neither shows nor sends the messages of another account', async () => {
   const first = openPage(away);
   await first.outbox.enqueue(message('from anna'));
   first.close();
@@ -174,7 +174,7 @@ it('shows and sends nobody the messages of another person', async () => {
   await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
 });
 
-it('keeps the messages of a person who has signed out, and shows them to nobody else', async () => {
+it('keeps the messages of a signed-out user and hides them from other accounts', async () => {
   const page = openPage();
   await untilReady(page);
   page.tell(away);
@@ -196,7 +196,7 @@ it('keeps the messages of a person who has signed out, and shows them to nobody 
 it.each([
   ['nobody', null],
   ['somebody else', person('s2', 'boris')],
-])('keeps a message for its writer when %s is there as its sending fails', async (_, session) => {
+])('keeps a failed message for its author when %s is signed in', async (_, session) => {
   const page = openPage();
   await untilReady(page);
   page.outbox.saveInFlight(message('private'));
@@ -219,7 +219,7 @@ it.each([
     hashPersonLabel('Tolva · Chrome · Linux'),
     false,
   ],
-])('finds the messages that name %s', async (_, accountId, goesOut) => {
+])('finds the stored messages of an account that name %s', async (_, accountId, goesOut) => {
   const store = await OutboxStore.open(device.name);
   await store.enqueue({ ...message('from anna'), accountId });
   store.close();
@@ -238,7 +238,7 @@ it.each([
   await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
 });
 
-it('keeps a message until the user takes it back, but not one that is being sent', async () => {
+it('cancels a failed message, but not one that is being sent', async () => {
   const page = openPage(away);
   const { id } = await page.outbox.enqueue(message('one'));
   const store = await OutboxStore.open(device.name);
@@ -251,7 +251,7 @@ it('keeps a message until the user takes it back, but not one that is being sent
   store.close();
 });
 
-it('says so when the device cannot store anything', async () => {
+it('reports an error when the device cannot store anything', async () => {
   vi.stubGlobal('indexedDB', undefined);
   const page = openPage(away);
   await vi.waitFor(() =>
@@ -260,7 +260,7 @@ it('says so when the device cannot store anything', async () => {
   await expect(page.outbox.enqueue(message('one'))).rejects.toThrow('IndexedDB is not available');
 });
 
-it('makes room for the phone app, whoever opens the database first', async () => {
+it('creates all database stores that the phone app needs', async () => {
   const database = await openOutboxDatabase(device.name);
   expect([...database.objectStoreNames]).toEqual(['drafts', 'outbox', 'queue']);
   database.close();

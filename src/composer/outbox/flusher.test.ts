@@ -64,7 +64,7 @@ function makeFlusher(...first: OutboxItem[]) {
 
 const failure = (status: number, code?: string) => new EngineError(`HTTP ${status}`, status, code);
 
-it('stops at the first message that the engine cannot take now, and keeps the order', async () => {
+it('stops at the first message that fails temporarily, and keeps the order', async () => {
   const test = makeFlusher(makeItem(1), makeItem(2), makeItem(3, { status: 'failed' }));
   test.send.mockRejectedValueOnce(failure(503));
   expect(await test.flush()).toEqual({
@@ -109,7 +109,7 @@ it('waits longer after each failure, at most half a minute', async () => {
   expect(pauses).toEqual([1000, 2000, 4000, 8000, 16_000, 30_000, 30_000]);
 });
 
-it('uploads each file once, whatever happens to the message', async () => {
+it('uploads each file only once, also when sending the message fails', async () => {
   const attachments = [chosen('u1'), chosen('u2')];
   const test = makeFlusher(makeItem(1, { attachments }));
   test.upload.mockResolvedValueOnce(file).mockRejectedValueOnce(failure(0));
@@ -121,7 +121,7 @@ it('uploads each file once, whatever happens to the message', async () => {
   expect(test.send.mock.calls.at(-1)?.[1]).toEqual([file, file]);
 });
 
-it('drops a message that is gone once its file is uploaded', async () => {
+it('does not send a message that was deleted during its upload', async () => {
   const test = makeFlusher(makeItem(1, { attachments: [chosen('u1')] }), makeItem(2));
   test.upload.mockImplementationOnce(async () => {
     test.items.delete(1);
@@ -131,7 +131,7 @@ it('drops a message that is gone once its file is uploaded', async () => {
   expect(test.sent()).toEqual([2]);
 });
 
-it('looks once more after calls that came while it was running', async () => {
+it('also sends messages that were added while it was running', async () => {
   const test = makeFlusher(makeItem(1));
   test.send.mockImplementationOnce(async () => {
     test.items.set(2, makeItem(2));
@@ -140,7 +140,7 @@ it('looks once more after calls that came while it was running', async () => {
   expect((await test.flush()).sent).toEqual(['s1', 's2']);
 });
 
-it('touches nothing without a connection', async () => {
+it('changes no message while offline', async () => {
   const test = makeFlusher(makeItem(1), makeItem(2, { status: 'failed' }));
   test.isOnline = false;
   expect(await test.flush(true)).toMatchObject({ deferred: 1, failed: 1, sent: [] });

@@ -20,7 +20,10 @@ it.each<[string, Partial<ConnectionState>, boolean, boolean]>([
   ['cut for longer', { ...here, livePhase: 'retrying', liveRetry: 2 }, true, false],
   ['a send has failed', { ...here, hasFailedLately: true }, true, true],
   ['no session was found', { ...here, authPhase: 'offline' }, true, false],
-])('%s', (_name, change, offline, reachable) => {
-  const around = { ...calm, ...change };
-  expect([isTreatedAsOffline(around), isReachable(around)]).toEqual([offline, reachable]);
-});
+])(
+  'decides whether to treat the connection as offline: %s',
+  (_name, change, offline, reachable) => {
+    const around = { ...calm, ...change };
+    expect([isTreatedAsOffline(around), isReachable(around)]).toEqual([offline, reachable]);
+  },
+);

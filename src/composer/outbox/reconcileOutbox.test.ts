@@ -9,7 +9,7 @@ const item = (sendId: string, text: string, hasFile = false) =>
 const said = (text: string, at: number, sendId?: string) =>
   makeMessage(text, at, { role: 'user', ...(sendId && { sendId }) });
 
-it('tells what the thread shows already from what still waits', () => {
+it('separates waiting messages from those that are already in the thread', () => {
   const items = [item('1', 'a'), item('2', 'b'), item('3', 'c')];
   const local = { ...said('b', 10_000, '2'), id: localRowId('2') };
   const { visible, acknowledged, matchedLegacy } = reconcileOutbox(items, [
@@ -32,7 +32,7 @@ it.each([
   expect(reconcileOutbox([waiting], [message]).visible).toHaveLength(visible);
 });
 
-it('hides one waiting message behind one that was said', () => {
+it('hides only one of two equal waiting messages when one was sent', () => {
   const { visible } = reconcileOutbox([item('1', 'yes'), item('2', 'yes')], [said('yes', 10_000)]);
   expect(visible.map(({ sendId }) => sendId)).toEqual(['2']);
 });

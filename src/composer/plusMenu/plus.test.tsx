@@ -11,7 +11,7 @@ import { TeachTaskModal } from './TeachTaskModal';
 
 afterEach(cleanup);
 
-it('closes before an entry acts, and leaves out what leads nowhere', async () => {
+it('closes the menu before running an action, and hides unavailable actions', async () => {
   const toggle = vi.fn(() => expect(screen.queryByRole('menu')).toBeNull());
   const never = vi.fn();
   const others = { onAttach: never, onCamera: never, onPhotos: never, onPaste: never };

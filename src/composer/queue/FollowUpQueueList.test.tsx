@@ -27,7 +27,7 @@ function show(values: Partial<FollowUpQueueListProps>) {
 
 afterEach(cleanup);
 
-it('runs one action at a time over all rows, and frees them also after a failure', async () => {
+it('runs only one action at a time, and enables the buttons again after a failure', async () => {
   let fail = (_error: Error) => {};
   const onRemove = vi.fn(
     () =>
@@ -56,7 +56,7 @@ it.each([
   [null, ['steer', 'stop']],
   [true, ['steer', 'stop']],
   [false, ['stop', 'stop']],
-])('with an engine that steers (%s) the buttons are %j', (engineSteers, modes) => {
+])('if the engine supports steering (%s), the buttons are %j', (engineSteers, modes) => {
   show({ engineSteers, showSteer: true });
   const buttons = document.querySelectorAll<HTMLElement>('[data-queue579-steer]');
   expect([...buttons].map((button) => button.dataset.queue579Steer)).toEqual(modes);

@@ -74,7 +74,7 @@ async function dictateLive() {
   await vi.waitFor(() => expect(written()).toBe('Dear Ann, hello'));
 }
 
-test('writes while one speaks, and in the end all of it at its best', async () => {
+test('inserts live text while recording, and replaces it with the final text', async () => {
   await dictateLive();
   answer = () => json({ text: 'hello, um, it is me' });
   dictation.finish();
@@ -85,7 +85,7 @@ test('writes while one speaks, and in the end all of it at its best', async () =
   expect(sound.isMicReleased()).toBe(true);
 });
 
-test('whoever types in the meantime keeps what was typed', async () => {
+test('keeps text that the user types during a dictation', async () => {
   await dictateLive();
   write('Dear Anna, hello');
   expect(getStatus()).toContain('изменён вручную');
@@ -105,7 +105,7 @@ test('whoever types in the meantime keeps what was typed', async () => {
   expect(written()).toBe('Dear Anna, hello!');
 });
 
-test('what is typed while the browser asks for the microphone stays', async () => {
+test('keeps text typed while the browser asks for the microphone', async () => {
   write('Dear');
   sound.requestPermission = async () => write('Dear Ann,');
   await dictation.start();
@@ -116,7 +116,7 @@ test('what is typed while the browser asks for the microphone stays', async () =
   expect(written()).toBe('Dear Ann,');
 });
 
-test('gives the message back as it was', async () => {
+test('restores the draft when the dictation is cancelled', async () => {
   await dictateLive();
   dictation.cancel();
   expect([written(), getStatus(), sound.isMicReleased()]).toEqual([
@@ -126,7 +126,7 @@ test('gives the message back as it was', async () => {
   ]);
 });
 
-test('a lost microphone ends the recording, and nothing said is lost', async () => {
+test('ends the recording and keeps its text when the microphone is unplugged', async () => {
   await dictateLive();
   sound.speak(120, 0);
   expect(dictation.state.get().phase).toBe('recording');
@@ -135,7 +135,7 @@ test('a lost microphone ends the recording, and nothing said is lost', async () 
   expect([written(), sound.isMicReleased()]).toEqual(['Dear Ann, Hello.', true]);
 });
 
-test('keeps the draft and the sound when the last answer fails', async () => {
+test('keeps the draft and the audio when the final transcription fails', async () => {
   await dictateLive();
   answer = () => json({}, 500);
   dictation.finish();
@@ -149,7 +149,7 @@ test('keeps the draft and the sound when the last answer fails', async () => {
   expect(written()).toBe('Dear Ann, hello you Hello again.');
 });
 
-test('a page in the background does not record', async () => {
+test('stops recording when the page is hidden', async () => {
   await dictateLive();
   dictation.hide();
   expect(getStatus()).toContain('error: Запись на паузе');
@@ -169,7 +169,7 @@ test('a page in the background does not record', async () => {
   expect(sound.isMicReleased()).toBe(true);
 });
 
-test('says so when the microphone is refused', async () => {
+test('shows an error when access to the microphone is denied', async () => {
   sound.requestPermission = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
   await dictation.start();
   expect(getStatus()).toContain('error: Микрофон недоступен');
@@ -187,7 +187,7 @@ test.each([
   [413, 'слишком длинная', 'server'],
   [503, 'временно недоступно', 'server'],
   [500, 'вернул ошибку', 'server'],
-])('a recording outlasts the answer %i', async (status, words, failure) => {
+])('keeps the recording for a retry after the response %i', async (status, words, failure) => {
   await record();
   answer = () => json({}, status);
   dictation.finish();
@@ -199,7 +199,7 @@ test.each([
   expect([written(), sound.isMicReleased()]).toEqual(['Hello.', true]);
 });
 
-test('waits only so long for a service', async () => {
+test('reports a timeout when the speech service does not respond', async () => {
   vi.stubGlobal('__r13SttTimeoutMs', 20);
   await record();
   answer = () => new Promise(() => {});
@@ -215,7 +215,7 @@ class FakeMixer {
   startRendering = async () => ({ getChannelData: () => new Float32Array(8000) });
 }
 
-test('attaches a recording that nobody can turn into text', async () => {
+test('attaches the recording as a file when it cannot be transcribed', async () => {
   await record();
   answer = () => json({}, 404);
   dictation.finish();
@@ -227,7 +227,7 @@ test('attaches a recording that nobody can turn into text', async () => {
   expect(attached.map(({ type }) => type)).toEqual(['audio/webm;codecs=opus']);
 });
 
-test('the desktop app hears where no service does', async () => {
+test('uses the dictation of the desktop app when no service is configured', async () => {
   const transcribe = vi.fn(async () => ({ text: ' from the app ' }));
   vi.stubGlobal('tolvaDesktop', { dictation: { transcribe } });
   await record();
@@ -237,7 +237,7 @@ test('the desktop app hears where no service does', async () => {
   expect(written()).toBe('From the app.');
 });
 
-test('whoever comes back to a thread finds the text, or the sound that becomes text', async () => {
+test('finishes a dictation after its thread was left, and can retry it after a failure', async () => {
   await record();
   leaveThread();
   await vi.waitFor(() => expect(written()).toBe('Hello.'));
@@ -267,7 +267,7 @@ test.each([
       await waitForStatus('error');
     },
   ],
-])('a recording waits for its person who signs out %s', async (_, happen) => {
+])('keeps a recording only for its own user after signing out %s', async (_, happen) => {
   signIn('anna');
   const heard = vi.fn(() => json({ text: 'hello' }));
   answer = () => new Promise(() => {});
@@ -291,7 +291,7 @@ test.each([
 test.each([
   ['while they are said', false],
   ['while they become text', true],
-])('live words wait for their person who signs out %s', async (_, isFinished) => {
+])('keeps live dictation only for its own user after signing out %s', async (_, isFinished) => {
   signIn('anna');
   await dictateLive();
   let reply: ((answer: Response) => void) | undefined;
@@ -328,7 +328,7 @@ test.each([
   localStorage.clear();
 });
 
-test('what the browser hears after its person has signed out reaches nobody', async () => {
+test('discards the browser dictation of a user who has signed out', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };
   await dictation.start();
@@ -339,7 +339,7 @@ test('what the browser hears after its person has signed out reaches nobody', as
   expect([written(), getStatus()]).toEqual(['', 'idle: ']);
 });
 
-test('what is said while a message goes out begins the next one', async () => {
+test('puts words spoken while a message is sent into the next draft', async () => {
   write('Dear Ann,');
   await record();
   sendDraft();
@@ -360,7 +360,7 @@ test('what is said while a message goes out begins the next one', async () => {
   expect(written()).toBe('And goodbye.');
 });
 
-test('the browser hears where no service is connected, also after a pause', async () => {
+test('uses the speech recognition of the browser without a service, also after a pause', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };
   await dictation.start();
@@ -378,13 +378,13 @@ test('the browser hears where no service is connected, also after a pause', asyn
   expect(written()).toBe('We could go tomorrow.');
 });
 
-test('takes a phrase that grows from result to result once', () => {
+test('joins growing partial results without repeating them', () => {
   expect(joinTranscripts(['Hello', 'hello how', 'hello how are you', ' and Ann'])).toBe(
     'hello how are you and Ann',
   );
 });
 
-test('records at once where the browser has nobody who listens', async () => {
+test('records audio when the speech recognition of the browser fails', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };
   sound.requestPermission = () => Promise.reject(new DOMException('No', 'NotAllowedError'));

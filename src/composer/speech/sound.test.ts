@@ -26,11 +26,11 @@ test.each([
   ['\x1a\x45\xdf\xa3', 'video/webm', 'audio/webm'],
   ['....ftypM4A ', '', 'audio/mp4'],
   ['Ogg', '', 'application/octet-stream'],
-])('knows a file that begins with %j', (start, declared, type) => {
+])('detects the audio type of a file that begins with %j', (start, declared, type) => {
   expect(sniffAudioMime(Uint8Array.from(Buffer.from(start, 'latin1')), declared)).toBe(type);
 });
 
-test('a clip begins a moment before somebody speaks', () => {
+test('starts a clip shortly before the speech begins', () => {
   const clip = new SpeechClip();
   for (const level of [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0.1, 0.1, 0]) clip.push(block(level));
   expect([clip.started, clip.samples, clip.silenceMs]).toEqual([false, 0, 0]);
@@ -44,7 +44,7 @@ test('a clip begins a moment before somebody speaks', () => {
   expect(clip.window(clip.samples - 100, 128)).toHaveLength(100);
 });
 
-test('a phrase ends with the silence after it', () => {
+test('ends a phrase after a period of silence', () => {
   const recorder = createTurnRecorder();
   const push = (level: number, times: number) =>
     Array.from({ length: times }, () => recorder.push(block(level))).at(-1);
@@ -55,14 +55,14 @@ test('a phrase ends with the silence after it', () => {
   expect(recorder.wav().size).toBe(44 + recorder.clip.samples * 2);
 });
 
-test('brings every rate to 16 kHz', () => {
+test('resamples audio of any rate to 16 kHz', () => {
   const samples = Float32Array.of(1, 2, 3, 4, 5, 6, 7);
   expect([...resampleTo16k(samples, 48_000)]).toEqual([2, 5]);
   expect([...resampleTo16k(samples.subarray(0, 2), 8000)]).toEqual([1, 1, 2, 2]);
   expect(resampleTo16k(samples, 16_000)).toBe(samples);
 });
 
-test('takes a plain microphone where it cannot be improved', async () => {
+test('uses a plain microphone if noise suppression is not supported', async () => {
   const stream = {} as MediaStream;
   const asked: unknown[] = [];
   const answer = (error: object) => async (constraints: MediaStreamConstraints) => {
@@ -83,7 +83,7 @@ test.each([
   ['Dear Ann,  ', '  hello ', 'Dear Ann, hello'],
   ['', ' hello ', 'hello'],
   ['Dear Ann ', ' ', 'Dear Ann'],
-])('puts %j and %j together', (base, piece, text) => {
+])('appends to %j the dictated text %j', (base, piece, text) => {
   expect(appendDictation(base, piece)).toBe(text);
 });
 
@@ -102,7 +102,7 @@ test.each([
     'Call 555 555 12 or write to ann@example.com.',
   ],
   ['auto', '  ', ''],
-])('writes down as one would (%s): %s', (language, dictated, text) => {
+])('cleans up dictated text (%s): %s', (language, dictated, text) => {
   expect(cleanDictatedText(dictated, language)).toBe(text);
 });
 
@@ -110,6 +110,6 @@ test.each([
   ['auto', 'ru-RU', 'ru-RU'],
   ['auto', 'en-GB', 'en-US'],
   ['et', 'ru-RU', 'et-EE'],
-])('%s on a page in %s is heard as %s', (code, page, locale) => {
+])('maps the language %s on a page in %s to the locale %s', (code, page, locale) => {
   expect(dictationLocale(code, page)).toBe(locale);
 });

@@ -39,12 +39,15 @@ test.each([
   ['older', {}, 409, { kind: 'not-configured', status: 409 }],
   ['primary', {}, 501, { kind: 'missing-route', status: 501 }],
   ['primary', {}, 500, { kind: 'server', status: 500 }],
-] as const)('%s road: %j with %i', async (road, body, status, result) => {
-  answer = () => json(body, status);
-  expect(await both[road](audio, {})).toEqual(result);
-});
+] as const)(
+  'interprets the response of the %s route: %j with %i',
+  async (road, body, status, result) => {
+    answer = () => json(body, status);
+    expect(await both[road](audio, {})).toEqual(result);
+  },
+);
 
-test('tells a slow service from a lost one and from a change of mind', async () => {
+test('distinguishes a timeout, a cancelled request and a network error', async () => {
   answer = never;
   expect(await transcribeAudio(audio, { timeoutMs: 5 })).toEqual({ kind: 'timeout' });
   const user = new AbortController();
@@ -61,7 +64,7 @@ test('tells a slow service from a lost one and from a change of mind', async () 
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'empty' });
 });
 
-test('sends nothing that is too large', async () => {
+test('does not send audio over 10 MB', async () => {
   answer = () => json({ text: 'Hello.' });
   const most = new Uint8Array(10 * 1024 * 1024);
   expect(await transcribeAudio(new Blob([most, 'x']), {})).toEqual({ kind: 'too-large' });
@@ -69,7 +72,7 @@ test('sends nothing that is too large', async () => {
   expect(await transcribeAudio(new Blob([most]), {})).toMatchObject({ kind: 'ok' });
 });
 
-test('goes the older road only where the other is missing', async () => {
+test('uses the older route only if the primary one is missing', async () => {
   const getWav = vi.fn(async () => new Blob(['RIFF']));
   answer = (path) => (path === '/api/tts/transcribe' ? json({ text: 'Hello.' }) : json({}, 404));
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
@@ -86,7 +89,7 @@ test('goes the older road only where the other is missing', async () => {
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({ route: 'tolva-stt' });
 });
 
-test('sends a piece with the end of what was said before', async () => {
+test('sends an audio chunk with the end of the previous text as its prompt', async () => {
   answer = () => json({ text: 'And so on.' });
   const { signal } = new AbortController();
   const committed = 'x'.repeat(300);
@@ -101,7 +104,7 @@ test('sends a piece with the end of what was said before', async () => {
   });
 });
 
-test('asks once a minute who hears, also when nobody answers', async () => {
+test('caches the status of the speech service for a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   answer = () => json({ streamingChunks: 'true' });
   expect(await getSttService()).toEqual({ isLive: false, serviceName: undefined });
@@ -114,7 +117,7 @@ test('asks once a minute who hears, also when nobody answers', async () => {
   expect(await getSttService()).toEqual({ isLive: false, serviceName: null });
 });
 
-test('waits two seconds for who hears, and learns it all the same', async () => {
+test('waits two seconds for the status of the speech service, and still uses a late reply', async () => {
   vi.useFakeTimers();
   let tell: (answer: Response) => void = () => {};
   const late = new Promise<Response>((resolve) => {
@@ -138,7 +141,7 @@ function dictate() {
   return { drafts, dictation, speak };
 }
 
-test('keeps the text of a window that has grown long', async () => {
+test('keeps the text of earlier audio when a live dictation grows long', async () => {
   const { drafts, dictation, speak } = dictate();
   const texts = ['one', 'two', 'three'];
   answer = () => json({ text: texts.shift() });
@@ -165,7 +168,7 @@ test('keeps the text of a window that has grown long', async () => {
   expect(await dictation.finalize()).toEqual({ kind: 'ok', text: 'one two three' });
 });
 
-test('newer speech ends the request before it, but never two in a row', async () => {
+test('aborts a pending request for newer speech, but never two in a row', async () => {
   const { drafts, dictation, speak } = dictate();
   const replies: ((response: Response) => void)[] = [];
   const signals: AbortSignal[] = [];

@@ -31,12 +31,12 @@ it.each([
   ['Ask @mi now', 4, 7, '@Mira', 'Ask @Mira| now'],
   ['Ask @mi', 4, 7, '@"Anna B"', 'Ask @"Anna B" |'],
   ['One\n/fi', 4, 7, '', 'One\n|'],
-])('puts a suggestion into "%s"', (text, start, end, inserted, expected) => {
+])('inserts a suggestion into "%s"', (text, start, end, inserted, expected) => {
   const { value, caret } = insertSuggestion(text, { start, end }, inserted);
   expect(`${value.slice(0, caret)}|${value.slice(caret)}`).toBe(expected);
 });
 
-it('ranks how a label begins over its words, its middle and the hint', () => {
+it('ranks matches at the start of a label before those inside it or in the hint', () => {
   const item = (label: string, hint?: string): SuggestionItem => ({
     id: label,
     group: 'skill',
@@ -113,7 +113,7 @@ it('stays closed after Escape until a new trigger is typed', async () => {
   expect(onOpenKind.mock.calls).toEqual([['@']]);
 });
 
-it('runs a command, and takes away only what called it', async () => {
+it('runs a command and removes only its trigger from the text', async () => {
   const { field, write, press } = openField();
   write('One\n/fi');
   await screen.findByRole('listbox');
@@ -126,7 +126,7 @@ it('runs a command, and takes away only what called it', async () => {
   expect(screen.queryByRole('listbox')).toBeNull();
 });
 
-it('goes round with the arrow keys and writes the bot that it stops at', async () => {
+it('selects a bot with the arrow keys and inserts its name with Tab', async () => {
   const { field, write, press } = openField();
   write('@ now');
   field.setSelectionRange(1, 1);

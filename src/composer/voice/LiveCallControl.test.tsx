@@ -11,7 +11,7 @@ import { LiveCallControl } from './LiveCallControl';
 
 afterEach(cleanup);
 
-it('a voice that is connected in the settings speaks in calls at once', async () => {
+it('uses a newly saved voice service for calls at once', async () => {
   const { api, method } = fakeClient();
   const before = normalizeConfig({ tts: { provider: 'system' } });
   const surfaceStatus = { config: before } as never;
@@ -24,7 +24,7 @@ it('a voice that is connected in the settings speaks in calls at once', async ()
   expect(getCallStore(engine).get().config?.tts.provider).toBe('fish');
 });
 
-it('starts nothing without a service, and leads to where one is set up', async () => {
+it('opens the call settings instead of starting a call when no service is set up', async () => {
   const { api, method } = fakeClient();
   method('getConfig').mockResolvedValue(normalizeConfig({}));
   method('getLiveCall').mockResolvedValue(null);

@@ -34,7 +34,7 @@ function open(config: object = ready) {
   return { calls, method, start, end, audio, play, detach };
 }
 
-it('follows what is said, and frees the microphone before the engine has answered', async () => {
+it('shows the transcript, and releases the microphone before the engine confirms the end', async () => {
   const { calls, start, end } = open();
   vi.useFakeTimers();
   expect(await calls.start()).toBe('running');
@@ -68,7 +68,7 @@ it.each([
   ],
   ['a lost line', (peer: SimulatedPeer) => peer.setConnectionState('failed'), null],
   ['a closed channel', (peer: SimulatedPeer) => peer.channel.onclose?.(), null],
-])('%s ends a call, once and everywhere', async (_who, happen, error) => {
+])('ends the call exactly once because of %s', async (_who, happen, error) => {
   const { calls, end } = open();
   await calls.start();
   const peer = SimulatedPeer.last;
@@ -80,7 +80,7 @@ it.each([
   expect(browser.track.readyState).toBe('ended');
 });
 
-it('ends at the engine what could not begin in the page', async () => {
+it('ends the call at the engine when connecting fails in the page', async () => {
   const { calls, end, start, detach } = open();
   start.mockImplementationOnce(async () => {
     SimulatedPeer.last.rejectsAnswer = true;
@@ -107,7 +107,7 @@ it.each([
   ['an own server without an address', { live: { provider: 'custom' } }, 'unready', null],
   ['Fish Audio', { live: { provider: 'fish', ready: true } }, 'failed', /Fish Audio Live/],
   ['Codex', { live: { provider: 'codex', ready: true } }, 'failed', /Codex Live/],
-])('calls nobody with %s', async (_case, config, outcome, error) => {
+])('does not start a call with %s', async (_case, config, outcome, error) => {
   const { calls, start } = open(config);
   expect(await calls.start()).toBe(outcome);
   expect(calls.get().error).toEqual(error && expect.stringMatching(error));
@@ -115,7 +115,7 @@ it.each([
   expect(browser.getUserMedia).not.toHaveBeenCalled();
 });
 
-it('calls with the service that is set by now, wherever that was changed', async () => {
+it('loads the current settings of the call service before each call', async () => {
   const { calls, method, start } = open();
   await calls.start();
   await calls.hangUp();
@@ -125,14 +125,14 @@ it('calls with the service that is set by now, wherever that was changed', async
   expect(start).toHaveBeenCalledOnce();
 });
 
-it('says that the microphone is missing, not the connection', async () => {
+it('reports a denied microphone instead of a connection error', async () => {
   const { calls } = open();
   browser.getUserMedia.mockRejectedValueOnce(new DOMException('denied', 'NotAllowedError'));
   await calls.start();
   expect(calls.get().error).toMatch(/microphone|Микрофон/);
 });
 
-it('waits for a press where the browser lets nothing be heard', async () => {
+it('plays the sound after a press if the browser has blocked it', async () => {
   const { calls, audio, play, detach } = open();
   await calls.start();
   play.mockRejectedValueOnce(new DOMException('touch first', 'NotAllowedError'));
@@ -152,7 +152,7 @@ it('waits for a press where the browser lets nothing be heard', async () => {
   expect(calls.get().call).toBeNull();
 });
 
-it('shows a call that runs elsewhere, and never puts it over its own', async () => {
+it('shows a call that runs elsewhere, but never in place of its own', async () => {
   const { calls, method } = open();
   const elsewhere = { id: 'c9', startedAt: 5, muted: true };
   const running = method('getLiveCall').mockResolvedValue(elsewhere);
@@ -166,7 +166,7 @@ it('shows a call that runs elsewhere, and never puts it over its own', async () 
   expect(calls.get()).toMatchObject({ call: { id: 'c1' }, hasSound: true });
 });
 
-it('sends nothing in silence when the user wants that, and leaves no sound behind', async () => {
+it('in standby mode: sends no sound during silence, and releases the audio at the end', async () => {
   vi.useFakeTimers();
   let level = 0;
   const context = {

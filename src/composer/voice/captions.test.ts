@@ -17,7 +17,7 @@ it('keeps the last whole phrase of the user once the bot begins to answer', () =
   });
 });
 
-it('holds no more of a long call than what can be shown', () => {
+it('limits the stored transcript of a long call', () => {
   let transcript = EMPTY_TRANSCRIPT;
   for (let i = 0; i < 5000; i += 1) {
     transcript = reduceLiveCaptions(transcript, input(`word ${i} `));
@@ -36,7 +36,7 @@ it.each([
   [{ type: 'error', error: ' no line ' }, 'no line'],
   [{ type: 'error', error: { message: 'first' }, message: 'second' }, 'first'],
   [{ type: 'error' }, 'error'],
-])('ends a call by %j', (event, message) => {
+])('ends the call on the event %j', (event, message) => {
   expect(parseLiveChannelEvent(event)).toEqual({ closed: true, message });
 });
 
@@ -51,7 +51,7 @@ it.each([
   expect(readChannelMessage(data)).toEqual(event);
 });
 
-it('counts minutes beyond an hour', () => {
+it('formats a call of more than an hour in minutes and seconds', () => {
   expect([9, 4503, -5].map((seconds) => formatElapsed(0, seconds * 1000))).toEqual([
     '0:09',
     '75:03',

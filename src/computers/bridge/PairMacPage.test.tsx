@@ -24,13 +24,13 @@ it.each([
   [404, 'Code not found or expired. Press “Connect” in Tolva.app again.'],
   [500, "Couldn't confirm. Try again."],
   [0, "Couldn't confirm. Check your connection."],
-])('answers a confirmation that ended with %i', async (status, text) => {
+])('shows the result of a confirmation that ended with %i', async (status, text) => {
   open('ABCD-1234', status);
   fireEvent.click(screen.getByRole('button', { name: 'Confirm pairing' }));
   expect(await screen.findByText(text)).toBeTruthy();
 });
 
-it('asks for nothing without a code, and tells who runs the bridge here', async () => {
+it('shows no confirm button without a code, and reports a bridge on this computer', async () => {
   const { container } = open(null, 200);
   expect(await screen.findByText(/already running on this computer/)).toBeTruthy();
   expect(container.querySelector('[data-pm19f-confirm]')).toBeNull();

@@ -43,13 +43,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('shows nothing in an ordinary browser, nor in an app that can do too little', async () => {
+it('shows nothing in a normal browser, or in an app without the needed functions', async () => {
   expect((await show()).innerHTML).toBe('');
   putBridge(linked, { checkTcc: undefined });
   expect((await show()).innerHTML).toBe('');
 });
 
-it('goes on by itself once macOS has granted both permissions', async () => {
+it('continues pairing by itself once macOS has granted both permissions', async () => {
   const credential = { hostToken: 'tvh_1', deviceId: 'm', label: 'Study', wsUrl: '' };
   stubFetch({ body: { deviceCode: 'secret', userCode: 'ABCD-1234' } }, { body: credential });
   const bridge = putBridge({ status: 'disconnected' }, { checkTcc: vi.fn() });
@@ -68,7 +68,7 @@ it('goes on by itself once macOS has granted both permissions', async () => {
   expect(screen.getByText('Study')).toBeTruthy();
 });
 
-it('asks for no code after the wait for permissions was cancelled', async () => {
+it('requests no pairing code after the wait for permissions was cancelled', async () => {
   const sent = stubFetch({ body: {} });
   const answers: ((tcc: object) => void)[] = [];
   const checkTcc = () => new Promise((resolve) => answers.push(resolve));
@@ -101,7 +101,7 @@ it('links a computer that is confirmed after the settings were closed', async ()
   expect(bridge.saveCredential).toHaveBeenCalledTimes(1);
 });
 
-it('leaves no computer in the account whose app refuses the credential', async () => {
+it('removes the computer from the account when the app rejects the credential', async () => {
   const sent = stubFetch(
     { body: { deviceCode: 'secret', userCode: 'ABCD-1234' } },
     { body: { hostToken: 'tvh_1', deviceId: 'm' } },
@@ -114,7 +114,7 @@ it('leaves no computer in the account whose app refuses the credential', async (
   expect(sent.at(-1)?.path).toMatch(/devices\/m\/revoke$/);
 });
 
-it('takes over from the older app, and never connects beside it', async () => {
+it('replaces the standalone bridge, and does not connect while that is still running', async () => {
   const conflict = { conflict: true, version: '1.4' };
   const needsCode = { ok: false, code: 'pairing_required_before_handoff' };
   const bridge = putBridge(
@@ -141,7 +141,7 @@ it('takes over from the older app, and never connects beside it', async () => {
   expect(screen.getByText('Study')).toBeTruthy();
 });
 
-it('says so when the account keeps a computer that was to be unlinked', async () => {
+it('shows an error when the account fails to unlink the computer', async () => {
   stubFetch({ status: 500 });
   const bridge = putBridge(linked);
   await show();
@@ -154,7 +154,7 @@ it('says so when the account keeps a computer that was to be unlinked', async ()
   expect(screen.getByRole('alert').textContent).toContain("Couldn't unlink");
 });
 
-it('shows a pause at once, and takes it back when the app refuses', async () => {
+it('shows a pause at once, and undoes it when the app refuses', async () => {
   let refuse = () => {};
   const refusal = new Promise((_, reject) => {
     refuse = () => reject(new Error('no'));

@@ -34,12 +34,12 @@ it.each([
   [{ ...on, liveViewers: 0, liveStreaming: true }, 'connected', 'live'],
   [{ ...on, liveViewers: 2, liveMode: 'HANDOVER_REQUESTED' }, 'connected', 'takeover'],
   ['nonsense', 'disconnected', null],
-])('reads %j as %s with the chip %s', (answer, phase, chip) => {
+])('reads the bridge status %j as %s with the chip %s', (answer, phase, chip) => {
   const status = normalizeBridgeStatus(answer);
   expect([bridgePhase(status), bridgeChipState(status)]).toEqual([phase, chip]);
 });
 
-it('believes no permission that macOS has not confirmed', () => {
+it('accepts only permissions that macOS has confirmed', () => {
   const tcc = { accessibility: true, screenRecording: true };
   expect(normalizeBridgeStatus({ tcc }).tcc.accessibility).toBe(false);
   expect(normalizeBridgeStatus({ tcc, tccValid: true }).tcc).toEqual(tcc);
@@ -64,7 +64,7 @@ it.each([
   ],
   [{ userCode: 'abcde12345' }, { error: 'bad_device_start' }],
   [{ ok: false, code: 'closed' }, { error: 'closed' }],
-])('starts with %j as %j', (answer, start) => {
+])('reads the pairing response %j as %j', (answer, start) => {
   expect(parseDeviceStart({ ...codes, ...answer })).toMatchObject(start);
 });
 
@@ -82,7 +82,7 @@ function pair(signal = new AbortController().signal) {
   return { run, errors };
 }
 
-it('waits through a lost connection until the code is confirmed', async () => {
+it('keeps polling after a lost connection until the code is confirmed', async () => {
   const credential = { hostToken: 'tvh_1', device_id: 'm', label: 'Study', ws_url: 'wss://x' };
   const sent = stubFetch(
     { body: codes },
@@ -114,7 +114,7 @@ it.each([
     /expired/,
   ],
   ['no answer', [{ body: codes }, { status: 202 }], /expired/],
-])('says what came of %s', async (_, answers, message) => {
+])('shows the right pairing error: %s', async (_, answers, message) => {
   stubFetch(...answers);
   const { run, errors } = pair();
   await vi.advanceTimersByTimeAsync(610_000);
@@ -122,7 +122,7 @@ it.each([
   expect(errors).toEqual([expect.stringMatching(message)]);
 });
 
-it('leaves no computer behind that was confirmed after the cancellation', async () => {
+it('removes a computer that was confirmed after pairing was cancelled', async () => {
   const stop = new AbortController();
   const sent = stubFetch({ body: codes }, { body: { hostToken: 'tvh_1', deviceId: 'm' } });
   const answer = window.fetch;
@@ -143,11 +143,11 @@ it.each([
   [{ userCode: ' abcd-1234 ' }, 'ABCD-1234'],
   [{ code: 'abc1234' }, null],
   ['no address', null],
-])('finds the code of the link %j', (link, code) => {
+])('reads the pairing code from the link %j', (link, code) => {
   expect(parseBridgeDeepLink(link)).toEqual({ code });
 });
 
-it('opens the settings for any link, and remembers the last for a minute', async () => {
+it('opens the settings for any link, and remembers the last one for a minute', async () => {
   const told: unknown[] = [];
   const stops = [
     onPageEvent('tolva:open-settings', (detail) => told.push(detail)),

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('offers the stored time among the usual ones and keeps a change that was saved', async () => {
+it('offers the saved idle time among the usual ones, and saves a new one', async () => {
   render(inWorkspace(<BrowserDesktopsSettings />));
   const select = await screen.findByRole<HTMLSelectElement>('combobox');
   expect([...select.options].map(({ value }) => value)).toEqual([
@@ -36,7 +36,7 @@ it('offers the stored time among the usual ones and keeps a change that was save
   expect(select.value).toBe('0');
 });
 
-it('takes a change back that could not be saved', async () => {
+it('undoes a change that could not be saved', async () => {
   patchStatus = 500;
   render(inWorkspace(<BrowserDesktopsSettings />));
   const on = await screen.findByRole('switch', { name: 'Built-in browser' });
@@ -48,7 +48,7 @@ it('takes a change back that could not be saved', async () => {
   expect(document.activeElement).toBe(on);
 });
 
-it('sends no proxy with a password in it', async () => {
+it('rejects a proxy address that contains a password', async () => {
   render(inWorkspace(<BrowserDesktopsSettings />));
   const field = await screen.findByRole('textbox', { name: 'SOCKS5 proxy' });
   fireEvent.change(field, { target: { value: 'socks5://me:secret@host:1080' } });

@@ -7,14 +7,14 @@ afterEach(cleanup);
 const show = () =>
   render(inWorkspace(<MacPermissionsHelper recheck={<button type="button">Again</button>} />));
 
-it('shows the steps where no companion can help', () => {
+it('shows manual steps if there is no desktop app', () => {
   const { container } = show();
   expect(container.querySelectorAll('[data-permissions-manual] li')).toHaveLength(3);
   expect(screen.queryByRole('alert')).toBeNull();
   expect(screen.getByText('Again')).toBeTruthy();
 });
 
-it('opens a pane by itself only when macOS could not be asked', async () => {
+it('opens the system settings only when requesting the permissions fails', async () => {
   const openSystemSettings = vi.fn();
   const requestMacPermissions = vi.fn();
   vi.stubGlobal('tolvaDesktop', { openSystemSettings, requestMacPermissions });
@@ -29,7 +29,7 @@ it('opens a pane by itself only when macOS could not be asked', async () => {
   expect(container.querySelector('[data-perm-relaunch]')).toBeNull();
 });
 
-it('falls back to the steps when the older companion fails', async () => {
+it('shows an error when the older desktop app cannot open the settings', async () => {
   const permOpenSettings = vi.fn().mockRejectedValueOnce(new Error('busy'));
   vi.stubGlobal('tolvaBridge', { permOpenSettings, relaunch: vi.fn() });
   show();

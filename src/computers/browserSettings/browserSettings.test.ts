@@ -31,7 +31,7 @@ it.each([
     { team: {}, browserEngine: { egress: { proxyConfigured: true, localNetwork: false } } },
     { proxySaved: true, proxyEditable: false, localNetwork: false },
   ],
-])('reads %j', (config, settings) => {
+])('reads the browser settings from %j', (config, settings) => {
   expect(browserSettingsFromConfig(config)).toMatchObject(settings);
 });
 
@@ -55,6 +55,6 @@ it.each([
   ['Please install a supported container runtime, then retry', { key: 'install', runtime: null }],
   ['The disk is full. Start Docker first.', { key: 'other', runtime: null }],
   [null, { key: 'other', runtime: null }],
-])('reads %s', (problem, hint) => {
+])('finds the hint for the container problem "%s"', (problem, hint) => {
   expect(containerRuntimeHint(problem)).toEqual(hint);
 });

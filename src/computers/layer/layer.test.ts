@@ -15,7 +15,7 @@ test.each([
   ['the bound one, also asleep', [browser, asleep], 'c', 'c'],
   ['a computer before a browser', [browser, awake], null, 'd'],
   ['nobody without a screen', [hidden, { ...awake, status: 'offline' }], 'e', undefined],
-])('shows %s', (_, computers, bound, expected) => {
+])('chooses the computer for the live screen: %s', (_, computers, bound, expected) => {
   const activeBinding = bound ? { mode: 'auto', computerId: bound } : null;
   const list = parseComputerList({ computers, activeBinding });
   expect(pickLiveTarget(list)?.computerId).toBe(expected);
@@ -28,17 +28,20 @@ test.each([
   ['none in the cloud', {}, true, 'where', 'where'],
   ['a failing list', null, false, 'legacy', undefined],
   ['a failing list in the cloud', null, true, 'where', 'where'],
-])('with %s the live screen leads further', async (_, answer, isOnCloud, way, view) => {
-  const opened = vi.fn();
-  const stop = onPageEvent('tolva:t21', opened);
-  const list = async () => {
-    if (!answer) throw new Error('down');
-    return parseComputerList(answer);
-  };
-  expect(await openLiveScreenForBot('x', list, isOnCloud)).toBe(way);
-  expect(opened.mock.calls[0]?.[0]?.view).toBe(view);
-  stop();
-});
+])(
+  'opens the live screen or the right alternative with %s',
+  async (_, answer, isOnCloud, way, view) => {
+    const opened = vi.fn();
+    const stop = onPageEvent('tolva:t21', opened);
+    const list = async () => {
+      if (!answer) throw new Error('down');
+      return parseComputerList(answer);
+    };
+    expect(await openLiveScreenForBot('x', list, isOnCloud)).toBe(way);
+    expect(opened.mock.calls[0]?.[0]?.view).toBe(view);
+    stop();
+  },
+);
 
 test.each([
   ['?openScreen=c1&handover=h1', { computerId: 'c1', handoverId: 'h1' }],
@@ -47,7 +50,7 @@ test.each([
   ['?handover=h1', null],
 ])('the link %s opens %j', (query, link) => expect(parseHandoverLink(query)).toEqual(link));
 
-test('the address keeps everything but the link', () => {
+test('removes only the parameters of the link from the address', () => {
   const strip = (rest: string) => removeHandoverLink(`https://tolva.test${rest}`);
   expect(strip('/a?openScreen=c&x=1&handover=h#top')).toBe('/a?x=1#top');
   expect(strip('/?openScreen=c')).toBe('/');

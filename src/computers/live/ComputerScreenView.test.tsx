@@ -9,7 +9,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('shows the last steps without secrets, and promises no pause on hardware of the user', async () => {
+it('shows the last steps without secrets, and no notice of a pause on own hardware', async () => {
   vi.stubGlobal(
     'ResizeObserver',
     class {

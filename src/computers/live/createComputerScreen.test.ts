@@ -42,7 +42,7 @@ async function start(type: ComputerRecord['type'] = 'cloud_computer') {
   return screen;
 }
 
-test('shows pictures until the live screen arrives, and again when it is lost', async () => {
+test('shows screenshots until the live screen is ready, and again when it is lost', async () => {
   const screen = await start();
   expect(screen.get()).toMatchObject({ phase: 'connecting', isFrameMode: false });
   await vi.advanceTimersByTimeAsync(1500);
@@ -53,7 +53,7 @@ test('shows pictures until the live screen arrives, and again when it is lost', 
   expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
 });
 
-test('own hardware has no session: pictures at once, and nothing to ask for', async () => {
+test('on own hardware: shows screenshots and allows control without a session', async () => {
   const screen = await start('byo_vps');
   expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
   await screen.takeOver();
@@ -61,7 +61,7 @@ test('own hardware has no session: pictures at once, and nothing to ask for', as
   expect(calls.openScreenSession).not.toHaveBeenCalled();
 });
 
-test('a screen that is held says so, and can be tried again', async () => {
+test('shows an error if the screen is already controlled, and allows a retry', async () => {
   const screen = await start();
   events.onReady();
   calls.takeScreen.mockRejectedValueOnce(codedError('lease_held', 409));
@@ -77,7 +77,7 @@ test.each([
   ['no answer', codedError('network', 0), 'controlled'],
   ['a failing engine', codedError('unavailable', 500), 'controlled'],
   ['a lease that has ended', codedError('lease_expired', 409), 'watching'],
-])('giving back with %s', async (_, failure, phase) => {
+])('keeps control for a retry unless the lease has ended: %s', async (_, failure, phase) => {
   const screen = await start();
   await screen.takeOver();
   calls.giveScreenBack.mockRejectedValueOnce(failure);
@@ -88,7 +88,7 @@ test.each([
   expect(screen.get()).toMatchObject({ phase: 'watching', error: null });
 });
 
-test('control ends when its user stays away, or loses the network', async () => {
+test('returns control when the page is hidden for too long or offline', async () => {
   const screen = await start();
   await screen.takeOver();
   screen.handleVisibilityChange(true, 1000);
@@ -110,7 +110,7 @@ test('control ends when its user stays away, or loses the network', async () => 
   expect(screen.get().phase).toBe('paused');
 });
 
-test('whoever leaves while only pictures come gives control back', async () => {
+test('returns control when the view is closed while only screenshots are shown', async () => {
   const screen = await start();
   events.onReady();
   await screen.takeOver();
@@ -120,7 +120,7 @@ test('whoever leaves while only pictures come gives control back', async () => {
   expect(calls.giveScreenBack).toHaveBeenCalledWith('c', 's', lease);
 });
 
-test('nothing else can be done while a computer is disconnected', async () => {
+test('is busy while a computer is being disconnected, and shows an error on failure', async () => {
   const screen = await start();
   let fail = () => {};
   const leaving = screen.releaseAndRun(
@@ -136,7 +136,7 @@ test('nothing else can be done while a computer is disconnected', async () => {
   expect(screen.get()).toMatchObject({ isBusy: false, error: expect.any(String) });
 });
 
-test('a lease that comes after the view has closed is given back', async () => {
+test('returns control that was granted after the view was closed', async () => {
   const screen = await start();
   const taking = screen.takeOver();
   screen.setTarget(null);

@@ -37,12 +37,12 @@ it.each([
     'ready',
     'no-tcc',
   ],
-])('reads what the app says: %j', async (status, panel, work) => {
+])('reads the state of the Mac from %j', async (status, panel, work) => {
   const state = await readState(status);
   expect([macPanelState(state), macWorkState(state)]).toEqual([panel, work]);
 });
 
-it('finds the bridge of either generation, and makes one adapter for it', () => {
+it('supports both versions of the bridge interface, and creates only one adapter', () => {
   expect(getBridgeAdapter()).toBeNull();
   const macBridge = { getState: vi.fn() };
   vi.stubGlobal('tolvaDesktop', { macBridge });
@@ -54,7 +54,7 @@ it('finds the bridge of either generation, and makes one adapter for it', () => 
   expect(getBridgeAdapter()).toBe(adapter);
 });
 
-it('tells only the switches that change, and never passes over a stop in silence', async () => {
+it('sends only changed settings, and fails if the Mac cannot be stopped', async () => {
   const bridge = playBridge();
   const adapter = adaptMacBridge(bridge);
   await adapter.setPermissions({ keepAwake: false });
@@ -72,7 +72,7 @@ it.each([
   ['without an answer', new TypeError('gone'), 'network'],
   ['refused', { status: 403, body: { code: 'too_many' } }, 'too_many'],
   ['with half an answer', { body: { ...credential, wsUrl: null } }, 'desktop_enroll_failed'],
-])('does not link a Mac %s', async (_, answer, error) => {
+])('reports an error instead of linking a Mac: %s', async (_, answer, error) => {
   stubFetch(answer);
   const bridge = playBridge();
   const result = await enrollThisMac(adaptMacBridge(bridge), { label: 'Mac' });
@@ -80,7 +80,7 @@ it.each([
   expect(bridge.setPermissions).not.toHaveBeenCalled();
 });
 
-it('takes a Mac off the account again when its app refuses the credential', async () => {
+it('removes a Mac from the account when its app rejects the credential', async () => {
   const sent = stubFetch({ body: credential });
   const bridge = playBridge();
   bridge.saveCredential.mockRejectedValue(new Error('locked'));
@@ -89,14 +89,14 @@ it('takes a Mac off the account again when its app refuses the credential', asyn
   expect(sent.at(-1)?.path).toMatch(/mac-bridge\/devices\/[^/]+\/revoke$/);
 });
 
-it('asks for no credential that the app could not keep', async () => {
+it('requests no credential if the app cannot store it', async () => {
   const sent = stubFetch({ body: credential });
   const adapter = adaptMacBridge({ getStatus: () => ({}) });
   expect((await enrollThisMac(adapter, { label: 'Mac' })).error).toBe('no_desktop_bridge');
   expect(sent).toHaveLength(0);
 });
 
-it('stops a Mac that was to be linked for viewing alone and kept its control on', async () => {
+it('stops a Mac linked as view-only if its control cannot be turned off', async () => {
   const sent = stubFetch({ body: { host_token: 't', device_id: 'm', ws_url: '' } });
   const bridge = playBridge();
   const link = (viewOnly: boolean) =>

@@ -24,7 +24,7 @@ afterEach(() => void vi.useRealTimers());
 
 const mac = (fields: object) => normalizeMacDevice({ deviceId: 'm', ...fields }) as MacDevice;
 
-it('takes the first five Macs that are still linked', () => {
+it('lists the first five linked Macs, without duplicates and revoked ones', () => {
   const entries = [
     { id: 'a', name: ' Study ' },
     { id: 'a', name: 'Again' },
@@ -57,11 +57,11 @@ it.each([
     { view: false, capabilities: { view: true, control: 'yes' } },
     { viewEnabled: true, controlEnabled: false },
   ],
-])('reads %j', (sent, read) => {
+])('reads the device data %j', (sent, read) => {
   expect(mac(sent)).toMatchObject(read);
 });
 
-it('says since when a Mac is away, and prefers one that can be used', () => {
+it('shows when a Mac was last seen, and prefers one that is ready', () => {
   const lastSeenAt = new Date(2026, 4, 7, 8, 5).getTime();
   const away = mac({ lastSeenAt });
   const paused = mac({ online: true, paused: true, lastSeenAt });
@@ -94,13 +94,16 @@ it.each([
   ],
   ['no such service', [{ status: 501 }], 2, { ...none, source: 'unavailable' }],
   ['no answer', [new TypeError('gone')], 1, { source: 'unavailable', error: 'network' }],
-])('tells of %s', async (_, answers, requests, result) => {
-  const sent = stubFetch(...answers);
-  expect(await fetchConnectedMacs()).toMatchObject(result);
-  expect(sent).toHaveLength(requests);
-});
+])(
+  'reports the source of the list of Macs, or the error: %s',
+  async (_, answers, requests, result) => {
+    const sent = stubFetch(...answers);
+    expect(await fetchConnectedMacs()).toMatchObject(result);
+    expect(sent).toHaveLength(requests);
+  },
+);
 
-it('asks once for all screens, and again when the list is old or somebody insists', async () => {
+it('shares one request between all screens, and reloads an old list or on demand', async () => {
   const sent = stubFetch({ body: [{ id: 'a' }] });
   const screens = [renderHook(() => useConnectedMacs()), renderHook(() => useConnectedMacs())];
   const asleep = renderHook(() => useConnectedMacs(false));
@@ -118,7 +121,7 @@ it('asks once for all screens, and again when the list is old or somebody insist
   for (const { unmount } of [...screens, asleep]) unmount();
 });
 
-it('shows nobody the Macs of the person before them', async () => {
+it('does not show the Macs of the previous user after a sign-out', async () => {
   stubFetch({ body: [{ id: 'a' }] }, { body: [{ id: 'a' }] }, { body: [{ id: 'b' }] });
   await loadConnectedMacs(true);
   // This request is still running when the next user signs in.
@@ -130,7 +133,7 @@ it('shows nobody the Macs of the person before them', async () => {
   expect(await loadConnectedMacs()).toMatchObject({ computers });
 });
 
-it('disconnects a Mac by its id alone', async () => {
+it('disconnects a Mac by its id, and rejects an invalid id', async () => {
   const sent = stubFetch({}, { status: 409, body: { error: 'in use' } }, new TypeError('gone'));
   for (const id of ['a/../b', '..']) {
     expect(await revokeMacDevice(id)).toEqual({ ok: false, error: 'bad_device_id' });
@@ -145,7 +148,7 @@ it('disconnects a Mac by its id alone', async () => {
   expect((await revokeMacDevice('a')).error).toBe('network');
 });
 
-it('promises the gate for later only when the engine does not know it yet', async () => {
+it('marks the surface gate as pending only if the engine does not support it yet', async () => {
   const sent = stubFetch({}, { status: 405 }, { status: 500 }, new TypeError('gone'));
   const choose = (surface: string) => setSurfaceGate({ botId: 'b', surface, deviceId: 'a' });
   expect(await choose('mac')).toEqual({ ok: true, pending: false, error: null });
@@ -166,11 +169,11 @@ it.each([
   [{ surfaceGates: { other: 'mac' }, surface: 'mac' }, null, null],
   [{ surfaceGates: [{ botId: 'other' }, { bot_id: 'bot', surface: 'mac' }] }, 'mac', null],
   ['mac', null, null],
-])('finds the gate of a bot in %j', (body, surface, deviceId) => {
+])('finds the surface gate of a bot in %j', (body, surface, deviceId) => {
   expect(parseSurfaceGate(body, 'bot')).toEqual({ surface, deviceId });
 });
 
-it('knows no gate when the engine refuses to tell', async () => {
+it('ignores the surface gate in a refused response', async () => {
   stubFetch({ status: 403, body: { surface: 'mac' } });
   expect(await getSurfaceGate('bot')).toEqual({ surface: null, deviceId: null });
 });

@@ -24,7 +24,7 @@ it.each([
   ['offline', {}, 'Switch to “Cloud Browser”'],
   ['offline', { cloudBrowserSelected: true }, null],
   ['offline', { cloudBrowserSelected: true, macSelected: true }, 'Switch to “Cloud Browser”'],
-])('offers for a Mac that is %s, with %j, only what can be done', (state, props, button) => {
+])('offers only the possible action for a Mac that is %s, with %j', (state, props, button) => {
   const mac = { label: 'Study', online: state !== 'offline', paused: state === 'paused' };
   const usual = {
     busy: false,
@@ -43,7 +43,7 @@ it.each([
   ).toEqual(button ? [button] : []);
 });
 
-it('shows no Mac where there is none, and none of it where none can be linked', () => {
+it('shows "Not connected" without a Mac, and nothing if Macs are not supported', () => {
   const row = { busy: false, cloudBrowserSelected: false, onFallback: vi.fn() };
   const show = (list: ConnectedMacsResult) =>
     render(
@@ -76,7 +76,7 @@ function playApp(status: object) {
   return app;
 }
 
-it('turns a Mac on that is off, and shows no banner for it', async () => {
+it('turns on a Mac that is off, without showing a banner', async () => {
   const app = playApp({});
   render(
     inWorkspace(
@@ -95,7 +95,7 @@ it('turns a Mac on that is off, and shows no banner for it', async () => {
   );
 });
 
-it('says when a Mac could not be stopped, and what then helps', async () => {
+it('shows an error when the Mac could not be stopped', async () => {
   const app = playApp({ viewEnabled: true, controlEnabled: true });
   app.pause.mockRejectedValue(new Error('stuck'));
   const onChanged = vi.fn();
@@ -115,7 +115,7 @@ function mockResponses(answers: Record<string, { status?: number; body?: object 
   });
 }
 
-it('keeps a Mac in the list that could not be disconnected', async () => {
+it('keeps a Mac in the list when disconnecting it fails', async () => {
   mockResponses({
     '/api/tolva-devices/computers': { body: [{ id: 'a', label: 'Study' }] },
     '/api/cloud-auth/mac-bridge/devices/a/revoke': { status: 500, body: { code: 'busy' } },
@@ -131,7 +131,7 @@ it('keeps a Mac in the list that could not be disconnected', async () => {
   expect(screen.queryByRole('button', { name: 'Yes, disconnect' })).toBeNull();
 });
 
-it('says so where the engine links no Macs, and still looks for the bridge', async () => {
+it('says that Macs are not enabled on the server, and still offers to find the bridge', async () => {
   playApp({ deviceId: null });
   mockResponses({});
   await loadConnectedMacs(true);

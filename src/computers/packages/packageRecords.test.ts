@@ -13,7 +13,7 @@ const [founder, concierge, backOffice] = BUILTIN_PACKAGE_IDS;
 const builtInTitle = BUILTIN_PACKAGES[0]?.title;
 
 describe('the list of setups', () => {
-  it('has a fixed order, knows no strangers and is never empty', () => {
+  it('has a fixed order, ignores unknown setups and is never empty', () => {
     const sent = [
       { packageId: backOffice },
       { packageId: founder, title: 'First' },
@@ -35,7 +35,7 @@ describe('the list of setups', () => {
     expect(normalizePackageList([{ packageId: founder, title }])[0]?.title).toEqual(shown);
   });
 
-  it('fills gaps in the first steps from those that it knows', () => {
+  it('completes the first steps with built-in values', () => {
     const wowChecklist = [
       { id: 'a', action: 'explode', estimatedMin: 0.2 },
       { text: 'Without an id' },
@@ -67,7 +67,7 @@ describe('the state of a setup', () => {
     ...new Set(normalizePackageStatus(answer).layers.map(({ status }) => status)),
   ];
 
-  it('is made whole from little', () => {
+  it('is completed with defaults when fields are missing', () => {
     expect(normalizePackageStatus({ packageId: concierge })).toMatchObject({
       status: 'applying',
       progressPct: 0,
@@ -85,7 +85,7 @@ describe('the state of a setup', () => {
     [99.5, 100],
     [-4, 0],
     ['50', 0],
-  ])('progress %j reads %i', (progressPct, shown) => {
+  ])('reads the progress %j as %i', (progressPct, shown) => {
     expect(normalizePackageStatus({ packageId: founder, progressPct }).progressPct).toBe(shown);
   });
 
@@ -95,14 +95,17 @@ describe('the state of a setup', () => {
     ['tier_b_kvm', 'off', 'tailscale_exit', 'Can be turned on'],
     ['tier_b_kvm', 'ready', 'tailscale_exit', 'Done'],
     ['tier_b_kvm', 'error', 'server_ip', 'Didn’t work'],
-  ])('the home address on %s, %s by %s: %s', (tier, layer, networkMode, text) => {
-    const state = normalizePackageStatus({ tier, networkMode });
-    const home = { id: 'tailscale_exit', status: layer } as const;
-    expect(describeLayer(home, state, { type: 'cloud_computer' }).text).toBe(text);
-  });
+  ])(
+    'describes the home IP on %s with the status %s and the network mode %s: %s',
+    (tier, layer, networkMode, text) => {
+      const state = normalizePackageStatus({ tier, networkMode });
+      const home = { id: 'tailscale_exit', status: layer } as const;
+      expect(describeLayer(home, state, { type: 'cloud_computer' }).text).toBe(text);
+    },
+  );
 });
 
-it('keeps the copies of a week, newest first', () => {
+it('keeps the snapshots of the last week, newest first', () => {
   const now = Date.parse('2026-03-10T12:00:00Z');
   const ago = (hours: number) => now - hours * 3_600_000;
   const snapshots = [
@@ -131,9 +134,11 @@ describe('the shared folder', () => {
     ['..', null],
     ['a\\b', null],
     ['x'.repeat(513), null],
-  ])('the path %j leads to %j', (path, clean) => expect(normalizeFolderPath(path)).toBe(clean));
+  ])('normalizes the path %j to %j', (path, clean) =>
+    expect(normalizeFolderPath(path)).toBe(clean),
+  );
 
-  it('lists folders first, and nothing whose name leads elsewhere', () => {
+  it('lists folders first, and ignores entries with invalid names', () => {
     const items = [
       { name: '..' },
       { name: 'a/b' },

@@ -26,7 +26,7 @@ function show(shown = computer) {
 
 const run = (title: string) => screen.findByRole('button', { name: `Start the “${title}” setup` });
 
-it('repeats a start that failed as the same request, and another setup as its own', async () => {
+it('retries a failed start under the same key, and starts another setup under a new one', async () => {
   const sent = stubFetch(
     { body: {} },
     { body: {} },
@@ -60,7 +60,7 @@ it('repeats a start that failed as the same request, and another setup as its ow
   expect(onSkip).toHaveBeenCalledOnce();
 });
 
-it('starts nothing without a computer, and says what is missing', async () => {
+it('cannot start a setup without a computer, and explains why', async () => {
   stubFetch({ body: {} });
   const { onSkip } = show(null);
   expect(await run('Back-Office & Invoice Autopilot')).toHaveProperty('disabled', true);
@@ -69,7 +69,7 @@ it('starts nothing without a computer, and says what is missing', async () => {
   expect(onSkip).toHaveBeenCalledOnce();
 });
 
-it('follows a setup while it is looked at, until it stands', async () => {
+it('polls the state of a setup while the page is visible, until it is ready', async () => {
   vi.useFakeTimers();
   const packageId = 'concierge-watchdog';
   const pausedRoutine = { routineId: 'r', name: 'Price watch' };
@@ -105,7 +105,7 @@ it('follows a setup while it is looked at, until it stands', async () => {
   expect(ways.onOpenFiles).toHaveBeenCalledWith(computer);
 });
 
-it('lets a bot go on once, however often that has to be sent', async () => {
+it('lets a bot continue only once, also when the request is repeated', async () => {
   const sent = stubFetch(new Error('cut'), { status: 409 });
   render(
     <I18nProvider>

@@ -3,13 +3,13 @@ import { expect, it, test } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import * as api from './packagesApi';
 
-it('offers the setups that it knows when the engine has no list', async () => {
+it('offers the built-in setups when the engine has no list', async () => {
   stubFetch({ status: 500 }, { body: { packages: [] } });
   expect(await api.listPackages()).toMatchObject({ source: 'builtin', packages: { length: 3 } });
   expect(await api.listPackages()).toMatchObject({ source: 'server', packages: { length: 3 } });
 });
 
-it('starts a setup once for a request, in the time zone of its user', async () => {
+it('starts a setup with a request id and the time zone of the user', async () => {
   const sent = stubFetch({ body: { progressPct: 20 } });
   const status = await api.applyPackage('c:1', 'concierge-watchdog', 'pkg_1');
   expect(status).toMatchObject({ packageId: 'concierge-watchdog', status: 'applying' });
@@ -20,7 +20,7 @@ it('starts a setup once for a request, in the time zone of its user', async () =
   expect(sent[0]?.headers.get('idempotency-key')).toBe('pkg_1');
 });
 
-it('sends nothing for an id or a path that leads elsewhere', async () => {
+it('sends no request for an invalid id or path', async () => {
   const sent = stubFetch({});
   const file = new File(['x'], 'a/b');
   const computer = { computerId: 'a/b', generation: null };
@@ -40,12 +40,15 @@ test.each([
   [{}, 15_000],
   [{ estimatedReadyMs: 1000 }, 3000],
   [{ estimatedReadyMs: 500_000 }, 120_000],
-])('a restart answered with %j takes %i ms', async (body, estimatedReadyMs) => {
-  const sent = stubFetch({ body });
-  const computer = { computerId: 'c', generation: 4 };
-  expect(await api.restartSafely(computer)).toEqual({ estimatedReadyMs });
-  expect(sent[0]?.body).toMatchObject({ generation: 4 });
-});
+])(
+  'for the restart response %j, expects the computer to be ready after %i ms',
+  async (body, estimatedReadyMs) => {
+    const sent = stubFetch({ body });
+    const computer = { computerId: 'c', generation: 4 };
+    expect(await api.restartSafely(computer)).toEqual({ estimatedReadyMs });
+    expect(sent[0]?.body).toMatchObject({ generation: 4 });
+  },
+);
 
 test.each([
   [{ status: 'tailscale_exit' }, { mode: 'tailscale_exit', authUrl: null }],
@@ -54,7 +57,7 @@ test.each([
     { mode: 'server_ip', authUrl: 'https://login.tailscale.com/a/1' },
     { mode: 'server_ip', authUrl: 'https://login.tailscale.com/a/1' },
   ],
-])('opens no foreign sign-in: %j', async (body, result) => {
+])('accepts only a sign-in link of the right host: %j', async (body, result) => {
   stubFetch({ body });
   expect(await api.switchNetworkExit('c', 'connect')).toEqual(result);
 });
@@ -66,7 +69,7 @@ test.each([
   [{ status: 404 }, 'forbidden'],
   [{ status: 500 }, 'error'],
   [new Error('cut'), 'error'],
-])('a hand-over answered with %j is %s', async (answer, outcome) => {
+])('reports a handover answered with %j as %s', async (answer, outcome) => {
   stubFetch(answer);
   expect(await api.resumeHandover('c', 'h', 'ho_1')).toBe(outcome);
 });
@@ -75,7 +78,7 @@ test.each([
   [{ status: 409, body: { code: '9lives' } }, 'conflict'],
   [{ status: 409, body: 'no JSON' }, 'conflict'],
   [{ status: 422, body: { error: 'Tier_not_supported' } }, 'Tier_not_supported'],
-])('a refusal %j is called %s', async (answer, code) => {
+])('reports the error response %j with the code %s', async (answer, code) => {
   stubFetch(answer);
   await expect(api.switchNetworkExit('c', 'connect')).rejects.toMatchObject({ code });
 });

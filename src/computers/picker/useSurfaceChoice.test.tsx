@@ -32,7 +32,7 @@ async function showChoice(macs: object[], gateStatus = 200) {
   return { result, saveSurface, gates };
 }
 
-it('means a Mac of the account by "this computer" on the cloud’s own page', async () => {
+it('on the cloud page: uses a Mac of the account for "this computer"', async () => {
   const paused = { id: 'p', online: true, paused: true };
   const { result, saveSurface, gates } = await showChoice([paused, { id: 'm', online: true }]);
   await act(() => result.current.choosePlace('local'));
@@ -48,15 +48,18 @@ it('means a Mac of the account by "this computer" on the cloud’s own page', as
 it.each([
   [404, /will start after the Tolva Cloud server update/],
   [500, /didn’t confirm blocking Mac tools \(HTTP 500\)\. The mode is saved/],
-])('keeps a saved place when the Mac is not blocked (%i), and says so', async (status, note) => {
-  const { result, saveSurface } = await showChoice([], status);
-  await act(() => result.current.choosePlace('chat'));
-  expect(saveSurface).toHaveBeenCalledTimes(1);
-  expect(result.current.saved).toBe('Saved: Chat only');
-  expect(result.current.gateNote).toMatch(note);
-});
+])(
+  'keeps the saved place when blocking the Mac fails (%i), and shows a note',
+  async (status, note) => {
+    const { result, saveSurface } = await showChoice([], status);
+    await act(() => result.current.choosePlace('chat'));
+    expect(saveSurface).toHaveBeenCalledTimes(1);
+    expect(result.current.saved).toBe('Saved: Chat only');
+    expect(result.current.gateNote).toMatch(note);
+  },
+);
 
-it('lets the rights of one choice arrive before those of the next', async () => {
+it('saves the access mode only after the previous choice was applied', async () => {
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {
     arrive = resolve;

@@ -26,7 +26,7 @@ function look(
   });
 }
 
-it('offers a bot all places, a thread only those that it can have of its own', () => {
+it('offers all places for a bot, but only some of them for a thread', () => {
   expect(look().listed).toEqual(['chat', 'browser', 'cloud', 'local', 'auto']);
   expect(look({}, {}, { scope: 'thread' }).listed).toEqual(['browser', 'local', 'auto']);
   const nowhere = { showsAbsentComputer: false };
@@ -37,12 +37,12 @@ it('offers a bot all places, a thread only those that it can have of its own', (
   });
 });
 
-it('counts a server as the computer elsewhere', () => {
+it('treats a connected server as a ready cloud computer', () => {
   const row = { kind: 'vps', name: 'Attic' } as const;
   expect(look({ computer: 'cloud' }, {}, { row }).isReady).toBe(true);
 });
 
-it('follows what the thread has chosen itself, not what it took from its bot', () => {
+it('uses the place chosen for the thread itself, not one inherited from its bot', () => {
   const bot = { computer: 'off' } as const;
   const own = look(bot, { surface: 'browser' }, { scope: 'thread' });
   expect(own).toMatchObject({ current: 'browser', isPinned: true, ownMode: null, isReady: true });
@@ -52,7 +52,7 @@ it('follows what the thread has chosen itself, not what it took from its bot', (
   expect(Object.values(look(bot, { surface: 'browser' }).refusals)).not.toContain(null);
 });
 
-it('says what is missing, and asks for permissions of macOS only where a Mac may be', () => {
+it('reports what is missing, and asks for macOS permissions only if a Mac is possible', () => {
   const config = { browserEngine: { kind: 'unavailable' } } as EngineConfig;
   const outside = look({}, {}, { config });
   expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: true, isReady: false });

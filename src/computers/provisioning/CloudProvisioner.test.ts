@@ -37,7 +37,7 @@ function begin(
   return { run, press, asked, store };
 }
 
-it('follows a computer until it is ready', async () => {
+it('checks the state of a new computer until it is ready', async () => {
   const { press } = begin([tenant('allocating')], [tenant('booting'), tenant('ready')]);
   expect(await press()).toMatchObject({
     shown: { step: 'ready', liveScreenSessionId: 'primary' },
@@ -45,7 +45,7 @@ it('follows a computer until it is ready', async () => {
   });
 });
 
-it('asks again under the same request after a cut line, and under a new one after a failure', async () => {
+it('reuses the request id after a lost connection, but not after a failure', async () => {
   const { press, asked } = begin([lost(), tenant('needs_operator'), tenant('ready')]);
   expect(await press()).toMatchObject({ stall: 'unreachable' });
   expect(await press()).toMatchObject({ shown: { step: 'failed' }, error: 'needs_operator' });
@@ -54,7 +54,7 @@ it('asks again under the same request after a cut line, and under a new one afte
   expect(asked[2]).not.toBe(asked[1]);
 });
 
-it('gives up after three reads, and reads on when the user checks', async () => {
+it('stops after three checks of the state, and continues when the user asks again', async () => {
   const booting = [tenant('booting'), tenant('booting'), tenant('booting')];
   const { press, asked } = begin([tenant('booting')], [...booting, tenant('ready')]);
   expect(await press()).toMatchObject({ stall: 'timeout', shown: { step: 'booting' } });
@@ -62,7 +62,7 @@ it('gives up after three reads, and reads on when the user checks', async () => 
   expect(asked).toHaveLength(1);
 });
 
-it('drops an answer that comes after the end', async () => {
+it('ignores a response that arrives after it was stopped', async () => {
   const { run, store } = begin([tenant('ready')]);
   const done = run.start();
   run.stop();
@@ -70,12 +70,12 @@ it('drops an answer that comes after the end', async () => {
   expect(store.get().shown?.step).toBe('requested');
 });
 
-it('names a request also on a page without a secure address', () => {
+it('creates a request id also on a page without HTTPS', () => {
   const source = { getRandomValues: (bytes: Uint8Array) => bytes.fill(255) } as unknown as Crypto;
   expect(newUuid(source)).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
 });
 
-it('reads unknown states as a request, and sends nothing beyond its own paths', async () => {
+it('reads an unknown state as "requested", and rejects paths outside its own API', async () => {
   expect(tenant('queued').step).toBe('requested');
   await expect(cloudComputerFetch('/api/bots', 'GET')).rejects.toMatchObject({ code: 'bad_path' });
 });

@@ -16,7 +16,7 @@ const server = (computerId: string, status: string) => ({
   status,
 });
 
-it('shows a code while it is good, and takes only a new server for the one that joins', async () => {
+it('replaces an expired code, and reports only a new server as connected', async () => {
   let computers = [server('old', 'offline')];
   let codes = ['first', null, 'second'];
   vi.stubGlobal('fetch', async (path: string) => {

@@ -12,7 +12,7 @@ afterEach(() => {
 const key = (letter: string) => `SHA256:${letter.repeat(43)}`;
 const server = { id: 's', label: 'Home', host: 'home.example', username: 'ann' };
 
-it('takes a changed host key for an impostor, and a new one for a first meeting', async () => {
+it('asks before trusting a new or changed host key', async () => {
   const known = { ...server, status: 'reachable', hostKeyFingerprint: key('A') };
   const shown = { code: 'host_key_changed', hostKeyFingerprint: key('B'), server: known };
   const sent = stubFetch(
@@ -40,7 +40,7 @@ it('takes a changed host key for an impostor, and a new one for a first meeting'
   expect(sent[3]?.body).toEqual({ trustHostKey: true, hostKeyFingerprint: key('B') });
 });
 
-it('keeps the focus in the panel when the last server goes', async () => {
+it('keeps the focus in the panel when the last server is archived', async () => {
   stubFetch({ body: { servers: [server] } }, { body: { ok: true } });
   const { container } = render(
     inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />),
@@ -59,7 +59,7 @@ it('keeps the focus in the panel when the last server goes', async () => {
   expect(document.activeElement).toBe(container.querySelector('[data-vps83]'));
 });
 
-it('corrects a server in place, and brings an archived one back', async () => {
+it('edits a server in place, and restores an archived one', async () => {
   const refused = { ...server, authType: 'ssh_agent', status: 'auth_failed', problem: 'No key.' };
   const old = { ...server, id: 'old', label: 'Cellar', archivedAt: 1 };
   const sent = stubFetch(
@@ -91,7 +91,7 @@ it('corrects a server in place, and brings an archived one back', async () => {
   expect(screen.getAllByRole('button', { name: 'Check' })).toHaveLength(2);
 });
 
-it('closes the form of a server that goes to the archive, and lists the one tested last at the end', async () => {
+it('closes the form of an archived server, and lists the last tested server at the end', async () => {
   const next = { ...server, id: 'next', label: 'Attic' };
   stubFetch(
     { body: { servers: [server, next] } },

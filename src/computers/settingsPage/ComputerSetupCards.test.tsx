@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { findAppDevice, getAppLink } from './ComputerSetupCards';
 
-it('hands a session only to a live session of the desktop app', () => {
+it('finds the valid session of the desktop app among the devices', () => {
   const base = { scopes: [], lastSeenAt: 0, expiresAt: 0, current: false };
   const device = (id: string, fields: Partial<Device>): Device => ({
     ...base,
@@ -19,7 +19,7 @@ it('hands a session only to a live session of the desktop app', () => {
   expect(findAppDevice(devices, 10)?.id).toBe('app');
 });
 
-it('follows no link but one to the app', () => {
+it('opens only links to the desktop app', () => {
   const link = (tolvaConnectUrl: string | null) =>
     getAppLink({ code: 'a b', tolvaConnectUrl }, 'http://here:1');
   expect(link('tolva://connect?x=1')).toBe('tolva://connect?x=1');

@@ -37,7 +37,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('brings the cloud computer into view once it is known, and follows its start to the end', async () => {
+it('focuses the cloud computer once it is loaded, and follows its start until it is ready', async () => {
   setPendingSettingsAnchor('tolva-cloud');
   show();
   await waitFor(() => expect(document.activeElement).toBe(cloud()));

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('asks before a server is disconnected, and says so once it has left the list', async () => {
+it('asks before disconnecting a server, and confirms it once the server is gone', async () => {
   const sent = stubFetch({});
   const { computers } = parseComputerList([
     { computerId: 'shed', type: 'byo_vps', status: 'online', label: 'shed' },
@@ -37,7 +37,7 @@ it('asks before a server is disconnected, and says so once it has left the list'
   );
 });
 
-it('tells equal buttons of several servers apart', () => {
+it('groups the buttons of each server under its name', () => {
   const labels = ['shed', 'attic'];
   const { computers } = parseComputerList(
     labels.map((label) => ({ computerId: label, type: 'byo_vps', status: 'online', label })),

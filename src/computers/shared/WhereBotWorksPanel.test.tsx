@@ -27,7 +27,7 @@ function renderPanel(): void {
   render(inWorkspace(panel, { engine: Object.assign(state, { api }) }));
 }
 
-it('saves the place, the chosen server among several, and how far the bot may go', async () => {
+it('saves the place, the chosen server and the access level', async () => {
   const computers = [server('attic', { status: 'quarantined' }), server('cellar'), server('shed')];
   const sent = stubFetch({ body: { computers, offers: [] } });
   renderPanel();
@@ -59,7 +59,7 @@ it('saves the place, the chosen server among several, and how far the bot may go
   ]);
 });
 
-it('finds the computer of a place that is chosen before the list has come', async () => {
+it('finds the computer for a place that is chosen before the list is loaded', async () => {
   const list = { computers: [server('cellar')] };
   let isFirst = true;
   const sent = stubFetch({ body: list });
@@ -76,7 +76,7 @@ it('finds the computer of a place that is chosen before the list has come', asyn
   );
 });
 
-it('lets a bot work without asking once its user has confirmed that with a passkey', async () => {
+it('asks for a passkey before giving a bot full access', async () => {
   vi.stubGlobal('fetch', async (path: string) =>
     path.includes('/binding')
       ? Response.json({ code: 'step_up_needed' }, { status: 403 })

@@ -21,7 +21,7 @@ const read = (...entries: object[]): ComputerRecord[] =>
   ).computers;
 const one = (entry: object) => read(entry)[0] as ComputerRecord;
 
-it('drops what is no computer, and reads the rest with care', () => {
+it('ignores invalid computers, and replaces unknown values by defaults', () => {
   const entries = [
     { type: 'toaster' },
     { computerId: 'x'.repeat(97) },
@@ -49,11 +49,11 @@ it.each([
   ['KVM-1', 'Cloud computer'],
   ['KVMs', 'Cloud computer · KVMs'],
   ['x'.repeat(81), 'Cloud computer'],
-])('names a computer that is labelled %s', (label, title) => {
+])('builds the title of a computer with the label %s', (label, title) => {
   expect(computerRowTitle(one({ label }))).toBe(title);
 });
 
-it('asks for help whatever else is the case, and offers what may wake a computer', () => {
+it('shows a request for help first, and offers an action for an inactive computer', () => {
   const badge = (entry: object) => computerStatusBadge(one(entry));
   const asking = { status: 'sleeping', screen: { mode: 'HANDOVER_REQUESTED' } };
   expect(badge(asking)).toEqual({ text: 'Needs your help', tone: 'orange', pulse: true });
@@ -62,7 +62,7 @@ it('asks for help whatever else is the case, and offers what may wake a computer
   expect(badge({ status: '?' }).action).toBe('recheck');
 });
 
-it('takes the best computer of each place', () => {
+it('summarizes the best computer of each place', () => {
   const computers = read(
     { status: 'sleeping' },
     { type: 'byo_vps', status: 'online', label: 'box' },
@@ -75,7 +75,7 @@ it('takes the best computer of each place', () => {
   });
 });
 
-it('tells failures apart, and a computer that sleeps later from one that does not', async () => {
+it('reports the codes of failed requests, and a busy computer that sleeps later', async () => {
   const computer = one({ generation: 3 });
   const sent = stubFetch(
     { status: 409, body: { code: 'Busy' } },
@@ -94,7 +94,7 @@ it('tells failures apart, and a computer that sleeps later from one that does no
   await expect(bindComputer('auto', request)).rejects.toMatchObject({ code: 'unauthorized' });
 });
 
-it('never lets a code live longer than ten minutes', () => {
+it('limits the lifetime of an enrollment code to ten minutes', () => {
   const life = (answer: object) => parseEnrollCode({ code: 'A', ...answer }, 1000).expiresAt - 1000;
   expect(life({ ttlSec: 3600 })).toBe(600_000);
   expect(life({ ttlSec: 60 })).toBe(60_000);
@@ -102,7 +102,7 @@ it('never lets a code live longer than ten minutes', () => {
   expect(() => parseEnrollCode({ token: 'a b' }, 0)).toThrow('invalid_response');
 });
 
-it('exports the log without what was typed in secret, and without formulas', () => {
+it('exports the audit log without secret input and spreadsheet formulas', () => {
   const rows = [
     { id: 0, at: 0, actor: 'user', summary: 'my password', sensitive: 1 },
     { id: 2, ts: '2026-01-02T00:00:00Z', summary: '=SUM(A1), "now"' },
@@ -120,7 +120,7 @@ it('exports the log without what was typed in secret, and without formulas', () 
   ]);
 });
 
-it('passes a choice of place on, to the computer that is meant and still usable', async () => {
+it('saves the chosen place at the matching computer', async () => {
   const computers = [
     { computerId: 'old', type: 'cloud_computer', status: 'quarantined' },
     { computerId: 'own', type: 'byo_vps', status: 'online' },

@@ -57,7 +57,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('opens from the address, and cleans only its own part of it on closing', async () => {
+it('opens from the address, and removes only its own parameter when closed', async () => {
   await open();
   expect(screen.getByRole('heading', { level: 3 }).textContent).toBe('Todoist · Create task');
   await press('Close window');
@@ -72,7 +72,7 @@ it('opens from the address, and cleans only its own part of it on closing', asyn
   expect(window.location.hash).toBe('');
 });
 
-it('follows a plain click on a link to an action, and leaves every other click alone', async () => {
+it('opens on a plain click on an action link, and ignores all other clicks', async () => {
   await open('/');
   const click = (href: string, init: MouseEventInit = {}) => {
     const link = document.body.appendChild(document.createElement('a'));
@@ -93,7 +93,7 @@ it('follows a plain click on a link to an action, and leaves every other click a
   expect(screen.getByRole('dialog')).toBeTruthy();
 });
 
-it('sends one yes for two presses, then follows the action to its end', async () => {
+it('sends one approval for two presses, and checks the action until it is done', async () => {
   await open();
   const button = screen.getByRole('button', { name: 'Confirm action' });
   intentResponses = [
@@ -114,7 +114,7 @@ it('sends one yes for two presses, then follows the action to its end', async ()
   expect(sent).toHaveLength(calls);
 });
 
-it('stops asking after two minutes', async () => {
+it('stops checking the action after two minutes', async () => {
   intentResponses = [{ body: makeIntentResponse({ status: 'in_flight' }) }];
   await open();
   await pass(10 * 60_000);
@@ -122,7 +122,7 @@ it('stops asking after two minutes', async () => {
   expect(screen.getByText('Confirmed — running…')).toBeTruthy();
 });
 
-it('takes no yes once the time is over', async () => {
+it('allows no approval after the time limit', async () => {
   intentResponses = [{ body: makeIntentResponse({ remainingMs: 3000 }) }];
   await open();
   expect(screen.getByText(/You can confirm for 00:03 more/)).toBeTruthy();
@@ -131,7 +131,7 @@ it('takes no yes once the time is over', async () => {
   expect(document.querySelector('[data-c9-actions]')).toBeNull();
 });
 
-it('shows who was faster, and what came of it', async () => {
+it('shows the result of an action that was already decided elsewhere', async () => {
   await open();
   decisionResponses = [{ status: 409, body: {} }];
   intentResponses = [{ body: makeIntentResponse({ status: 'denied' }) }];
@@ -140,7 +140,7 @@ it('shows who was faster, and what came of it', async () => {
   expect(status()).toBe('denied');
 });
 
-it('an action that ran out meanwhile is no failure', async () => {
+it('shows an expired action without an error', async () => {
   await open();
   decisionResponses = [{ status: 410, body: {} }];
   await press('Confirm action');
@@ -148,14 +148,14 @@ it('an action that ran out meanwhile is no failure', async () => {
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('a bot that was not woken waits for a message', async () => {
+it('says that the bot waits for a message if it was not woken', async () => {
   await open();
   decisionResponses = [{ body: { wokeBot: false } }];
   await press('Confirm action');
   expect(screen.getByText('Approved — waiting for chat continuation')).toBeTruthy();
 });
 
-it('lets a payment be denied and never confirmed', async () => {
+it('allows a payment to be denied, but not confirmed', async () => {
   intentResponses = [{ body: makeIntentResponse({ riskTier: 'financial' }) }];
   await open();
   expect(screen.queryByRole('button', { name: 'Confirm action' })).toBeNull();
@@ -163,7 +163,7 @@ it('lets a payment be denied and never confirmed', async () => {
   expect(status()).toBe('denied');
 });
 
-it('tries again when the engine was out of reach', async () => {
+it('loads the action on "Retry" after the engine was unreachable', async () => {
   intentResponses = [];
   await open();
   intentResponses = [{ body: makeIntentResponse() }];
@@ -171,7 +171,7 @@ it('tries again when the engine was out of reach', async () => {
   expect(card()).not.toBeNull();
 });
 
-it('a late answer never touches the action that is open by then', async () => {
+it('ignores a late response for an action that is no longer open', async () => {
   await open();
   let answer: (value: StubResponse) => void = () => {};
   decisionResponses = [new Promise((resolve) => (answer = resolve))];

@@ -11,7 +11,7 @@ const read = (fields: object = {}) => {
   return intent;
 };
 
-it('reads an answer of any engine, and refuses what it could not decide on', () => {
+it('reads an action from the response of the engine, and rejects invalid ones', () => {
   expect(read({ method: ' post ', remainingMs: 900_000, serviceId: ' ' })).toMatchObject({
     method: 'POST',
     remainingMs: 600_000,
@@ -27,7 +27,7 @@ it('reads an answer of any engine, and refuses what it could not decide on', () 
   expect(parseMutationIntent(makeIntentResponse({ intentId: `cmi_${'g'.repeat(32)}` }))).toBeNull();
 });
 
-it('counts the time that the engine leaves by the clock of this device', () => {
+it('calculates the deadline with the clock of this device', () => {
   const intent = read({ remainingMs: 3000, expiresAtMs: 1 });
   expect(c9Deadline(intent, 5_000_000)).toBe(5_003_000);
   expect([3000, 2001, 0, -1, 600_000].map(formatCountdown)).toEqual([
@@ -47,12 +47,12 @@ it.each([
   [{ normalizedUrl: 'http://x.example/' }, false],
   [{ riskTier: 'financial' }, false],
   [{ riskTier: 'Standard' }, false],
-])('one press confirms %o: %s', (fields, expected) => {
+])('decides whether one press can confirm %o: %s', (fields, expected) => {
   expect(isOneClickC9(read(fields))).toBe(expected);
   expect(mutationStatusView(read(fields), false).kind).toBe(expected ? 'pending' : 'unsupported');
 });
 
-it('says what is unclear as unclear', () => {
+it('distinguishes pending, expired, uncertain and successful actions', () => {
   const view = (status: string, isExpired = false, isWaiting = false) =>
     mutationStatusView(read({ status }), isExpired, isWaiting);
   expect(view('pending_approval', true)).toEqual(view('expired'));
@@ -68,11 +68,11 @@ it.each([
   [410, undefined, 'expired'],
   [500, 'connector_disabled', 'network'],
   [0, undefined, 'network'],
-])('a refusal with %s %s is of the kind %s', (status, code, kind) => {
+])('classifies the error %s %s as %s', (status, code, kind) => {
   expect(mutationErrorInfo(status, code)).toMatchObject({ status, kind });
 });
 
-it('calls services and their actions by names that people know', () => {
+it('shows readable names for services and their actions', () => {
   const catalog = [
     { id: 'todoist-readonly', name: 'Todoist (Read-Only)' },
     { id: 'google-workspace', name: 'Google Workspace' },

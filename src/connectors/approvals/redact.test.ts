@@ -17,11 +17,11 @@ it.each([
   [random.replaceAll(/\d/g, 'x'), false],
   ['A sentence with 32 and more characters in it', false],
   ['sketch', false],
-])('takes %j for a secret: %s', (text, expected) => {
+])('decides whether %j looks like a secret: %s', (text, expected) => {
   expect(looksLikeSecret(text)).toBe(expected);
 });
 
-it('shows what is sent without secrets and without hiding that there is more', () => {
+it('hides secrets in the parameters, and marks values that were shortened', () => {
   expect(
     redactedParamRows({
       access_token: { value: 1 },
@@ -68,6 +68,6 @@ it.each([
     'api.example/v1?api_key=abc&to=anna@x.example',
     'api.example/v1?api_key=••••&to=an•••@x.example',
   ],
-])('shows the address %s', (address, expected) => {
+])('hides secrets in the address %s', (address, expected) => {
   expect(redactUrlForDisplay(address)).toBe(expected);
 });

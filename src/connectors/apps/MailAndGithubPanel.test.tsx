@@ -35,7 +35,7 @@ it.each([
     { 'IMAP host': 'imap.example.org' },
     { imapHost: 'imap.example.org', imapPort: 993 },
   ],
-])('adds a mailbox whose engine %s', async (_, typed, expected) => {
+])('adds a mailbox when the engine %s', async (_, typed, expected) => {
   const addEmailAccount = vi.fn(async () => ({}));
   show({ addEmailAccount });
   fireEvent.click(await screen.findByRole('button', { name: 'Add mailbox' }));
@@ -49,7 +49,7 @@ it.each([
   ]);
 });
 
-it('says that the mail was read again only when it was', async () => {
+it('shows "Mail status updated" only when the refresh succeeds', async () => {
   const getEmail = vi.fn(async () => ({ state: 'signed-out', accounts: [] }));
   show({ getEmail });
   const refresh = await screen.findByRole('button', { name: 'Refresh mail' });

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const address = '/?oauth_done=1&server=notion&handoff=h&x=1#there';
 
-it('comes back to the apps under a clean address, and finishes the sign-in', async () => {
+it('returns to the apps with a clean address, and finishes the sign-in', async () => {
   markPendingOAuth('notion');
   window.history.replaceState({ kept: true }, '', address);
   const workspace = fakeServers({ servers: [{ id: 'notion', authState: 'signed-in' }] });
@@ -38,7 +38,7 @@ it('comes back to the apps under a clean address, and finishes the sign-in', asy
   expect(onReturn).toHaveBeenCalledOnce();
 });
 
-it('leaves alone an address that names no sign-in of this page', () => {
+it('ignores the address of a sign-in that this page has not started', () => {
   window.history.replaceState(null, '', address);
   const onReturn = vi.fn();
   render(inWorkspace(<OAuthHandoffReturn enabled onReturn={onReturn} />, fakeServers()));

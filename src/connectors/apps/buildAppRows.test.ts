@@ -25,7 +25,7 @@ const build = (change: Partial<Parameters<typeof buildAppRows>[0]> = {}) =>
 const statusIn = (rows: ReturnType<typeof build>, id: string) =>
   rows.filter((row) => row.id === id).map(({ status }) => status);
 
-it('lists everything once, the promoted aggregators before the rest', () => {
+it('lists each app once, with promoted aggregators before the rest', () => {
   const rows = build();
   const ids = rows.map(({ id }) => id);
   expect(new Set(ids).size).toBe(ids.length);
@@ -43,7 +43,7 @@ it('lists everything once, the promoted aggregators before the rest', () => {
   expect(ids.indexOf('canva')).toBeLessThan(ids.indexOf('notion'));
 });
 
-it('shows a service where people look for it, whichever way it is connected', () => {
+it('shows each service in one row with its status, however it is connected', () => {
   const rows = build({
     connections: [
       service('Google-Gmail'),
@@ -85,7 +85,7 @@ it('shows a service where people look for it, whichever way it is connected', ()
   });
 });
 
-it('gives a service its colour by its id', () => {
+it('chooses the colour of a tile from the id of the service', () => {
   expect(tileColour('abc')).toBe('#9333EA');
   expect(tileColour('a name long enough to need more than 32 bits')).toMatch(/^#/);
 });

@@ -32,7 +32,7 @@ beforeEach(async () => {
 const read = (...list: unknown[]) => aggregators.parseAggregatorCatalog({ aggregators: list });
 
 describe('the published catalogue', () => {
-  it('gives whole entries, with what is usual where nothing is said', () => {
+  it('fills missing values of an entry with defaults', () => {
     expect(read({ ...entry, icon: 'Skull', order_after: 'a b' })).toEqual([
       {
         healthId: 'hub-health',
@@ -76,7 +76,7 @@ describe('the published catalogue', () => {
     expect(read({ ...entry, ...change })).toHaveLength(0);
   });
 
-  it('cuts long ids and takes the first good entry of each', () => {
+  it('shortens long ids, and keeps the first valid entry of each id', () => {
     const long = 'h'.repeat(70);
     const found = read(null, { ...entry, card_id: long, enabled: 'no' }, entry, {
       ...entry,
@@ -90,7 +90,7 @@ describe('the published catalogue', () => {
 });
 
 describe('loading the catalogue', () => {
-  it('asks once and shows the names of its entries unchanged', async () => {
+  it('requests the catalogue once, and shows the names of its entries untranslated', async () => {
     const send = createResponse({
       aggregators: [{ ...entry, card_id: 'composio-hub', name: 'Composio Hub' }],
     });
@@ -121,11 +121,11 @@ describe('loading the catalogue', () => {
     ['nothing there', createResponse(list, { status: 404 }), 0],
     ['broken JSON', createResponse('{'), 0],
     ['no connection', vi.fn(async () => Promise.reject(new TypeError('gone'))), 0],
-  ])('with %s', async (_, send, found) => {
+  ])('accepts only valid JSON of limited size: %s', async (_, send, found) => {
     expect(await aggregators.loadAggregatorCatalog(send)).toHaveLength(found);
   });
 
-  it('gives up after a while', async () => {
+  it('gives up when there is no response after 3.5 seconds', async () => {
     vi.useFakeTimers();
     const hanging = vi.fn(
       (_: unknown, init?: RequestInit) =>
@@ -141,7 +141,7 @@ describe('loading the catalogue', () => {
 });
 
 describe('the health of aggregators', () => {
-  it('counts for ids that the catalogue makes known later', async () => {
+  it('applies to ids that are added to the catalogue later', async () => {
     const report = {
       hub: { status: 'degraded' },
       'hub-health': { status: ' Degraded ' },
@@ -160,7 +160,7 @@ describe('the health of aggregators', () => {
     ]);
   });
 
-  it('lets an entry of the file report a built-in service under its own id', async () => {
+  it('applies to a built-in service if a published entry maps to it', async () => {
     aggregators.setAggregatorEntries(read({ ...entry, card_id: 'zapier' }));
     await health.loadAggregatorHealth(
       createResponse({ aggregators: { 'hub-health': { status: 'degraded' } } }),
@@ -168,7 +168,7 @@ describe('the health of aggregators', () => {
     expect(health.isProviderDegraded('zapier')).toBe(true);
   });
 
-  it('believes the engine’s own report first', () => {
+  it('uses the report of the engine first', () => {
     expect(health.isProviderDegraded('notion', { healthStatus: ' DEGRADED' })).toBe(true);
     expect(health.isProviderDegraded('notion', { healthStatus: 'ok' })).toBe(false);
   });

@@ -21,7 +21,7 @@ const count = <T extends string>(values: T[]) =>
   );
 
 describe('the built-in services', () => {
-  it('are all there', () => {
+  it('have the expected number in each group, release and sign-in mode', () => {
     expect(new Set(ConnectorCatalog.map(({ id }) => id)).size).toBe(51);
     expect(count(ConnectorCatalog.map(({ authMode }) => authMode))).toEqual({
       oauth_dcr: 33,
@@ -47,33 +47,37 @@ describe('the built-in services', () => {
     });
   });
 
-  it.each(ConnectorCatalog.map((spec) => [spec.id, spec] as const))('%s is whole', (id, spec) => {
-    expect(id).toMatch(/^[a-z][a-z0-9-]{1,63}$/);
-    expect(spec.enabled).toBe(false);
-    expect(CONNECTOR_ICONS).toHaveProperty(spec.icon);
-    expect(CONNECTOR_GROUPS.map((group) => group.id)).toContain(spec.group);
-    const parts = {
-      key: 'api_key_vault',
-      mint: 'mint_stdio',
-      oauthApp: 'oauth_static_app',
-      local: 'local_stdio',
-    };
-    for (const [part, mode] of Object.entries(parts)) {
-      expect([part, part in spec]).toEqual([part, spec.authMode === mode]);
-    }
-    const addresses = [spec.url, ...(spec.regions ?? []).map(({ url }) => url)];
-    for (const url of addresses) if (url) expect(new URL(url).protocol).toBe('https:');
-    if (spec.regions) expect(spec.regions.map((region) => region.id)).toContain(spec.defaultRegion);
-    if (spec.dcrScopes) expect(isReadOnlyScopeSet(spec.dcrScopes)).toBe(true);
-  });
+  it.each(ConnectorCatalog.map((spec) => [spec.id, spec] as const))(
+    '%s has complete and valid data',
+    (id, spec) => {
+      expect(id).toMatch(/^[a-z][a-z0-9-]{1,63}$/);
+      expect(spec.enabled).toBe(false);
+      expect(CONNECTOR_ICONS).toHaveProperty(spec.icon);
+      expect(CONNECTOR_GROUPS.map((group) => group.id)).toContain(spec.group);
+      const parts = {
+        key: 'api_key_vault',
+        mint: 'mint_stdio',
+        oauthApp: 'oauth_static_app',
+        local: 'local_stdio',
+      };
+      for (const [part, mode] of Object.entries(parts)) {
+        expect([part, part in spec]).toEqual([part, spec.authMode === mode]);
+      }
+      const addresses = [spec.url, ...(spec.regions ?? []).map(({ url }) => url)];
+      for (const url of addresses) if (url) expect(new URL(url).protocol).toBe('https:');
+      if (spec.regions)
+        expect(spec.regions.map((region) => region.id)).toContain(spec.defaultRegion);
+      if (spec.dcrScopes) expect(isReadOnlyScopeSet(spec.dcrScopes)).toBe(true);
+    },
+  );
 
-  it('have an address, or wait for one that the deployment sets', async () => {
+  it('have an address, except for those that the deployment configures', async () => {
     const isRemote = ({ authMode }: ConnectorSpec) => !/stdio/.test(authMode);
     const without = ConnectorCatalog.filter((spec) => isRemote(spec) && !spec.url);
     expect(without.map(({ id }) => id)).toEqual(['treg', 'vantrel']);
   });
 
-  it('read in English without a Russian word', () => {
+  it('have English texts without Russian words', () => {
     const texts = ConnectorCatalog.flatMap((spec) => [
       localizedConnectorName(spec, 'en'),
       connectorSubtitleText(spec, 'en') ?? '',
@@ -88,7 +92,7 @@ describe('the built-in services', () => {
     expect(russian.filter((text) => !/[а-яё]/i.test(text))).toEqual([]);
   });
 
-  it('wait for the sign-in of a company app where people were told', () => {
+  it('use the documented callback address to sign in with a company app', () => {
     const apps = ConnectorCatalog.flatMap(({ id, url = '', oauthApp }) =>
       oauthApp ? [[id, loopbackPortFor(url), oauthApp] as const] : [],
     );
@@ -112,7 +116,7 @@ const templates = ConnectorCatalog.filter(({ mint }) => mint);
 
 describe('manifests', () => {
   it.each(templates.filter(({ mint }) => mint?.rawManifestJson))(
-    'the stored text of $id is the one that is hashed',
+    'the stored manifest of $id matches its hash',
     async (spec) => {
       const built = buildMintManifest(spec);
       const text = built.ok ? built.canonicalJson : built.error;
@@ -125,7 +129,7 @@ describe('manifests', () => {
     },
   );
 
-  it('a template for an instance of one’s own is written for its host, members in order', () => {
+  it('the template for a custom domain is filled in with that host, in a fixed order', () => {
     const zendesk = templates.find(({ id }) => id === 'zendesk-support-readonly') as ConnectorSpec;
     const built = buildMintManifest(zendesk, ' Acme.Zendesk.com. ');
     expect(built).toMatchObject({ ok: true, host: 'acme.zendesk.com' });
@@ -173,7 +177,7 @@ describe('manifests', () => {
   });
 });
 
-describe('the live list', () => {
+describe('the live list of services', () => {
   afterEach(() => vi.unstubAllEnvs());
 
   async function load(env: Record<string, string> = {}) {
@@ -200,7 +204,7 @@ describe('the live list', () => {
     return { connectorCatalog, publish, ids: () => connectorCatalog.map(({ id }) => id) };
   }
 
-  it('offers only services that this deployment can reach', async () => {
+  it('offers only services whose address is configured', async () => {
     const { ids } = await load();
     expect(ids()).toHaveLength(49);
     const addresses = {
@@ -210,7 +214,7 @@ describe('the live list', () => {
     expect((await load(addresses)).ids()).toHaveLength(51);
   });
 
-  it('puts published aggregators behind the entries that they name, into the same list', async () => {
+  it('inserts published aggregators after the entries that they name', async () => {
     const { connectorCatalog, publish, ids } = await load();
     const held = connectorCatalog;
     publish(

@@ -12,12 +12,15 @@ it.each<[string[], number, 'headers' | 'env', string]>([
   [['X-Key='], 0, 'headers', 'X-Key=sun'],
   [['authorization=', '='], 1, 'headers', '=sun'],
   [['='], 0, 'env', '=sun'],
-])('a value typed into row %2$i of %1$j among %3$s', (rows, index, kind, expected) => {
-  const changed = updateRow(rows.map(row), index, { value: 'sun' }, kind);
-  expect(changed.map(shown)[index]).toBe(expected);
-});
+])(
+  'chooses the name for a value typed into row %2$i of %1$j (%3$s)',
+  (rows, index, kind, expected) => {
+    const changed = updateRow(rows.map(row), index, { value: 'sun' }, kind);
+    expect(changed.map(shown)[index]).toBe(expected);
+  },
+);
 
-it('leaves a name alone that is taken away on purpose', () => {
+it('does not restore a name that the user has removed', () => {
   const rows = [row('Authorization=sun')];
   expect(updateRow(rows, 0, { key: '' }, 'headers').map(shown)).toEqual(['=sun']);
 });
@@ -27,6 +30,6 @@ it.each([
   ['=sun', true],
   ['X-Key=', false],
   ['X-Key=sun', false],
-])('the row %j would lose its value: %s', (text, isLost) => {
+])('detects whether the row %j has a value without a name: %s', (text, isLost) => {
   expect(isNameMissing(row(text))).toBe(isLost);
 });

@@ -30,11 +30,11 @@ it.each<[Partial<McpServerForm>, string | null]>([
   [{ url: 'http://192.168.0.2' }, 'url'],
   [{ url: 'ftp://a.example' }, 'url'],
   [{ url: 'http://me@a.example' }, 'url-credentials'],
-])('%j: %s', (change, result) => {
+])('finds the invalid field in a form with %j: %s', (change, result) => {
   expect(check(change)).toBe(result);
 });
 
-it('does not question what the engine has stored, only what is typed anew', () => {
+it('accepts a stored server, but checks its address again when it is changed', () => {
   const name = 'a-service-from-the-catalogue-with-a-long-name';
   const server = normalizeMcpServer({ name, url: 'http://192.168.0.2/?token=1' });
   if (!server) throw new Error('No server');

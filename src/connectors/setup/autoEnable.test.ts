@@ -26,7 +26,7 @@ it.each<[string, Partial<McpServer>, object, string[], boolean]>([
   ['tries again what failed', signedIn, { ok: false, error: 'down' }, ['test'], true],
   ['waits for the sign-in', { authState: 'required' }, {}, [], true],
   ['lets be what is on', { ...signedIn, enabled: true }, {}, [], false],
-])('%s', async (_, server, result, expected, isStillPending) => {
+])('after a sign-in: %s', async (_, server, result, expected, isStillPending) => {
   const workspace = fakeServers({
     servers: [{ id: 'notion', ...server }],
     test: () => result as never,
@@ -40,13 +40,13 @@ it.each<[string, Partial<McpServer>, object, string[], boolean]>([
   expect(told).toEqual(expected.includes('turn on') ? [{ id: 'notion', name: 'Notion' }] : []);
 });
 
-it('switches each server on once, however many look at the same time', async () => {
+it('turns on each server only once when two checks run at the same time', async () => {
   const workspace = fakeServers({ servers: [{ id: 'notion', ...signedIn }] });
   await Promise.all([recheckPendingOAuth(workspace), recheckPendingOAuth(workspace)]);
   expect(workspace.sent).toEqual(['test notion', 'turn notion on']);
 });
 
-it('keeps still while the catalogue is open, also when it opens in the middle', async () => {
+it('turns on no server while the catalogue is open', async () => {
   const workspace = fakeServers({
     servers: [{ id: 'notion', ...signedIn }],
     test: () => {

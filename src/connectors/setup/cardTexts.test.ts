@@ -18,11 +18,11 @@ it.each([
   [21, '21 инструмент'],
   [111, '111 инструментов'],
   [0, '0 инструментов'],
-])('counts %i tools', (count, text) => {
+])('uses the right Russian plural for %i tools', (count, text) => {
   expect(toolCountText(count)).toBe(text);
 });
 
-it('switches on only what was read and has tools', () => {
+it('turns on only a service whose read check has found tools', () => {
   const results = [
     undefined,
     { ok: true },
@@ -66,7 +66,7 @@ it.each([
     '“A” is authorized (1 tool). Press “Turn on A”.',
   ],
   ['HTTP 500 ', 'HTTP 500 '],
-])('says %j in English', (russian, text) => {
+])('translates %j to English', (russian, text) => {
   expect(english(russian)).toBe(text);
   expect(translateConnectorText(russian, 'ru')).toBe(russian);
 });
@@ -115,7 +115,7 @@ it.each([
     'On your computer · no keys',
     'ID: craft-anything-mcp · stdio: node tolva-craft-anything-mcp-wrapper.mjs --project <project folder> · Clean Room · MIT / Apache-2.0 · start: enabled: false',
   ],
-])('describes how %s is signed in to', (id, label, summary) => {
+])('describes the sign-in to %s', (id, label, summary) => {
   const spec = ConnectorCatalog.find((one) => one.id === id);
   if (!spec) throw new Error(`There is no ${id}.`);
   expect(authModeLabel(spec, 'en')).toBe(label);

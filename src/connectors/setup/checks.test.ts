@@ -28,7 +28,7 @@ const linked = `linked-${'a'.repeat(32)}`;
 const getMessage = (outcome: ValidationResult<object>) =>
   outcome.ok ? outcome : translateConnectorText(outcome.error, 'en');
 
-describe('a reference to the Vault', () => {
+describe('a vault reference', () => {
   it.each([` VAULT:${uuid.toUpperCase()} `, uuid])('is read from %j', (text) => {
     expect(parseVaultRef(text)).toEqual({ ok: true, ref: `vault:${uuid}`, itemId: uuid });
   });
@@ -41,7 +41,7 @@ describe('a reference to the Vault', () => {
     ['sk-live-123', {}, /Do not paste a raw key/, true],
     [`${linked}a`, {}, /reference is required/, true],
     [linked.slice(0, -1), {}, /reference is required/, true],
-  ])('is refused for %j %o', (text, options, message, forgetsText) => {
+  ])('is rejected for %j with %o', (text, options, message, forgetsText) => {
     const outcome = parseVaultRef(text, options);
     expect(getMessage(outcome)).toMatch(message);
     expect(!outcome.ok && isVaultRefError(outcome.error)).toBe(forgetsText);
@@ -61,7 +61,7 @@ const github = {
   key: { vaultLabelHint: 'vault:github-readonly-pat' },
 } as ConnectorSpec;
 
-it('guesses the key whose label says most', () => {
+it('suggests the vault item whose label matches the service best', () => {
   const item = (label: string, id = uuid) => ({ id, label });
   const best = item('My GitHub read-only PAT');
   expect(
@@ -73,7 +73,7 @@ it('guesses the key whose label says most', () => {
 it.each([
   [{}, { Authorization: `Bearer vault:${uuid}` }],
   [{ headerName: 'X-Key', prefix: '' }, { 'X-Key': `vault:${uuid}` }],
-])('binds a key to its header by %o', (key, headers) => {
+])('puts a key into the header defined by %o', (key, headers) => {
   expect(bindApiKeyHeader({ ...github, key }, uuid)).toMatchObject({
     ok: true,
     headers,
@@ -81,14 +81,14 @@ it.each([
   });
 });
 
-describe('the domain of one’s own instance', () => {
+describe('a custom domain', () => {
   it.each([
     ['N8N.Example.com', 'n8n.example.com'],
     [' https://n8n.example.com/ ', 'n8n.example.com'],
     ['HTTPS://n8n.example.com:443', 'n8n.example.com'],
     ['n8n.example.com.', 'n8n.example.com'],
     ['пример.рф', 'xn--e1afmkfd.xn--p1ai'],
-  ])('%j is %s', (text, host) => {
+  ])('reads %j as %s', (text, host) => {
     expect(validatePublicHttpsDomain(text)).toEqual({ ok: true, host });
   });
 
@@ -109,12 +109,12 @@ describe('the domain of one’s own instance', () => {
     ['n8n.internal.', /Rejected by Guardian/],
     ['n8n', /with a zone/],
     ['my_n8n.example.com', /with a zone/],
-  ])('%j is refused', (text, message) => {
+  ])('rejects %j', (text, message) => {
     expect(getMessage(validatePublicHttpsDomain(text))).toMatch(message);
   });
 
   it.each(['zendesk.com', 'zendesk.com.evil.com', 'evil-zendesk.com'])(
-    '%s is no subdomain of the service',
+    'rejects %s, which is no subdomain of the service',
     (text) => {
       const outcome = validatePublicHttpsDomain(text, { requiredSuffix: '.Zendesk.com' });
       expect(getMessage(outcome)).toBe(
@@ -123,7 +123,7 @@ describe('the domain of one’s own instance', () => {
     },
   );
 
-  it('takes anything written as four numbers for a private host', () => {
+  it('treats any four numbers as a private host', () => {
     expect(['999.1.1.1', 'a.home.arpa', 'x.localhost', ''].every(isLocalOrPrivateHost)).toBe(true);
     expect(isLocalOrPrivateHost('localhost.example.com')).toBe(false);
   });
@@ -136,7 +136,7 @@ describe('an OAuth app', () => {
     ['vault:x', /not a secret/],
     ['клиент', /invalid characters/],
     ['a'.repeat(513), /invalid characters/],
-  ])('has no client id %j', (text, message) => {
+  ])('rejects the client id %j', (text, message) => {
     expect(getMessage(validateOAuthClientId(text))).toMatch(message);
   });
 
@@ -160,7 +160,7 @@ describe('an OAuth app', () => {
     ['vault:mine', { ...needed, vaultHasEntries: false }, /Add the secret/],
     [' s3cret! ', needed, { kind: 'raw', secret: 's3cret!' }],
     ['two words', needed, /one line without spaces/],
-  ])('takes the secret %j with %o', (text, options, result) => {
+  ])('checks the client secret %j with %o', (text, options, result) => {
     const outcome = getMessage(resolveOAuthClientSecret(text, options));
     if (result instanceof RegExp) expect(outcome).toMatch(result);
     else expect(outcome).toMatchObject(result);
@@ -180,7 +180,7 @@ describe('an OAuth app', () => {
     }) as ConnectorSpec;
   const cloud = { protocol: 'https:', hostname: 'cloud.example' };
 
-  it('keeps its secret only together with its client id', () => {
+  it('keeps its stored secret only with the same client id', () => {
     const stored = { existing: true, existingHasSecret: true, existingClientId: 'one' };
     expect(buildOAuthAppConfig(app(), { ...stored, clientId: 'one', location: cloud })).toEqual({
       ok: true,
@@ -201,7 +201,7 @@ describe('an OAuth app', () => {
     [{ protocol: 'http:', hostname: 'cloud.example' }, 'https://cloud.example/back'],
     [{ protocol: 'https:', hostname: ' LocalHost' }, 'https://cloud.example/back'],
     [cloud, ''],
-  ])('leaves the way back to the engine on %o', (location, cloudHttps) => {
+  ])('leaves the redirect address to the engine for %o', (location, cloudHttps) => {
     const spec = app({
       redirectUris: { localLoopback: '', cloudHttps },
       sendScopesInOAuthPayload: false,
@@ -211,7 +211,7 @@ describe('an OAuth app', () => {
     expect(built.ok && Object.keys(built.oauth)).toEqual(['clientId', 'clientSecret']);
   });
 
-  it('asks for no right to write', () => {
+  it('rejects scopes that allow writing', () => {
     const spec = app({ readOnlyScopes: ['read', 'chat:write'] });
     expect(getMessage(buildOAuthAppConfig(spec, { clientId: 'a', clientSecret: 'b' }))).toBe(
       'The app scope set failed the read-only check.',
@@ -229,7 +229,7 @@ it.each([
   [[], false],
   [Array(32).fill('read'), true],
   [Array(33).fill('read'), false],
-])('the scopes %j only read: %s', (scopes, isReading) => {
+])('decides whether the scopes %j are read-only: %s', (scopes, isReading) => {
   expect(isReadOnlyScopeSet(scopes)).toBe(isReading);
 });
 
@@ -244,7 +244,7 @@ describe('paths', () => {
     [`/\${HOME}/${wrapper}`, false],
     [`/opt/${wrapper}/x`, false],
     [undefined, false],
-  ])('the wrapper %j: %s', (text, fits) => {
+  ])('accepts the wrapper path %j: %s', (text, fits) => {
     expect(validateWrapperPath(text).ok).toBe(fits);
   });
 
@@ -256,7 +256,7 @@ describe('paths', () => {
     ['/Users/ann/.tolva/craft-projects/../../x', false],
     ['/Users/ann/.tolva/craft-projects/мой', false],
     ['/root/.tolva/craft-projects/a', false],
-  ])('the project %j: %s', (text, fits) => {
+  ])('accepts the project path %j: %s', (text, fits) => {
     expect(validateCraftProjectPath(text).ok).toBe(fits);
   });
 
@@ -274,7 +274,7 @@ describe('paths', () => {
   });
 });
 
-it('links only to the consoles of the makers', async () => {
+it('accepts only links to known provider consoles and installation pages', async () => {
   expect(setupConsoleUrl('https://api.slack.com/apps')).toBe('https://api.slack.com/apps');
   const strange = [
     'http://api.slack.com/',

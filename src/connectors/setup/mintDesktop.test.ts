@@ -27,7 +27,7 @@ const answer = {
   env: { TOLVA_CM_KEY: '' } as Record<string, string> | null,
 };
 
-it('uses an answer only when every field is what was asked for', () => {
+it('accepts a response only if every field matches the request', () => {
   const good = { ok: true, command: 'node', runnerPath, allowedRoot };
   expect(checkMintMaterialization(answer, expected)).toEqual(good);
   expect(checkMintMaterialization({ ...answer, env: {} }, { ...expected, envName: null })).toEqual(
@@ -46,7 +46,7 @@ it.each([
   ['args', { args: [...answer.args, '--more'] }],
   ['args', { args: answer.args.toReversed() }],
   ['env', { env: { TOLVA_CM_KEY: '', NODE_OPTIONS: '-r evil' } }],
-])('names the field %s of an answer with %o', (field, change) => {
+])('reports the wrong field "%s" of a response with %o', (field, change) => {
   expect(checkMintMaterialization({ ...answer, ...change }, expected)).toEqual({
     ok: false,
     error: `Tolva Desktop вернул неподходящие параметры Connector Mint (${field}).`,
@@ -63,11 +63,11 @@ it.each([
   ['node.exe', false],
   ['C:\\a\\..\\node.exe', false],
   ['/usr/\nbin/node', false],
-])('%j starts Node: %s', (command, isNode) => {
+])('decides whether %j is a Node command: %s', (command, isNode) => {
   expect(isNodeCommand(command)).toBe(isNode);
 });
 
-it('is ready only when the whole answer says so', () => {
+it('is ready only if the response confirms both the desktop app and the runner', () => {
   const ready = { ok: true, desktopMintReady: true, runnerReady: true };
   const found = normalizeMintCapabilities({ ...ready, runnerPath: 'run.mjs', allowedRoot });
   expect(found).toEqual({

@@ -30,11 +30,11 @@ it.each<[boolean, Partial<ConnectorSpec>]>([
   [false, { url: 'http://mcp.example.com/mcp' }],
   [false, { url: undefined }],
   [false, { authMode: 'api_key_vault', key: {} }],
-])('one click is enough: %s for %j', (isEnough, change) => {
+])('decides whether one click can connect a service: %s for %j', (isEnough, change) => {
   expect(isOneClickOAuth({ ...notion, ...change })).toBe(isEnough);
 });
 
-it('registers a service switched off and leaves for its sign-in', async () => {
+it('registers a service turned off and opens its sign-in page', async () => {
   const workspace = fakeServers({ signInPage });
   const result = await connectOneClick(notion, workspace);
   expect(result).toEqual({ kind: 'redirect', url: signInPage });
@@ -45,7 +45,7 @@ it('registers a service switched off and leaves for its sign-in', async () => {
   expect(isPendingOAuth('notion')).toBe(true);
 });
 
-it('keeps a known service on, and switches on one that asks for no sign-in', async () => {
+it('keeps a known service on, and turns on a new one that needs no sign-in', async () => {
   const workspace = fakeServers({ servers: [{ id: 'notion', enabled: true }], signInPage });
   await workspace.settingsStore.loadMcpServers();
   await connectOneClick(notion, workspace);
@@ -57,7 +57,7 @@ it('keeps a known service on, and switches on one that asks for no sign-in', asy
   expect(open.servers.get('notion')?.enabled).toBe(true);
 });
 
-it('signs in to an app of Google by its server, wherever that is called', async () => {
+it('signs in to a Google app through its server, whatever the id of that server', async () => {
   expect(await connectGoogleApp('google-drive', fakeServers())).toEqual({ kind: 'fallback' });
   const servers = [{ id: 'gdrive', name: 'Google-Drive' }];
   const workspace = fakeServers({ servers, signInPage });
@@ -66,7 +66,7 @@ it('signs in to an app of Google by its server, wherever that is called', async 
   expect(workspace.sent).toEqual(['sign in gdrive']);
 });
 
-it('opens only pages of the web, and keeps the desktop app where it is', () => {
+it('opens only web addresses, and in a new window if the page cannot return', () => {
   const open = vi.fn();
   const assign = vi.fn();
   for (const url of ['javascript:alert(1)', 'file:///etc/passwd', '//example.com']) {

@@ -23,11 +23,11 @@ it.each([
   ['?oauth_done=1&server=../x', null, '', true],
   ['?oauth_done=1', null, '', true],
   ['?server=notion', null, '?server=notion', false],
-])('reads the way back %s', (search, serverId, cleanedSearch, matched) => {
+])('reads the return address %s', (search, serverId, cleanedSearch, matched) => {
   expect(parseOAuthReturn(search)).toEqual({ serverId, cleanedSearch, matched });
 });
 
-it('knows a sign-in for half an hour, in whichever storage it stands', () => {
+it('remembers a sign-in for half an hour, in local or session storage', () => {
   const now = 1_000_000_000_000;
   const store = (storage: Storage, pending: unknown) =>
     storage.setItem(OAUTH_PENDING_KEY, JSON.stringify(pending));
@@ -52,7 +52,7 @@ it('knows a sign-in for half an hour, in whichever storage it stands', () => {
   expect(readPendingOAuth(now).size).toBe(0);
 });
 
-it('takes the browser back only to a sign-in that was begun here', () => {
+it('accepts a return only for a sign-in that was started in this browser', () => {
   const search = '?oauth_done=1&server=notion';
   expect(pendingOAuthReturnServer(search)).toBeNull();
   markPendingOAuth('notion');
@@ -63,7 +63,7 @@ it('takes the browser back only to a sign-in that was begun here', () => {
   expect(window.localStorage).toHaveLength(0);
 });
 
-it('remembers within the tab when the device stores nothing', () => {
+it('uses session storage if local storage is blocked', () => {
   const write = Storage.prototype.setItem;
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, ...entry) {
     if (this === window.localStorage) throw new Error('blocked');

@@ -14,7 +14,7 @@ const bodyOf = async (spec: ConnectorSpec, input?: RegistrationInput) => {
   return built.ok ? built.registration.payload : translateConnectorText(built.error, 'en');
 };
 
-describe('the body for the engine', () => {
+describe('the registration request', () => {
   it.each<[string, RegistrationInput, object]>([
     ['notion', {}, { type: 'http', url: 'https://mcp.notion.com/mcp' }],
     [
@@ -53,13 +53,13 @@ describe('the body for the engine', () => {
       { craftWrapperPath: wrapper, projectPath: project },
       { command: 'node', args: [wrapper, '--project', project] },
     ],
-  ])('for %s with %o', async (id, input, body) => {
+  ])('has the right body for %s with %o', async (id, input, body) => {
     const expected = { name: id, ...body, enabled: false };
     // Compares the JSON text, because the order of the fields matters.
     expect(JSON.stringify(await bodyOf(find(id), input))).toBe(JSON.stringify(expected));
   });
 
-  it('starts the runner with the manifest that was written for it', async () => {
+  it('contains the command of the runner with the path and hash of the manifest', async () => {
     const input = {
       vaultRef: uuid,
       runnerPath: 'C:\\Tolva\\run.mjs',
@@ -87,7 +87,7 @@ describe('the body for the engine', () => {
     });
   });
 
-  it('has no key where the service takes none', async () => {
+  it('contains no key for a service that needs none', async () => {
     const body = await bodyOf(find('open-meteo-weather'), { vaultBinding: false });
     expect(Object.keys(body)).toEqual(['name', 'command', 'args', 'enabled']);
   });
@@ -110,7 +110,7 @@ describe('the body for the engine', () => {
     ['another program', run({ command: 'sh' }), {}, /only through the Tolva wrapper/],
     ['no wrapper', local, { projectPath: project }, /^Wrapper path/],
     ['no project', local, { craftWrapperPath: wrapper }, /^The project folder/],
-  ])('is refused with %s', async (_, spec, input, message) => {
+  ])('is rejected with %s', async (_, spec, input, message) => {
     expect(await bodyOf(spec, input)).toMatch(message);
   });
 });

@@ -34,7 +34,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('finds a service in any group and either language', async () => {
+it('finds a service in any group, in English and in Russian', async () => {
   await show();
   const inFirstGroup = cards().length;
   expect(inFirstGroup).toBeGreaterThan(10);
@@ -50,7 +50,7 @@ it('finds a service in any group and either language', async () => {
   expect(cards()).toHaveLength(inFirstGroup);
 });
 
-it('opens at the service that was asked for', async () => {
+it('scrolls to the requested service when it opens', async () => {
   const scrolled: Element[] = [];
   HTMLElement.prototype.scrollIntoView = function scrollIntoView() {
     scrolled.push(this);
@@ -63,7 +63,7 @@ it('opens at the service that was asked for', async () => {
   expect(document.activeElement?.getAttribute('data-connector-id')).toBe('make');
 });
 
-it('unlocks the switch of a card by a look at its tools', async () => {
+it('allows turning on a service only after a read test', async () => {
   await show({ servers: [{ id: 'github' }] });
   const card = cardOf('github');
   const turnOn = card.getByRole<HTMLButtonElement>('button', { name: 'Turn on: GitHub' });
@@ -75,7 +75,7 @@ it('unlocks the switch of a card by a look at its tools', async () => {
   expect(card.getByText('Connected')).toBeTruthy();
 });
 
-it('takes a client secret by name or as text, each on its own card', async () => {
+it('accepts a client secret from the vault or as text, and clears it after a save', async () => {
   await show({ vault: [{ id: keyId, label: 'Slack app' }] });
   search('oauth app');
   const slack = cardOf('slack-mcp');

@@ -15,13 +15,16 @@ it.each<[Mode, Partial<ConnectorCardState>, Partial<McpServer> | null, Partial<C
   ['oauth_dcr', { status: 'error' }, on, { nextStep: null, isOn: true }],
   ['oauth_dcr', { oauthConfirm665: 3 }, signedIn, { actions: 'confirm' }],
   ['oauth_dcr', { oauthConfirm665: 3 }, on, { actions: 'usual' }],
-])('a card of %s with %j and the server %j', (authMode, card, server, facts) => {
-  const spec = { id: 'a', authMode } as ConnectorSpec;
-  const state = { ...initialConnectorCardState(spec), ...card };
-  const surroundings = { isCloud: false, craftWrapperPath: undefined };
-  const described = describeCard(spec, state, { server: server as McpServer, ...surroundings });
-  expect(described).toMatchObject(facts);
-});
+])(
+  'describes the card for the sign-in mode %s with %j and the server %j',
+  (authMode, card, server, facts) => {
+    const spec = { id: 'a', authMode } as ConnectorSpec;
+    const state = { ...initialConnectorCardState(spec), ...card };
+    const surroundings = { isCloud: false, craftWrapperPath: undefined };
+    const described = describeCard(spec, state, { server: server as McpServer, ...surroundings });
+    expect(described).toMatchObject(facts);
+  },
+);
 
 it.each<[Mode, boolean, boolean, string | undefined, CardFacts['actions']]>([
   ['mint_stdio', true, false, '/wrapper', 'template'],
@@ -31,7 +34,7 @@ it.each<[Mode, boolean, boolean, string | undefined, CardFacts['actions']]>([
   ['local_stdio', true, false, '/wrapper', 'usual'],
   ['local_stdio', false, false, undefined, 'usual'],
   ['api_key_vault', true, false, undefined, 'usual'],
-])('%s in the cloud (%s), the desktop app found (%s, %s): %s', (...given) => {
+])('chooses the actions for %s in the cloud (%s) with the desktop app (%s, %s): %s', (...given) => {
   const [authMode, isCloud, craftReady, craftWrapperPath, actions] = given;
   const spec = { id: 'a', authMode } as ConnectorSpec;
   const state = { ...initialConnectorCardState(spec), craftReady };

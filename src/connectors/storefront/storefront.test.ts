@@ -53,7 +53,7 @@ describe('a service with a key', () => {
     return shop;
   };
 
-  it('is saved switched off, read, and then switched on', async () => {
+  it('is saved turned off, then tested and turned on', async () => {
     const { storefront, sent, bodies, cardOf } = await start();
     await storefront.configureConnector(github);
     expect(sent).toEqual(['create github', 'test github', 'turn github on']);
@@ -72,14 +72,14 @@ describe('a service with a key', () => {
       'error',
       /^Connection saved \(off\): the read check failed — 401/,
     ],
-  ])('stays off after the answer %j', async (answer, status, detail) => {
+  ])('stays off after the test result %j', async (answer, status, detail) => {
     const { storefront, servers, cardOf } = await start({ test: () => answer });
     await storefront.configureConnector(github);
     expect(servers.get('github')?.enabled).toBe(false);
     expect(cardOf('github')).toMatchObject({ status, detail: expect.stringMatching(detail) });
   });
 
-  it('stays on while its settings change, and is not read for it', async () => {
+  it('stays on while its settings are updated, without a new test', async () => {
     const { storefront, sent, bodies, cardOf } = await start({
       servers: [{ id: 'github', enabled: true }],
     });
@@ -89,7 +89,7 @@ describe('a service with a key', () => {
     expect(cardOf('github').detail).toBe('Settings updated. The connection stayed on.');
   });
 
-  it('never sends what may be the key itself, and forgets it', async () => {
+  it('rejects a raw key instead of a vault reference, and clears the field', async () => {
     const { storefront, sent, cardOf } = await start();
     storefront.edit(github, { vaultRef: 'ghp_secret' });
     await storefront.configureConnector(github);
@@ -100,7 +100,7 @@ describe('a service with a key', () => {
   it.each([
     [new EngineError('no', 500), /^Tolva temporarily cannot complete the request/],
     [new EngineError('no', 502, 'sign_in_failed'), /^The sign-in could not begin: the service/],
-  ])('says in words why %o came', async (failure, text) => {
+  ])('shows a readable message for the error %o', async (failure, text) => {
     const { storefront, cardOf } = await start({
       test: () => {
         throw failure;
@@ -111,7 +111,7 @@ describe('a service with a key', () => {
     expect(cardOf('github')).toMatchObject({ status: 'error', busy: null, detail });
   });
 
-  it('is switched on by hand only after it was read', async () => {
+  it('can be turned on by hand only after a successful read test', async () => {
     const { storefront, sent, cardOf } = await start({ servers: [{ id: 'github' }] });
     await storefront.toggleConnector(github, true);
     expect(cardOf('github').detail).toBe('Turning on unlocks after a successful “Test read”.');
@@ -131,7 +131,7 @@ describe('a service with a key', () => {
 describe('a service with a sign-in', () => {
   const intercom = getSpec('intercom');
 
-  it('waits for the user and goes on when they come back to the page', async () => {
+  it('waits for the sign-in, and is tested and turned on when the user returns', async () => {
     const { storefront, sent, put, cardOf, servers } = await openStorefront({ signInPage });
     await storefront.configureConnector(intercom);
     expect(sent).toEqual(['create intercom', 'sign in intercom']);
@@ -147,13 +147,13 @@ describe('a service with a sign-in', () => {
     expect(cardOf('intercom')).toMatchObject({ status: 'verified', authUrl: null });
   });
 
-  it('is switched on at once when it asks for none', async () => {
+  it('is turned on at once if it needs no sign-in', async () => {
     const { storefront, sent } = await openStorefront({});
     await storefront.configureConnector(intercom);
     expect(sent.slice(2)).toEqual(['test intercom', 'turn intercom on']);
   });
 
-  it('that nobody here began is only offered', async () => {
+  it('is tested but not turned on if the sign-in was not started here', async () => {
     window.history.replaceState(null, '', '/?oauth_done=1&server=intercom&x=1#there');
     const { sent, cardOf } = await openStorefront({
       servers: [{ id: 'intercom', authState: 'signed-in' }],
@@ -164,7 +164,7 @@ describe('a service with a sign-in', () => {
     window.history.replaceState(null, '', '/');
   });
 
-  it('stays remembered when another tab has begun it', async () => {
+  it('keeps a pending sign-in that was started in another tab', async () => {
     const { storefront } = await openStorefront({ signInPage });
     markPendingOAuth('notion');
     await storefront.configureConnector(intercom);
@@ -192,7 +192,7 @@ describe('a read-only template', () => {
     return { ok: true, ...paths, manifestSha256: sha256, credHost: host, command, args, env: null };
   };
 
-  it('is started by the program that the desktop names', async () => {
+  it('is started with the command that the desktop app returns', async () => {
     const { api, storefront, bodies, servers } = await openStorefront({ mint: ready });
     mockEngineCalls(api, { materializeMintDesktop675: written });
     await vi.waitFor(() => expect(storefront.get().mint.runnerReady).toBe(true));
@@ -206,7 +206,7 @@ describe('a read-only template', () => {
   it.each([
     ['another program', ready, /^Tolva Desktop could not prepare/],
     ['no whole path', undefined, /^Connector Mint writes this template only/],
-  ])('leaves nothing behind when the answer names %s', async (_, mint, detail) => {
+  ])('is not registered if the response contains %s', async (_, mint, detail) => {
     const { api, storefront, sent, cardOf } = await openStorefront({ mint });
     mockEngineCalls(api, {
       materializeMintDesktop675: (...call: Parameters<typeof written>) => ({
@@ -224,7 +224,7 @@ describe('a read-only template', () => {
     });
   });
 
-  it('shows the fingerprint of the domain that was typed last', async () => {
+  it('shows the hash for the custom domain that was typed last', async () => {
     const n8n = getSpec('n8n-readonly');
     const { storefront, cardOf } = await openStorefront({});
     const domain = 'ada.app.n8n.cloud';
@@ -240,7 +240,7 @@ describe('a read-only template', () => {
   });
 });
 
-it('sends the secret of an own OAuth app once and keeps it nowhere', async () => {
+it('sends the secret of a custom OAuth app once, and does not store it', async () => {
   const hubspot = getSpec('hubspot-mcp');
   const { storefront, bodies } = await openStorefront({ signInPage });
   storefront.edit(hubspot, { clientId: 'my-app' });

@@ -46,7 +46,7 @@ const find = (mark: string) => document.querySelector<HTMLButtonElement>(`[data-
 
 afterEach(cleanup);
 
-test('steps through the versions and goes back to one of them', () => {
+test('steps through the versions, and rolls back to one of them', () => {
   const inserted: string[] = [];
   const hear = (event: Event) =>
     inserted.push((event as CustomEvent<{ text: string }>).detail.text);
@@ -73,13 +73,13 @@ test('compares the first version with the next one', () => {
   expect(find('diff-added-seq77')?.getAttribute('data-canvas-diff-added-seq77')).toBe('1');
 });
 
-test('shows no versions where there is only one', () => {
+test('hides the version controls if there is only one version', () => {
   render(<Host codes={['<svg/>']} />);
   expect([find('prev-seq70'), find('vselect-seq77')]).toEqual([null, null]);
   expect(find('tabbtn-seq77')?.disabled).toBe(true);
 });
 
-test('Escape closes the topmost thing, and nothing while somebody types', () => {
+test('closes only the topmost layer on Escape, and nothing while the user types', () => {
   render(<Host codes={['<svg/>']} mobile />);
   const pressEscape = (target: Element) => fireEvent.keyDown(target, { key: 'Escape' });
   expect(document.activeElement).toBe(find('close-seq70'));

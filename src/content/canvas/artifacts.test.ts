@@ -21,12 +21,12 @@ const fence = (info: string, code: string) => `\`\`\`${info}\n${code}\n\`\`\``;
 const bigTable =
   '| City | Rent |\n|:--|--:|\n| A | 1 |\n| B | 2 |\n| C | 3 |\n| [D](https://d.example) | **4** |';
 
-it('hashes UTF-16 units', () => {
+it('computes the id of an artifact from the UTF-16 units of its code', () => {
   expect(artifactId('svg', ' abc\n')).toBe('svg-7aigaz');
   expect(artifactHash('ё')).toBe('1mtu0os');
 });
 
-it('numbers what the answers of a thread show, each once', () => {
+it('numbers the artifacts of a thread, without duplicates', () => {
   const messages = [
     answer('question', fence('svg', '<svg/>'), { role: 'user' }),
     answer('first', `${fence('html', '<p>two</p>')}\n\n${bigTable}`, {
@@ -47,7 +47,7 @@ it('numbers what the answers of a thread show, each once', () => {
   ]);
 });
 
-it('finds the version that a request means', () => {
+it('finds the requested version, or shows an unknown one alone', () => {
   const artifacts = extractArtifacts([
     answer('a', fence('html', 'one')),
     answer('b', `${fence('html', 'two')}\n${bigTable}`),
@@ -66,7 +66,7 @@ it.each([
   ['1. Open it:\n\n   ```html\n   <ul>\n     <li>\n   </ul>\n   ```'],
   ['10. ```html\n    <ul>\n      <li>\n    </ul>\n    ```'],
   ['```html\n<ul>\n  <li>\n</ul>\n```'],
-])('finds a page as it is drawn in a list %#', (text) => {
+])('finds a page that is indented in a list %#', (text) => {
   const artifacts = extractArtifacts([answer('a', text), answer('b', fence('html', 'two'))]);
   const drawn = { kind: 'html', code: '<ul>\n  <li>\n</ul>' } as const;
   expect(resolveCanvasOpen(artifacts, drawn)).toMatchObject({ index: 0, list: [{}, {}] });
@@ -76,11 +76,11 @@ it.each([
   ['<button onclick="go()">', true],
   ['<SCRIPT src=x>', true],
   ['<p>a script in words</p>', false],
-])('%s is live: %s', (html, isLive) => {
+])('detects a script in %s: %s', (html, isLive) => {
   expect(hasLiveScript(html)).toBe(isLive);
 });
 
-it('quotes the beginning of a long artifact', () => {
+it('quotes only the beginning of a long artifact', () => {
   const [artifact] = extractArtifacts([answer('a', fence('html', 'x'.repeat(1300)))]);
   if (!artifact) throw new Error('nothing found');
   expect(canvasEditPrompt(artifact, 'en')).toBe(

@@ -18,13 +18,13 @@ test.each([
     '<html><header>x',
     /^<html><head><meta [^>]*><meta charset="utf-8"><title>My app<\/title>\n<\/head><header>x$/,
   ],
-])('puts the policy into %s', (_, html, expected) => {
+])('adds the content security policy to %s', (_, html, expected) => {
   const text = buildOfflineDocument(html, 'My <app>', [], today);
   expect(text.startsWith(banner)).toBe(true);
   expect(text.slice(banner.length)).toMatch(expected);
 });
 
-test('builds a document around a fragment and takes its own policy out', () => {
+test('wraps a fragment in a document, and replaces its content security policy', () => {
   const html = '<meta content="a" http-equiv=\'content-security-policy\'><p>x</p>';
   const text = buildOfflineDocument(html, '', [], today);
   expect(text).toMatch(/^<!doctype html>\n<!-- .* -->\n<html><head>/);
@@ -32,7 +32,7 @@ test('builds a document around a fragment and takes its own policy out', () => {
   expect(text.match(/http-equiv/g)).toHaveLength(1);
 });
 
-test('embeds libraries so that they cannot end early', () => {
+test('escapes embedded libraries so that their tags cannot end early', () => {
   const text = buildOfflineDocument(
     '<head>',
     '',
@@ -48,7 +48,7 @@ test('embeds libraries so that they cannot end early', () => {
   );
 });
 
-test('keeps no reference to a file outside', () => {
+test('removes references to external files from the styles', () => {
   const style =
     '@font-face{font-family:A;src:url(fonts/A-1.woff2) format("woff2"),url(fonts/A.ttf);x:y}' +
     '@font-face{src:url(\'fonts/B.woff2\')}a{background:url(x.png)}b{background:url( "data:,x")}';
@@ -71,7 +71,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-test('saves the file with what could be fetched', async () => {
+test('saves the file with the libraries that could be loaded', async () => {
   const files: Record<string, string> = {
     'katex.js': 'KATEX',
     'katex.css': '@font-face{src:url(fonts/A.woff2)}@font-face{src:url(fonts/B.woff2)}',

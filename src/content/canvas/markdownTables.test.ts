@@ -3,7 +3,7 @@ import { isBigTable, parseMarkdownTables, tableToHtml, tableToMarkdown } from '.
 
 const read = (text: string) => parseMarkdownTables(text).map(({ table }) => table);
 
-it('reads tables as a bot may write them', () => {
+it('reads tables with escaped pipes, missing cells and no outer pipes', () => {
   const table = { head: ['a', 'b|c'], rows: [['1', '2'], ['3']] };
   expect(read('text\n| a | b\\|c |\n| :--: | --- |\n| 1 | 2 |\n3|\n\n| no | table |')).toEqual([
     table,
@@ -14,11 +14,11 @@ it('reads tables as a bot may write them', () => {
 it.each([
   ['one hyphen', '| a | b |\n| - | - |\n| 1 | 2 |'],
   ['code', '```\n| a | b |\n| -- | -- |\n```'],
-])('sees no table in %s', (_name, text) => {
+])('finds no table in %s', (_name, text) => {
   expect(read(text)).toEqual([]);
 });
 
-it('writes equal tables alike, and what it writes it reads back', () => {
+it('writes a table in a standard form that can be read back', () => {
   const [table] = read('|a|b\\|c|\n|:--:|--:|\n|  1|2  |');
   if (!table) throw new Error('no table');
   const written = tableToMarkdown(table);
@@ -26,7 +26,7 @@ it('writes equal tables alike, and what it writes it reads back', () => {
   expect(read(written)).toEqual([table]);
 });
 
-it('is big from four rows or four columns on', () => {
+it('treats a table as big from four rows or four columns', () => {
   const cells = (count: number) => Array.from({ length: count }, () => 'x');
   const table = (columns: number, rows: number) => ({
     head: cells(columns),
@@ -35,6 +35,6 @@ it('is big from four rows or four columns on', () => {
   expect([table(3, 3), table(4, 3), table(3, 4)].map(isBigTable)).toEqual([false, true, true]);
 });
 
-it('shows the HTML of a cell as text', () => {
+it('escapes HTML in the cells of a table', () => {
   expect(tableToHtml({ head: ['<b>'], rows: [] })).toContain('<th>&lt;b&gt;</th>');
 });

@@ -59,24 +59,24 @@ test.each<[string, CanvasAction, string]>([
   ['![a]', { type: 'close' }, 'closed'],
   ['[a]', { type: 'expand' }, '![a]'],
   ['[a]', { type: 'expand', value: false }, '[a]'],
-])('%s becomes with %o %s', (before, action, after) => {
+])('changes %s with the action %o to %s', (before, action, after) => {
   expect(write(canvasReducer(read(before), action))).toBe(after);
 });
 
-test('a closed canvas opens in its normal width, and nothing else opens it', () => {
+test('opens a closed canvas in its normal width, and only on request', () => {
   const closed = canvasReducer(read('![a]'), { type: 'close' });
   expect(write(canvasReducer(closed, open('ab', 'b')))).toBe('a[b]');
   expect(canvasReducer(closed, sync('ab'))).toBe(closed);
   expect(canvasReducer(initialCanvasState, open('', 'a'))).toBe(initialCanvasState);
 });
 
-test('hands over the newest versions', () => {
+test('passes on only the twenty newest versions', () => {
   const all = Array.from({ length: 25 }, (_, at) => at + 1);
   expect(versionWindow(all)).toEqual({ list: all.slice(5), offset: 5 });
   expect(versionWindow([1, 2])).toEqual({ list: [1, 2], offset: 0 });
 });
 
-test('leaves room for the chat', () => {
+test('limits the width of the canvas to leave room for the chat', () => {
   expect([clampCanvasWidth(1000, 1200), clampCanvasWidth(100, 1200)]).toEqual([840, 320]);
   expect([defaultCanvasWidth(1500), defaultCanvasWidth(600)]).toEqual([720, 320]);
 });

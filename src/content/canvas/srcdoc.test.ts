@@ -12,26 +12,26 @@ it.each([
   ['html', '<!doctype html><HEAD class="a"><title>T</title></HEAD><p id="it">x</p>'],
   ['html', '<header>h</header><p id="it">x</p>'],
   ['svg', '<svg id="it"></svg>'],
-] as const)('puts the policy before everything else of %s %s', (kind, code) => {
+] as const)('puts the content security policy first in %s %s', (kind, code) => {
   const page = read(buildCanvasSrcdoc(kind, code));
   expect(page.body.querySelector('#it')).not.toBeNull();
   expect(policyOf(page)).toContain("connect-src 'none'");
   expect(page.head.children[1]?.hasAttribute('http-equiv')).toBe(true);
 });
 
-it('keeps the head that a page brings', () => {
+it('keeps the head of the page', () => {
   const page = read(buildCanvasSrcdoc('html', '<html><head><title>$& T</title></head></html>'));
   expect(page.title).toBe('$& T');
   expect(page.head.children).toHaveLength(3);
 });
 
-it('gives a fragment the looks of the canvas', () => {
+it('adds the default styles to a fragment', () => {
   const page = read(buildCanvasSrcdoc('html', '<p>x</p>'));
   expect(page.querySelector('meta[name=viewport]')).not.toBeNull();
   expect(page.querySelector('style')?.textContent).toContain('background:#fff');
 });
 
-it('shows the cells of a table as they are written', () => {
+it('shows the cells of a table as plain text', () => {
   const code =
     '| Name | **Sum** |\n| --- | ---: |\n| [Tea](https://a.b/c_d) `x_y` | **1**<br>~~2~~ $z$ |\n| | <b> #3 |';
   const cells = [...read(buildCanvasSrcdoc('table', code)).querySelectorAll('th, td')];
@@ -40,7 +40,7 @@ it('shows the cells of a table as they are written', () => {
   ]);
 });
 
-it('shows the first table, and a diagram as it was drawn', () => {
+it('shows a table, and a diagram that is already drawn', () => {
   expect(read(buildCanvasSrcdoc('table', 'a|b\n--|--\n1|2')).querySelectorAll('td')).toHaveLength(
     2,
   );

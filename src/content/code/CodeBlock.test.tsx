@@ -36,7 +36,7 @@ const scrollNear = () =>
     for (const report of reportNear) report();
   });
 
-it('is plain until someone comes near, and then coloured at once wherever it stands', async () => {
+it('highlights code only when it is near the screen, and reuses the result', async () => {
   vi.stubGlobal('requestIdleCallback', () => 0);
   const { container } = render(element('let a\nlet b', 'js'));
   expect(container.querySelector('code')?.textContent).toBe('let a\nlet b');
@@ -62,7 +62,7 @@ it.each([
   ['an unknown language', 'let c', 'typ', false],
   ['plain text', 'let c', 'txt', false],
   ['very long code', 'x'.repeat(100_001), 'js', false],
-])('asks for no colours for %s', async (_name, code, lang, open) => {
+])('does not highlight %s', async (_name, code, lang, open) => {
   const { container } = render(element(code, lang, open));
   scrollNear();
   await vi.dynamicImportSettled();
@@ -70,7 +70,7 @@ it.each([
   expect(container.querySelector('[data-highlighted]')).toBeNull();
 });
 
-it('copies its code and tells when that fails', async () => {
+it('copies its code, and shows when that fails', async () => {
   const writeText = vi.fn();
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   const { container } = render(element('a\n', ''));

@@ -14,7 +14,7 @@ it.each([
   ['', 'text'],
   ['typ', undefined],
   ['constructor', undefined],
-])('reads the fence name %j as %s', (language, grammar) => {
+])('maps the code language %j to the grammar %s', (language, grammar) => {
   expect(grammarForSeq59(language)).toBe(grammar);
 });
 
@@ -24,15 +24,15 @@ it.each([
   ['mermaid', 'snippet.mermaid'],
   ['dockerfile', 'snippet.txt'],
   ['', 'snippet.txt'],
-])('saves %s as %s', (language, name) => {
+])('saves code in the language "%s" as %s', (language, name) => {
   expect(snippetFileName(language)).toBe(name);
 });
 
-it('counts lines as people do', () => {
+it('counts lines without a final line break', () => {
   expect(['', 'a', 'a\n', 'a\n\n', '\n'].map(countLines)).toEqual([0, 1, 1, 2, 1]);
 });
 
-it('colours code without losing a character', async () => {
+it('highlights code without losing a character', async () => {
   const code = 'const rent = "860"; // €\n\n  await save(rent, 2)\n';
   const lines = await tokenise(code, 'typescript', await loadGrammar('typescript'));
   expect(lines.map((line) => line.map(({ c }) => c).join('')).join('\n')).toBe(code);
@@ -44,13 +44,13 @@ it('colours code without losing a character', async () => {
   });
 });
 
-it('colours all codes that are asked for at once', async () => {
+it('highlights several pieces of code at the same time', async () => {
   const grammar = await loadGrammar('python');
   const codes = [tokenise('return 1', 'python', grammar), tokenise('return 2', 'python')];
   for (const [line] of await Promise.all(codes)) expect(line?.[0]?.l).toBe('#CF222E');
 });
 
-it('forgets the code that was not seen for longest', () => {
+it('removes the least recently used code from the cache', () => {
   const cache = createTokenCache();
   const entry = (size: number) => ({ tokens: null, size });
   for (let key = 0; key < 200; key++) cache.set(`${key}`, entry(1));

@@ -20,12 +20,12 @@ it.each([
   ['Your name', 'Your n|ame'],
   ['Rename, names, Organizations', 'Rename, n|ames, O|rganizations'],
   ['role, roles, Title and ADDRESS', 'r|ole, roles, T|itle and A|DDRESS'],
-])('breaks the placeholder %j', (text, broken) => {
+])('inserts invisible spaces into the placeholder %j', (text, broken) => {
   expect(showZeroWidthSpaces(breakPlaceholderWords(text))).toBe(broken);
   expect(breakPlaceholderWords(breakPlaceholderWords(text))).toBe(breakPlaceholderWords(text));
 });
 
-it('breaks the words of a label anywhere', () => {
+it('inserts invisible spaces into the keywords of a label', () => {
   expect(showZeroWidthSpaces(breakNameWords('Rename, Имя, НАЗВАНИЕ, роли, Роль'))).toBe(
     'Ren|ame, И|мя, Н|АЗВАНИЕ, роли, Р|оль',
   );
@@ -38,7 +38,7 @@ it.each([
   ['username', 'username'],
   ['firstName', 'firstName'],
   ['rolex', 'rolex'],
-])('a field named %j is called %j', (name, expected) => {
+])('renames a field from %j to %j', (name, expected) => {
   const field = add(`<input name="${name}">`);
   expect(guardAutofillField(field)).toBe(true);
   expect(field.getAttribute('name')).toBe(expected);
@@ -52,7 +52,7 @@ it.each([
   '<textarea name="name" inputmode="tel"></textarea>',
   '<input name="name" data-no-autofill-seq77="">',
   '<div data-autofill-allow-seq77><p><input name="name"></p></div>',
-])('leaves %s as it is', (html) => {
+])('does not change %s', (html) => {
   add(html);
   const before = document.body.innerHTML;
   stop = installAutofillGuard(document);
@@ -62,7 +62,7 @@ it.each([
 /** Mutation observers run before the next task. */
 const waitForObserver = () => new Promise((resolve) => setTimeout(resolve));
 
-it('guards what is added later, and every placeholder that a component sets again', async () => {
+it('protects fields that are added later, and placeholders that are set again', async () => {
   stop = installAutofillGuard(document);
   const form = add('<form><label><input placeholder="Name"></label></form>');
   await waitForObserver();
@@ -82,7 +82,7 @@ it('guards what is added later, and every placeholder that a component sets agai
   expect(late.getAttribute('placeholder')).toBe('Name');
 });
 
-it('lets a form with an e-mail field keep its own setting', () => {
+it('keeps the autocomplete setting of a form with an e-mail field', () => {
   const form = add('<form><input type="email"><input name="first"></form>');
   stop = installAutofillGuard(document);
   expect(form.hasAttribute('autocomplete')).toBe(false);

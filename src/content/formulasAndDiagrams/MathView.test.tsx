@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.mocked(renderMathSeq65).mockClear();
 });
 
-it('shows its source, then the formula, and the next time the formula at once', async () => {
+it('shows the source until the formula is rendered, and reuses the result', async () => {
   const { container } = render(element('x^2', true));
   const formula = container.querySelector('[role="math"]') as HTMLElement;
   expect(formula.ariaLabel ?? formula.getAttribute('aria-label')).toBe('Formula: x^2');
@@ -39,7 +39,7 @@ it('shows its source, then the formula, and the next time the formula at once', 
   expect(renderMathSeq65).toHaveBeenCalledTimes(1);
 });
 
-it('does not fall back to its source with each piece of a growing formula', async () => {
+it('keeps the last rendered formula while its source is still growing', async () => {
   const { container, rerender } = render(element('a'));
   await flushPending();
   rerender(element('a_{'));
@@ -54,7 +54,7 @@ it('does not fall back to its source with each piece of a growing formula', asyn
   expect(container.textContent).toBe('$a_{1}_{$');
 });
 
-it('shows only as many formulas of one message as a page can bear', async () => {
+it('renders at most 2000 formulas per message', async () => {
   const { container } = render(
     <div>
       <div className="message-md-seq58">

@@ -25,7 +25,7 @@ function draw(code: string) {
   return { container, readState, unmount };
 }
 
-it('becomes an image, which opens large and shares its place with the code', async () => {
+it('shows a diagram as an image that opens in the lightbox, or its code', async () => {
   vi.mocked(renderMermaidSeq65).mockResolvedValue(svg);
   const { container, readState } = draw('pie\n"a": 1');
   expect(screen.getByRole('status').textContent).toBe('Drawing the diagram…');
@@ -46,7 +46,7 @@ it('becomes an image, which opens large and shares its place with the code', asy
   expect(screen.queryByRole('img')).toBeNull();
 });
 
-it('is drawn once for all places, and tried again where it failed', async () => {
+it('draws the same diagram only once, and retries it after a failure', async () => {
   vi.mocked(renderMermaidSeq65).mockReset().mockRejectedValueOnce(new Error('Syntax error'));
   const failed = draw('graph');
   await waitFor(() => expect(failed.readState()).toBe('error'));

@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 
-it('ends a job that takes too long, and only that one', async () => {
+it('ends only the job that takes too long', async () => {
   const ask = createQueue();
   const answers = Promise.allSettled(['a', 'bad', 'stuck', 'b'].map(ask));
   await vi.advanceTimersByTimeAsync(1000);
@@ -50,7 +50,7 @@ it('ends a job that takes too long, and only that one', async () => {
   expect(FakeWorker.started).toBe(2);
 });
 
-it('tries to load again after it could not', async () => {
+it('loads the worker again after a failed start', async () => {
   const ask = createQueue();
   FakeWorker.canLoad = false;
   await expect(ask('a')).rejects.toThrow(WorkerLoadError);

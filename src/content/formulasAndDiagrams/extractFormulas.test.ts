@@ -6,7 +6,7 @@ import { splitOpenFormula } from './splitOpenFormula';
 const formulasIn = (text: string) =>
   extractFormulas(text).formulas.map(({ tex, display }) => (display ? `$$${tex}$$` : tex));
 
-describe('money', () => {
+describe('other uses of dollar signs', () => {
   it.each([
     '$5 and $10',
     'US$5 and A$ 10',
@@ -20,7 +20,7 @@ describe('money', () => {
     '$5/month, $10/month',
     '| A$ | B$ |\n|---|---|\n| $5|7$ |',
     'see https://a.example/?a=$x$ and https://a.example/$b',
-  ])('%j is no formula', (text) => {
+  ])('finds no formula in %j', (text) => {
     expect(extractFormulas(text)).toEqual({ text, formulas: [] });
   });
 });
@@ -49,13 +49,13 @@ describe('formulas', () => {
     expect(restoreFormulas(taken.text, taken.formulas)).toBe(text);
   });
 
-  it('are found again behind code', () => {
+  it('are also found after code', () => {
     const text =
       '- ```sh\n  echo $HOME $x$\n  ```\n- so $a$\n\n  ~~~\n  $b$\n  ~~~\n  $$\n  c\n  $$';
     expect(formulasIn(text)).toEqual(['a', '$$c$$']);
   });
 
-  it('are none in code', () => {
+  it('are not found inside code', () => {
     const text =
       '`$x$` and ``$a`` cost $5\n```sh\necho $HOME $x$\n```\n- ~~~tex\n  \\[ a = b \\]\n  ~~~\n`\\(x\\)`';
     expect(formulasIn(text)).toEqual([]);
@@ -71,11 +71,11 @@ it.each([
   ['```tex\n\\[ a = b', '```tex\n\\[ a = b', ''],
   ['$$ – cheap', '$$ – cheap', ''],
   ['for $5 and a^2', 'for $5 and a^2', ''],
-])('shows no bare marks while %j is written', (text, words, formula) => {
+])('separates the unfinished formula from the text in %j', (text, words, formula) => {
   expect(splitOpenFormula(text)).toEqual({ words, formula });
 });
 
-it('comes to an end with marks that never close', () => {
+it('handles 100,000 unclosed marks without changing the text', () => {
   for (const part of [
     '$',
     '$a',

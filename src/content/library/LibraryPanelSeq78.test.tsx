@@ -4,7 +4,7 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import { LibraryPanelSeq78 } from './LibraryPanelSeq78';
 import { saveToLibrary } from './saveToLibrary';
 
-test('what is typed stays when the bot answers with new data', () => {
+test('keeps the typed search and data when the bot sends new data', () => {
   saveToLibrary({ title: 'Trip', html: '<p>', version: 1, kind: 'html', stateKey: 't:a' });
   const element = (threadJson: string | null) => (
     <I18nProvider>
@@ -24,7 +24,7 @@ test('what is typed stays when the bot answers with new data', () => {
   expect(screen.getByRole('textbox', { name: /^JSON/ })).toHaveProperty('value', '{"a":2}');
 });
 
-test('the keyboard goes on where a tool leaves the list', () => {
+test('moves the focus to the next tool after one is archived', () => {
   localStorage.clear();
   for (const stateKey of ['t:a', 't:b'])
     saveToLibrary({ title: stateKey, html: '<p>', version: 1, kind: 'html', stateKey });

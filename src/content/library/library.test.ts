@@ -19,7 +19,7 @@ const save = (stateKey: string, changes?: Partial<ToolDraft>) =>
 
 beforeEach(() => localStorage.clear());
 
-test('keeps one tool for each app, whatever the version', () => {
+test('keeps only one tool per app, also for another version', () => {
   const { tool } = save('t:a', { version: 3 });
   expect(save('t:a', { version: 2, html: 'older', title: 'Other' })).toMatchObject({
     created: false,
@@ -29,7 +29,7 @@ test('keeps one tool for each app, whatever the version', () => {
   expect(readTools('someone else')).toEqual([]);
 });
 
-test('makes room by archiving, and still updates what it holds when it is full', () => {
+test('accepts a new tool in a full library only after another one is archived', () => {
   const { tool } = save('t:first');
   for (let count = 1; count < 200; count += 1) save(`t:${count}`);
   expect(saveToLibrary(draft('t:new'))).toBeNull();
@@ -39,12 +39,12 @@ test('makes room by archiving, and still updates what it holds when it is full',
   expect(setToolArchived(tool.id, false)?.filter((one) => !one.archived)).toHaveLength(201);
 });
 
-test('refuses what is too large, in bytes', () => {
+test('rejects a tool larger than 1,000,000 bytes', () => {
   expect(saveToLibrary(draft('t:a', { html: 'я'.repeat(500_000) }))).not.toBeNull();
   expect(saveToLibrary(draft('t:b', { html: `${'я'.repeat(500_000)}!` }))).toBeNull();
 });
 
-test('tells when the device keeps nothing, and then changes nothing', () => {
+test('reports when the device storage is full, and keeps the saved tools', () => {
   const { tool } = save('t:a');
   const full = () => {
     throw new DOMException('Full', 'QuotaExceededError');
@@ -56,7 +56,7 @@ test('tells when the device keeps nothing, and then changes nothing', () => {
   expect(readTools()).toEqual([tool]);
 });
 
-test('shows what it holds on a device without any room', async () => {
+test('reads the saved tools when the device storage is full', async () => {
   save('t:a');
   vi.resetModules();
   const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
@@ -67,14 +67,14 @@ test('shows what it holds on a device without any room', async () => {
   write.mockRestore();
 });
 
-test('cleans titles, and keeps the old one in place of an empty one', () => {
+test('cleans up titles, and ignores an empty new title', () => {
   const { tool } = save('t:a', { title: `  My\n trip ${'x'.repeat(130)}` });
   expect(tool.title).toHaveLength(120);
   expect(save('t:b', { title: '  ' }).tool.title).toBe('Canvas');
   expect(updateTool(tool.id, { title: ' ' })?.[0]?.title).toBe(tool.title);
 });
 
-test('reads a library of which a part is broken', () => {
+test('ignores invalid entries in the stored library', () => {
   localStorage.setItem(
     'tolva.canvas.library.seq78.anon',
     JSON.stringify([null, { id: 'a' }, { id: 'b', html: 'x' }]),
@@ -123,11 +123,11 @@ test.each([
   ['[1,]', { error: 'not-json' }],
   [`"${'x'.repeat(524_287)}"`, { error: 'too-large' }],
   [' 0 ', { data: 0 }],
-])('reads the data %#', (text, result) => {
+])('checks the typed JSON data %#', (text, result) => {
   expect(parseToolData(text)).toEqual(result);
 });
 
-test('finds the newest data of the bot', () => {
+test('finds the newest valid JSON block in the messages of the bot', () => {
   const say = (role: string, text: string) => ({ role, text }) as Message;
   const json = (text: string) => `\`\`\`json\n${text}\n\`\`\``;
   const messages = [

@@ -42,7 +42,7 @@ beforeAll(async () => {
   await Promise.all([loadChatMarkdown(), loadMarkdownCompletion(), loadCjkEmphasis()]);
 });
 
-it('leads from the news of a wish to where it is answered', () => {
+it('opens the access requests from a link in a message', () => {
   const heard = vi.fn();
   const stop = onPageEvent('tolva:r19', heard);
   draw('[Codes & access](tolva://access)').querySelector('button')?.click();
@@ -50,7 +50,7 @@ it('leads from the news of a wish to where it is answered', () => {
   expect(heard.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
 });
 
-describe('what a message turns into', () => {
+describe('Markdown in a message', () => {
   it.each([
     ['# One\n\n###### Six', 'h3.message-h1-seq58, h6.message-h4-seq58', ['One', 'Six']],
     ['3. a\n4. b', 'ol[start="3"] > li', ['a', 'b']],
@@ -85,14 +85,14 @@ describe('what a message turns into', () => {
     ['| a |\n|---|\n| $P(A\\|B)$ |', '[role="math"]', ['$P(A|B)$']],
     ['a[^n] b\n\n[^n]: The **note**.', '.message-notes li, sup', ['1', 'The note.']],
     ['(Docs)(https://a.example/b_(c))', 'a[href="https://a.example/b_(c)"]', ['Docs']],
-  ])('%j', (text, selector, found) => {
+  ])('renders %j', (text, selector, found) => {
     const texts = [...draw(text).querySelectorAll(selector)].map((node) =>
       node.textContent?.trim(),
     );
     expect(texts).toEqual(found);
   });
 
-  it('formats nothing that stands in code', () => {
+  it('does not format text inside code', () => {
     const message = draw('`**a** (b)(https://c.example)`\n\n```\n<b>$1$</b>\n```');
     expect(message.querySelector('strong, a, b, [role="math"]')).toBeNull();
     expect([...message.querySelectorAll('code')].map((code) => code.textContent)).toEqual([
@@ -102,14 +102,14 @@ describe('what a message turns into', () => {
   });
 });
 
-describe('a hostile message', () => {
+describe('unsafe content in a message', () => {
   it.each([
     '<script>alert(1)</script>',
     '<img src=x onerror=alert(1)>',
     'text <iframe src="https://evil.example"></iframe> <b onclick="x()">b</b>',
     '<svg><a xlink:href="javascript:alert(1)"><text>x</text></a></svg>',
     '- <style>*{display:none}</style>',
-  ])('%j stays text', (text) => {
+  ])('shows %j as text', (text) => {
     const message = draw(text);
     expect(message.textContent).toBe(text.replace(/^- /, ''));
     expect(message.querySelector('script, img, iframe, svg, style, [onclick]')).toBeNull();
@@ -124,13 +124,13 @@ describe('a hostile message', () => {
     '[a](file:///etc/passwd)',
     '![a](data:image/png;base64,x)',
     '[a][b]\n\n[b]: vbscript:x',
-  ])('%j is no link', (text) => {
+  ])('creates no link for %j', (text) => {
     const message = draw(text);
     expect(message.querySelector('a, img')).toBeNull();
     expect(message.textContent).toBe('a');
   });
 
-  it('is asked nothing of its images', () => {
+  it('shows links to external images instead of loading them', () => {
     const message = draw('![](https://www.evil.example/pixel.png?id=1) ![cat](https://a.example)');
     expect(message.querySelector('img')).toBeNull();
     expect([...message.querySelectorAll('a')].map((link) => link.textContent)).toEqual([
@@ -139,7 +139,7 @@ describe('a hostile message', () => {
     ]);
   });
 
-  it('is shown as it is when it is made to hold up the parser', () => {
+  it('shows text that would block the parser without formatting', () => {
     for (const part of ['[', '*a_', '> ', '- ', '`a', 'www._', 'a@', '$a']) {
       const text = `x${part.repeat(100_000 / part.length)}x`;
       expect(draw(text).textContent, part).toBe(text);
@@ -147,11 +147,11 @@ describe('a hostile message', () => {
   });
 });
 
-describe('files on the computer', () => {
+describe('links to files on the computer', () => {
   const text =
     'See [report](file:///home/a/My%20report.pdf), file:///home/a/b.txt. ![c](file:///home/c.png) `file:///d`';
 
-  it('are drawn by the component that was handed in', () => {
+  it('are rendered by the given component', () => {
     const message = draw(text, { fileCtxSeq55: file, FileChip });
     expect([...message.querySelectorAll('button')].map((chip) => chip.textContent)).toEqual([
       'report at /home/a/My report.pdf',
@@ -162,12 +162,12 @@ describe('files on the computer', () => {
     expect(message.querySelector('code')?.textContent).toBe('file:///d');
   });
 
-  it('are plain words without it', () => {
+  it('are plain text without a component for them', () => {
     expect(draw(text).querySelector('a, button')).toBeNull();
   });
 });
 
-describe('a text that streams in', () => {
+describe('a streaming text', () => {
   const answer = [
     'A first paragraph with **bold words**, `code` and [a link](https://a.example/b).',
     '- one item\n- another *item*\n  - below it',
@@ -176,7 +176,7 @@ describe('a text that streams in', () => {
     '## The end\n\nIt costs $5. See file:///home/a.txt',
   ].join('\n\n');
 
-  it('draws one block for each new piece, and none at its end', () => {
+  it('renders at most one block for each new piece of text', () => {
     const { rerender, container } = render(element({ text: '', streamingSeq58: true }));
     const drawn: number[] = [];
     for (let end = 1; end <= answer.length; end++) {
@@ -196,7 +196,7 @@ describe('a text that streams in', () => {
     expect(container.isEqualNode(whole)).toBe(true);
   });
 
-  it('never shows the marks that are still being written', () => {
+  it('never shows unfinished Markdown marks', () => {
     const { rerender, container } = render(element({ text: '' }));
     for (let end = 1; end <= answer.length; end++) {
       rerender(element({ text: answer.slice(0, end), streamingSeq58: true }));
@@ -207,7 +207,7 @@ describe('a text that streams in', () => {
     }
   });
 
-  it('keeps an unfinished fence from being used', () => {
+  it('offers no canvas for an unfinished code block', () => {
     const message = draw('Page:\n```html\n<p>', { streamingSeq58: true });
     const block = message.querySelector('[data-code-block-seq59]');
     expect(block?.hasAttribute('data-open')).toBe(true);
@@ -216,13 +216,13 @@ describe('a text that streams in', () => {
   });
 });
 
-describe('a page in an answer', () => {
+describe('an HTML page in an answer', () => {
   const page =
     '<!doctype html><title>Rents</title><svg viewBox="0 0 600 300"><rect width="9"/></svg>';
   const answer = `Here:\n\n\`\`\`html\n${page}\n\`\`\`\n\nAnd on.`;
   const props = { hasPages: true };
 
-  it('keeps its place from the first line to the finished card', async () => {
+  it('keeps its frame and height from the first lines to the finished card', async () => {
     const { container, rerender } = render(element({ text: 'Here:', ...props }));
     const grown = (end: number) =>
       rerender(element({ text: answer.slice(0, end), streamingSeq58: true, ...props }));
@@ -242,7 +242,7 @@ describe('a page in an answer', () => {
     expect(container.querySelector('iframe')).toBe(frame);
   });
 
-  it('stays code where it is large, no whole page, or written by the user', () => {
+  it('is shown as code if it is large, incomplete or written by the user', () => {
     for (const [text, own] of [
       [answer.replace('<rect', `${'я'.repeat(50_000)}<rect`), props],
       ['```html\n<b>x</b>\n```', props],

@@ -40,7 +40,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('sorts with a click, turns round with the next and gives up with the third', () => {
+it('cycles through ascending, descending and original order on header clicks', () => {
   const { container, readRows } = draw(['Flat', 'Rent'], flats);
   const heading = screen.getByRole('columnheader', { name: 'Rent' });
   const seen = [1, 2, 3].map(() => {
@@ -59,7 +59,7 @@ it('sorts with a click, turns round with the next and gives up with the third', 
   ]);
 });
 
-it('is taken along in the order in which it is shown', async () => {
+it('copies and downloads a table in its displayed sort order', async () => {
   const written: Record<string, string>[] = [];
   vi.stubGlobal(
     'ClipboardItem',
@@ -96,7 +96,7 @@ it('is taken along in the order in which it is shown', async () => {
   );
 });
 
-it('offers the canvas to a big table only, and hands it over as it is sorted', async () => {
+it('offers "Open in Canvas" only for large tables, and passes on the sorted rows', async () => {
   const opened = vi.fn();
   window.addEventListener(CANVAS_OPEN_EVENT, ({ detail }: CustomEventInit) => opened(detail));
   draw(['a', 'b', 'c'], [['1'], ['2'], ['3']]);
@@ -111,7 +111,7 @@ it('offers the canvas to a big table only, and hands it over as it is sorted', a
   });
 });
 
-it('draws a very long table to its end', async () => {
+it('renders all 2,000 rows of a long table', async () => {
   const { readRows } = draw(
     ['n'],
     Array.from({ length: 2000 }, (_, at) => [`${at}`]),

@@ -71,8 +71,8 @@ const exceptions = [
   '[link](https://a.example/url\u00a0"title")\n',
 ];
 
-describe.each(modes)('read %s', (_, pieces) => {
-  it('the examples of CommonMark come out right', () => {
+describe.each(modes)('rendered %s', (_, pieces) => {
+  it('renders the CommonMark examples as expected', () => {
     const drawn = renderMessages(
       examples.map(({ markdown }) => markdown),
       pieces,
@@ -85,7 +85,7 @@ describe.each(modes)('read %s', (_, pieces) => {
     expect(examples.length).toBeGreaterThan(550);
   });
 
-  it("the examples of GitHub's extensions come out right", () => {
+  it("renders the examples of GitHub's extensions as expected", () => {
     const drawn = renderMessages(
       githubExamples.map(([markdown]) => markdown),
       pieces,
@@ -114,7 +114,7 @@ describe.each(modes)('read %s', (_, pieces) => {
       1,
       (tex) => `| a | b |\n|---|---|\n| $${tex.replace(/(?<!\\)\|/g, '\\|')}$ | $5 |`,
     ],
-  ])('documented formulas are read in a %s', (_, place, count, write) => {
+  ])('recognizes the documented formulas in a %s', (_, place, count, write) => {
     const drawn = renderMessages(documentedFormulas.map(write), pieces);
     const found = drawn.map((message) =>
       [...message.querySelectorAll(`${place} [role="math"]`)].map((formula) =>

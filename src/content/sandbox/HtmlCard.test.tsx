@@ -19,14 +19,14 @@ test.each([
   [undefined, '240px'],
   [120, '160px'],
   [720, '720px'],
-])('a card of height %s is %s high', (height, shown) => {
+])('renders a page with the height %s in a frame of %s', (height, shown) => {
   show({ html: '<p>x</p>', height });
   expect(frame()?.style.height).toBe(shown);
   expect(frame()?.getAttribute('sandbox')).toBe('');
   expect(screen.queryByText('Run')).toBeNull();
 });
 
-test('runs only when asked', () => {
+test('runs the page only after a click on Run', () => {
   show({ html: live, title: 'Trip' });
   expect(frame()?.src).toBe('');
   const head = document.querySelector('header');
@@ -35,7 +35,7 @@ test('runs only when asked', () => {
   expect(screen.queryByText('Run')).toBeNull();
 });
 
-test('says that a page stands still where it cannot run', () => {
+test('shows an offline notice when a page is run without a network', () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   show({ html: live });
   fireEvent.click(screen.getByText('Run'));
@@ -44,7 +44,7 @@ test('says that a page stands still where it cannot run', () => {
   vi.restoreAllMocks();
 });
 
-test('a page of more than 100,000 bytes is text only', () => {
+test('shows HTML of more than 100,000 bytes as plain text', () => {
   const word = 'слово ';
   show({ html: live + word.repeat(100_000 / 11) });
   expect(screen.getByText('HTML is too large · safe text')).toBeTruthy();
@@ -52,7 +52,7 @@ test('a page of more than 100,000 bytes is text only', () => {
   expect([frame(), screen.queryByText('Run')]).toEqual([null, null]);
 });
 
-test('opens a link only after a look at its address', () => {
+test('opens a link only after its address is confirmed', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   show({ html: '<a href="https://a.b/">x</a>' });
   fireEvent.click(screen.getByText('https://a.b/'));

@@ -73,7 +73,7 @@ afterEach(() => {
   for (const name of chatEvents) window.removeEventListener(`tolva:canvas-${name}`, hearChat);
 });
 
-test('tells no other chat what a page does, and its own one later what it has offered', () => {
+test('holds back page events while another chat is open, then sends the latest context', () => {
   const engine = fakeEngine({
     selection: { botId: 'lent', threadId: 'lent-1' },
     selectedMessages: [],
@@ -110,7 +110,7 @@ test('tells no other chat what a page does, and its own one later what it has of
   expect(chat.at(-1)?.name).toBe('heal-seq77');
 });
 
-test('tells the chat nothing of a page that is only looked at', () => {
+test('sends no events of a preview to the chat', () => {
   startApp({ isPreview: true }, LiveSandboxFrame);
   const touch = { sincePress: 5, sinceKey: 5 };
   postFromFrame('action', { label: 'Book', touch });
@@ -120,7 +120,7 @@ test('tells the chat nothing of a page that is only looked at', () => {
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test('hands the app over once and keeps its height within bounds', () => {
+test('sends the app to the frame once and limits the frame height to 720px', () => {
   const onModeChange = vi.fn();
   startApp({ html: 'new Chart(a)', sizing: 'auto', onModeChange });
   postFromFrame('ready');
@@ -156,7 +156,7 @@ test.each<[string, Partial<SandboxFrameProps>, () => void, string]>([
   expect(block().dataset.sandboxSeq74).toBe('live');
 });
 
-test('stays live when the network goes later', () => {
+test('stays live when the network is lost after the start', () => {
   startApp();
   act(() => {
     vi.advanceTimersByTime(2000);
@@ -165,7 +165,7 @@ test('stays live when the network goes later', () => {
   expect(block().dataset.sandboxSeq74).toBe('live');
 });
 
-test('sends choices only for a user who touches the app', () => {
+test('sends an action to the chat only after a recent user interaction with the app', () => {
   startApp({ version: 2 });
   postFromFrame('action', { label: 'Alone' });
   expect(chat).toEqual([]);
@@ -187,7 +187,7 @@ test('sends choices only for a user who touches the app', () => {
   expect(screen.queryByText('Sent from Canvas: Hotel')).toBeNull();
 });
 
-test('counts activation of the window only while the frame has the focus', () => {
+test('accepts the user activation of the window only while the frame has the focus', () => {
   vi.stubGlobal('navigator', { ...navigator, onLine: true, userActivation: { isActive: true } });
   startApp();
   postFromFrame('action', { label: 'While typing' });
@@ -198,7 +198,7 @@ test('counts activation of the window only while the frame has the focus', () =>
   expect(chat).toHaveLength(1);
 });
 
-test('does not claim to have sent what the chat refused', () => {
+test('shows no success notice when the chat rejects an action or a repair request', () => {
   startApp();
   const answer = (kind: string, ok: boolean) =>
     act(() => {
@@ -219,7 +219,7 @@ test('does not claim to have sent what the chat refused', () => {
   expect(chat.filter(({ name }) => name === 'heal-seq77')).toHaveLength(2);
 });
 
-test('asks for one repair of an artifact in a tab, also across the two hosts', () => {
+test('sends one repair request per artifact in a tab, across both frame components', () => {
   const first = startApp({ html: 'again' });
   postFromFrame('error', {});
   expect(screen.getByRole('alert').textContent).toContain("The app's script failed");
@@ -232,7 +232,7 @@ test('asks for one repair of an artifact in a tab, also across the two hosts', (
   expect(chat).toHaveLength(1);
 });
 
-test('answers state requests of the canvas, and of the canvas alone', () => {
+test('answers state requests only in the canvas, and limits their rate', () => {
   startApp({ stateKey: 'anon:t:test' });
   postFromFrame('state-req', { reqId: '1', op: 'set', key: 'a', value: [1] });
   postFromFrame('state-req', { reqId: '2', op: 'get', key: 'a' });
@@ -253,7 +253,7 @@ test('answers state requests of the canvas, and of the canvas alone', () => {
   expect(postedAs('state-res')).toEqual([]);
 });
 
-test('lets the user pick an element while that is wanted', () => {
+test('reports a picked element only in pick mode', () => {
   const onPicked = vi.fn();
   const { change } = startApp({ onPicked });
   const pick = () =>
@@ -267,7 +267,7 @@ test('lets the user pick an element while that is wanted', () => {
   expect(postedAs('pick-mode').map(({ active }) => active)).toEqual([false, true, false]);
 });
 
-test('offers exports while the app runs', async () => {
+test('offers PNG and snapshot exports until the frame is removed', async () => {
   const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
   const { unmount } = startApp({ onApi78 });
   const api = onApi78.mock.lastCall?.[0] as CanvasExports;
@@ -286,7 +286,7 @@ test('offers exports while the app runs', async () => {
   await expect(late).rejects.toThrow('timeout');
 });
 
-test('refuses what the page does not offer', async () => {
+test('rejects pick mode, hydration and snapshots that the page does not support', async () => {
   const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
   show({ onApi78 });
   postFromFrame('ready');
@@ -296,7 +296,7 @@ test('refuses what the page does not offer', async () => {
   expect(posted.map(({ type }) => type)).toEqual(['tolva-canvas:render']);
 });
 
-test('tells the app when the theme around it changes', async () => {
+test('sends the new theme to the app when the theme of the client changes', async () => {
   vi.useRealTimers();
   document.documentElement.dataset.theme = 'dark';
   startApp();

@@ -14,7 +14,7 @@ function keyOf(artifacts: CanvasArtifact[], shown = artifacts[0], threadKey = 't
   return findAppKey({ threadKey, accountId: null, artifact: shown, artifacts });
 }
 
-test('an app keeps its key while its versions come and go', () => {
+test('keeps the key of an app while versions are added and removed', () => {
   const key = keyOf([page('1'), page('2')]);
   expect(key).toBe(canvasStateKey('thread', 'html', '1'));
   expect(keyOf([page('2'), page('3')])).toBe(key);
@@ -24,7 +24,7 @@ test('an app keeps its key while its versions come and go', () => {
   expect(keyOf([page('1'), { ...page('2'), trustedStateKey78: 'app:trip' }])).toBe('app:trip');
 });
 
-test('a page with another title is another app', () => {
+test('gives pages with different titles different keys', () => {
   const packing = page('1', 'Packing list');
   const loan = { ...page('2', 'Loan calculator'), trustedStateKey78: 'app:loan' };
   const both = [packing, loan];
@@ -32,7 +32,7 @@ test('a page with another title is another app', () => {
   expect(keyOf(both, loan)).toBe('app:loan');
 });
 
-test('a page that has only got another name is the same app', () => {
+test('keeps the key of an app that was only renamed', () => {
   const rows = '<li><label><input type="checkbox"> Socks</label></li>'.repeat(5);
   const named = (id: string, title: string) => {
     const one = page(id, title);
@@ -48,7 +48,7 @@ test('a page that has only got another name is the same app', () => {
   expect(keyOf(all, other)).not.toBe(keyOf(all, first));
 });
 
-test('what two apps once kept under one key is there for both', () => {
+test('gives both apps the state that they once stored under a shared key', () => {
   const [first, second] = ['1', '2'].map((id) => canvasStateKey('thread', 'html', id));
   localStorage.setItem(
     'tolva.canvas.app-keys',

@@ -8,7 +8,7 @@ import {
 } from './chatTexts';
 import { pickedChipLabel } from './pickedElement';
 
-test('tells the bot of a choice', () => {
+test('formats a choice made in an app as a chat message', () => {
   const action = { artifactTitle: 'Trip', version: 2, label: 'Hotel A', value: null };
   expect(canvasChoiceText(action, 'en')).toBe('🧩 Canvas «Trip» · v2 choice: Hotel A');
   expect(canvasChoiceText({ ...action, version: undefined, value: 'a```b' }, 'ru')).toBe(
@@ -16,7 +16,7 @@ test('tells the bot of a choice', () => {
   );
 });
 
-test('adds what an app offers', () => {
+test('appends the context of an app to a message', () => {
   const offer = (context: string) => ({ context, artifactTitle: 'Trip', summary: '' });
   expect(canvasContextBlock('Look', offer('[1]'), 'en')).toBe(
     'Look\n\n[Canvas context «Trip»]\n```json\n[1]\n```',
@@ -28,7 +28,7 @@ test('adds what an app offers', () => {
   expect(canvasContextBlock('Look', null, 'en')).toBe('Look');
 });
 
-test('asks for a repair', () => {
+test('formats a repair request with the error and its line', () => {
   const error = { title: 'Trip', version: 3, message: 'x is not defined', line: 12 };
   expect(canvasHealText(error, 'en')).toBe(
     '🛠 Fix the error in Canvas «Trip» v3: «x is not defined», line 12. Send the full corrected code in one block.',
@@ -38,7 +38,7 @@ test('asks for a repair', () => {
   );
 });
 
-test('names the picked element', () => {
+test('formats the prompt and the label for a picked element', () => {
   const picked = { tag: 'b', selector: '#a > b', text: 'Pay  now', outerHtml: '' };
   expect(pickedElementPrompt('Red', { picked, artifactTitle: 'Trip', version: 1 }, 'en')).toBe(
     'Red\n\n[Selected element in Canvas «Trip» v1: <b> · selector #a > b] Edit only this element, keep the rest as is.\n```html\nPay  now\n```',
@@ -56,6 +56,6 @@ test.each([
   ],
   ['[1,  2]', '[1, 2]'],
   ['x'.repeat(80), 'x'.repeat(60)],
-])('sums up %s', (context, summary) => {
+])('summarizes the context %s', (context, summary) => {
   expect(canvasContextSummary(context)).toBe(summary);
 });

@@ -22,17 +22,17 @@ test.each([
   ['a chart of its own width', '<svg width="300" height="300"></svg>', [316, 364]],
   ['a page with icons', '<svg viewBox="0 0 24 24"></svg>', [240, 240]],
   ['a page whose script writes rows', `<script>'${rows(30)}'</script>`, [240, 240]],
-])('%s has room', (_, html, heights) => {
+])('estimates the height of %s', (_, html, heights) => {
   expect([300, 700].map((width) => computeHeight(width, html))).toEqual(heights);
 });
 
-test('words take more lines in a narrow card', () => {
+test('estimates more height for text in a narrow card', () => {
   expect(computeHeight(320, `<p>${words}</p>`)).toBeGreaterThan(
     computeHeight(700, `<p>${words}</p>`) + 100,
   );
 });
 
-test('a page that is being written never becomes lower', () => {
+test('never lowers the estimate while the page is streamed', () => {
   const page = `<title>Trip</title><style>p { margin: 0 }</style><h1>Lisbon &amp; Porto</h1>
     <svg viewBox="0 0 400 100"><text>Price</text></svg><ul><li><label><input type="checkbox"> Socks
     </label></li></ul><p>${words.slice(0, 300)} <b>now</b></p><script>1 < 2</script><button>Go</button>`;
@@ -42,7 +42,7 @@ test('a page that is being written never becomes lower', () => {
   }
 });
 
-test('is known at once for a page that is made to hold it up', () => {
+test('estimates the height of hostile HTML without hanging', () => {
   for (const part of ['<svg ', '<script', '<svg viewBox="0', '0 ', ' width=', '<p', '<p>', '< ']) {
     expect(estimatePageHeight(`<svg viewBox="${part.repeat(50_000)}`)).toMatch(/px/);
   }

@@ -29,11 +29,11 @@ test.each([
     '<p title="go online = yes">&lt;b onclick="x"&gt;</p>',
   ],
   ['<a href="javascript:a()" target="_top" ping="//a">x</a>', '<a>x</a>'],
-])('makes %s harmless', (html, expected) => {
+])('removes unsafe content from %s', (html, expected) => {
   expect(bodyOf(html)).toBe(expected);
 });
 
-test('keeps the styles of the head, inside a policy that loads nothing', () => {
+test('keeps inline styles of the head and adds a policy that blocks all loading', () => {
   const { srcDoc } = sanitizeHtmlSnapshot(
     '<head><style>p { color: red }</style><link rel="stylesheet" href="https://a.b/c.css"></head><p>x',
   );
@@ -45,18 +45,18 @@ test('keeps the styles of the head, inside a policy that loads nothing', () => {
 test.each([
   ['<p style="color: #333">x</p>', 'light;'],
   ['<style>:root { color-scheme: dark light }</style>x', 'light dark;'],
-])('follows the theme only with pages made for it: %s', (html, expected) => {
+])('supports the dark theme only for pages that declare it: %s', (html, expected) => {
   expect(sanitizeHtmlSnapshot(html).srcDoc).toContain(`color-scheme: ${expected}`);
 });
 
-test('a page that knows both themes comes in that of the chat', () => {
+test('renders a page that supports both themes in the theme of the chat', () => {
   const page = '<style>:root { color-scheme: light dark }</style>x';
   const rootOf = (html: string) => read(sanitizeHtmlSnapshot(html, 'dark').srcDoc).documentElement;
   expect(rootOf(page).getAttribute('style')).toContain('color-scheme: dark');
   expect(rootOf('<p>x</p>').getAttribute('style')).toBeNull();
 });
 
-test('keeps what the styles of a page are about', () => {
+test('keeps the attributes that page styles refer to, and rewrites form selectors', () => {
   const page = read(
     sanitizeHtmlSnapshot(
       `<html lang="de"><style>.a form > p { transform: none } form.b { gap: 1px } #form {}</style>
@@ -77,7 +77,7 @@ test('keeps what the styles of a page are about', () => {
   );
 });
 
-test('leaves the word "form" alone where a style names no element', () => {
+test('rewrites "form" in CSS only where it selects the element', () => {
   const css = `.p { grid-template-areas: "form side" } .p > form { grid-area: form; gap: 1px }
     @media print { [form] { order: 1 } }`;
   const page = read(sanitizeHtmlSnapshot(`<style>${css}</style><form>x</form>`).srcDoc);
@@ -86,7 +86,7 @@ test('leaves the word "form" alone where a style names no element', () => {
   );
 });
 
-test('offers eight different HTTPS links', () => {
+test('lists at most eight different HTTPS links', () => {
   const link = (href: string) => `<a href="${href}">x</a>`;
   const good = Array.from({ length: 9 }, (_, index) => `https://a.b/${index}`);
   const bad = ['http://a.b/', 'javascript:a()', '/page', `https://a.b/${'x'.repeat(2048)}`];
@@ -94,7 +94,7 @@ test('offers eight different HTTPS links', () => {
   expect(sanitizeHtmlSnapshot(html).links).toEqual(good.slice(0, 8));
 });
 
-test('reads the words of a page', () => {
+test('extracts the visible text of a page', () => {
   expect(htmlTextExtract('<style>p{}</style><p>One\n  two</p><script>a</script><p>three')).toBe(
     'One twothree',
   );

@@ -19,7 +19,7 @@ const canvas = (type: string, fields = {}) => ({
   ...fields,
 });
 
-test('listens only to its own frame', () => {
+test('accepts messages only from its own frame', () => {
   const message = canvas('height', { height: 300 });
   const heard = { type: 'tolva-canvas:height', height: 300 };
   expect(hear(message)).toEqual(heard);
@@ -34,7 +34,7 @@ test('listens only to its own frame', () => {
 });
 
 const png = 'data:image/png;base64,AAAA';
-describe('messages', () => {
+describe('messages from the frame', () => {
   test.each<[string, object, object | null]>([
     ['ready without a list', { type: 'tolva-canvas:ready', caps: 'x' }, { caps: [] }],
     [
@@ -78,7 +78,7 @@ describe('messages', () => {
     ['an empty copy', canvas('snapshot', { reqId: 'r1', html: '' }), null],
     ['what no page may say', canvas('entries', { entries: { '#a': 'x' } }), null],
     ['anything else', canvas('render'), null],
-  ])('%s', (_, data, expected) => {
+  ])('validates %s', (_, data, expected) => {
     const heard = hear(data);
     if (expected) expect(heard).toMatchObject(expected);
     else expect(heard).toBeNull();
@@ -111,7 +111,7 @@ test.each<[string, object, object | null]>([
     { payload: long },
     { label: `{"text":"${'x'.repeat(51)}…`, value: JSON.stringify(long) },
   ],
-])('an action with %s', (_, fields, expected) => {
+])('validates an action with %s', (_, fields, expected) => {
   const heard = hear(canvas('action', fields));
   expect(heard).toEqual(expected && { type: 'tolva-canvas:action', ...expected });
 });
@@ -139,7 +139,7 @@ test.each<[string, object, object | null]>([
     { picked: { tag: 'my-tag', selector: '#a', text: 'a b', outerHtml: 'ы'.repeat(2048) } },
   ],
   ['an element that cannot be found', canvas('picked', { tag: 'p', selector: ' ' }), null],
-])('a request with %s', (_, data, expected) => {
+])('validates a request with %s', (_, data, expected) => {
   const request = validateSandboxRequest(event(data), frame);
   if (expected) expect(request).toMatchObject(expected);
   else expect(request).toBeNull();

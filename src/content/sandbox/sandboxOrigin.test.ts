@@ -12,7 +12,7 @@ test.each([
   // The phone app serves its own files under this origin.
   ['https://localhost/', undefined, 'https://localhost'],
   ['https://tolva.example/', 'https://apps.example/', 'https://apps.example'],
-])('%s with the setting %s', (address, setting, origin) => {
+])('finds the sandbox origin for %s with the setting %s', (address, setting, origin) => {
   expect(findSandboxOrigin(place(address), setting)).toBe(origin);
 });
 
@@ -20,7 +20,7 @@ test.each([
   ['https://tolva.example', '?origin=https%3A%2F%2Ftolva.example'],
   ['null', ''],
   ['file:///a', ''],
-])('tells the page about %s', (origin, query) => {
+])('builds the sandbox page URL for the client origin %s', (origin, query) => {
   expect(createSandboxPageUrl('canvas.v3.html', origin)).toBe(
     `${SANDBOX_ORIGIN}/canvas.v3.html${query}`,
   );

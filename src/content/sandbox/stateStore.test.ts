@@ -14,7 +14,7 @@ const done = { ok: true, value: null };
 
 beforeEach(() => localStorage.clear());
 
-test('keeps values under the key of the app', () => {
+test('stores, lists and clears values under the key of the app', () => {
   expect(ask('keys')).toEqual({ ok: true, value: [] });
   expect(ask('set', 'b', 'false')).toEqual(done);
   expect(ask('set', '__proto__', '"text"')).toEqual(done);
@@ -30,7 +30,7 @@ test('keeps values under the key of the app', () => {
   expect(ask('keys')).toEqual({ ok: true, value: [] });
 });
 
-test('refuses what does not fit and keeps what was there', () => {
+test('rejects values over the quota and keeps the stored ones', () => {
   ask('set', 'a', `"${'x'.repeat(262_000)}"`);
   expect(ask('set', 'b', `"${'x'.repeat(200)}"`)).toEqual({ ok: false, error: 'quota' });
   expect(ask('keys')).toEqual({ ok: true, value: ['a'] });
@@ -42,14 +42,14 @@ test('refuses what does not fit and keeps what was there', () => {
   expect(ask('keys')).toEqual({ ok: true, value: ['a'] });
 });
 
-test('reads a broken entry as empty', () => {
+test('reads a damaged entry as empty', () => {
   localStorage.setItem('tolva.canvas.state.seq78.anon:t:x', '[1]');
   expect(ask('keys')).toEqual({ ok: true, value: [] });
   localStorage.setItem('tolva.canvas.state.seq78.anon:t:x', '{"a":"{"}');
   expect(ask('get', 'a')).toEqual(done);
 });
 
-test('remembers for the page where the device stores nothing', async () => {
+test('keeps state in memory when localStorage is blocked', async () => {
   vi.resetModules();
   vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new Error('blocked');
@@ -63,7 +63,7 @@ test('remembers for the page where the device stores nothing', async () => {
   expect(store.canvasStateOp('other', { op: 'get', key: 'a', value: null })).toEqual(done);
 });
 
-test('names the stores', () => {
+test('builds state keys and recognizes trusted ones', () => {
   expect(isTrustedStateKey(`app:${'a'.repeat(80)}`)).toBe(true);
   for (const key of [`app:${'a'.repeat(81)}`, 't:', 't:A', 'x:a', 'app:a/b', null]) {
     expect(isTrustedStateKey(key)).toBe(false);

@@ -11,6 +11,6 @@ test.each([
   ['a key after the app took the focus from a text field', never, 100, 900, false],
   ['a key there, with a press in the app before that', 9000, 100, 900, false],
   ['a key after a press moved the focus', 9050, 100, 9000, true],
-])('%s', (_, sincePress, sinceKey, sinceTaken, expected) => {
+])('checks for a recent user interaction: %s', (_, sincePress, sinceKey, sinceTaken, expected) => {
   expect(hasAppInteraction({ sincePress, sinceKey }, sinceTaken)).toBe(expected);
 });

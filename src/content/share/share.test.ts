@@ -38,11 +38,11 @@ test.each([
     { expiresAt: now + day, brandMode: 'vantrel' },
   ],
   [{ id: 'abcdef', expiresAt: new Date(now - 1).toISOString() }, { expiresAt: now + day }],
-])('reads the new link in answer %#', (answer, share) => {
+])('parses the new link from response %#', (answer, share) => {
   expect(parseShareRecord(answer, choices, 3, now)).toMatchObject({ version: 3, ...share });
 });
 
-test('takes nothing else for a link', () => {
+test('rejects share records with an invalid ID or status', () => {
   expect(parseShareRecord({ id: 'abcde' }, choices, 1)).toBeNull();
   expect(parseShareRecord({ share: { id: '../../x' } }, choices, 1)).toBeNull();
   expect(parseShareList({ shares: {} })).toBeNull();
@@ -61,7 +61,7 @@ test('takes nothing else for a link', () => {
   ]);
 });
 
-test('takes over what the engine says of each link, also when one comes back', () => {
+test('updates the stored links with the status that the engine reports', () => {
   const known = parseShareList({
     shares: [
       { id: 'closed', status: 'revoked' },
@@ -93,7 +93,7 @@ test.each([
   ['<STYLE>a{left:+74951234567px}</style > #12345678 <style>a@b.cc', [1, 0, 0]],
   ['x'.repeat(500_000), [0, 0, 0]],
   ['<style>'.repeat(50_000), [0, 0, 0]],
-])('counts personal data %#', (html, [emails, phones, cards]) => {
+])('counts emails, phone numbers and card numbers in text %#', (html, [emails, phones, cards]) => {
   expect(scanPersonalData(html)).toEqual({ emails, phones, cards });
 });
 
@@ -103,7 +103,7 @@ test.each([
   ['Abc4', true],
   ['пин5', false],
   ['1234567890123', false],
-])('checks the PIN "%s"', (pin, isValid) => {
+])('validates the PIN "%s"', (pin, isValid) => {
   expect(isValidPin(pin)).toBe(isValid);
 });
 
@@ -127,7 +127,7 @@ const page = {
 };
 beforeEach(() => localStorage.clear());
 
-test('creates a link, and closes it again', async () => {
+test('creates and revokes a link', async () => {
   const sent = mockResponses(
     [200, { share: { id: 'link-1' } }],
     [200, { status: 'revoked' }],
@@ -160,7 +160,7 @@ test('creates a link, and closes it again', async () => {
   });
 });
 
-test('copies a link only when asked', async () => {
+test('copies a link only on request', async () => {
   const writeText = vi.fn(async (_: string) => {});
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   const session = createShareSession('t:a', null);
@@ -177,19 +177,22 @@ test('copies a link only when asked', async () => {
 test.each([
   ['https://tolva.example', 'home', 'https://tolva.example/s/link-1', 'home'],
   ['javascript:alert(1)//', 'all', `${SANDBOX_ORIGIN}/s/link-1`, null],
-])('links lead to %s, which the engine names', async (origin, audience, url, known) => {
-  const address = { origin, audience };
-  const status = { id: 'link-1', status: 'active' };
-  mockResponses([200, { share: status, address }], [200, { shares: [status], address }]);
-  const session = createShareSession('t:a', null);
-  await session.create(page);
-  expect(session.view.get().shares).toMatchObject([{ url }]);
-  session.open();
-  await vi.waitFor(() => expect(session.view.get().sync).toBe('ok'));
-  expect(session.view.get()).toMatchObject({ audience: known, shares: [{ url }] });
-});
+])(
+  'uses the link origin %s from the engine only if it is a web address',
+  async (origin, audience, url, known) => {
+    const address = { origin, audience };
+    const status = { id: 'link-1', status: 'active' };
+    mockResponses([200, { share: status, address }], [200, { shares: [status], address }]);
+    const session = createShareSession('t:a', null);
+    await session.create(page);
+    expect(session.view.get().shares).toMatchObject([{ url }]);
+    session.open();
+    await vi.waitFor(() => expect(session.view.get().sync).toBe('ok'));
+    expect(session.view.get()).toMatchObject({ audience: known, shares: [{ url }] });
+  },
+);
 
-test('shows a link whose answer got lost', async () => {
+test('lists a link whose create response was lost', async () => {
   mockResponses([504, {}], [200, { shares: [{ id: 'made-anyway', status: 'active' }] }]);
   const session = createShareSession('t:a', null);
   await session.create(page);
@@ -200,7 +203,7 @@ test('shows a link whose answer got lost', async () => {
   });
 });
 
-test('keeps a link that was made while the engine listed the others', async () => {
+test('keeps a link that is created while the list is loading', async () => {
   let answerList = (_: Response) => {};
   vi.stubGlobal('fetch', (_: string, init?: RequestInit) =>
     init?.body
@@ -220,7 +223,7 @@ test('keeps a link that was made while the engine listed the others', async () =
   close();
 });
 
-test('does not call a link closed that the engine left open', async () => {
+test('shows an error when the engine leaves a link active on revoking', async () => {
   mockResponses([200, { status: 'active' }], [500, {}]);
   openShareStore(null).write('t:a', [link('link-1')]);
   const session = createShareSession('t:a', null);
@@ -233,7 +236,7 @@ test('does not call a link closed that the engine left open', async () => {
   expect(openShareStore(null).read('t:a')[0]?.revoked).toBeUndefined();
 });
 
-test('keeps the last fifty links of an app', () => {
+test('keeps the last 50 links of an app', () => {
   const store = openShareStore(null);
   for (let count = 0; count < 52; count += 1) store.append('t:a', link(`link-${count}`));
   store.append('t:b', link('link-b'));

@@ -4,7 +4,7 @@ import { getRoutines } from '../endpoints/routines';
 import { EngineClient } from './EngineClient';
 import { stubFetch } from './testing/stubFetch';
 
-it('keeps the follow-up queues that came with the bots, and hands its ways on alone', async () => {
+it('keeps the follow-up queues of the bot list, and its request method works unbound', async () => {
   stubFetch({ body: { bots: [], botQueuedMessages: { t: [] } } });
   const client = new EngineClient();
   expect(await getBots(client)).toEqual([]);
@@ -13,7 +13,7 @@ it('keeps the follow-up queues that came with the bots, and hands its ways on al
   expect(await request('/api/bots')).toHaveProperty('bots');
 });
 
-it('reports a lost authorisation to the listener of the moment', async () => {
+it('calls the current onAuthLost listener when a request returns 401', async () => {
   stubFetch({ status: 401 });
   const client = new EngineClient();
   client.onAuthLost = vi.fn();

@@ -26,12 +26,12 @@ it.each([
   ['http://[::1]:18899/', false, false],
   ['http://tolva.local/', false, false],
   ['file:///index.html', false, false],
-])('knows the host of %s', (address, guess, isOnCloud) => {
+])('recognizes whether %s is on a cloud host', (address, guess, isOnCloud) => {
   expect(isCloudHost(at(address))).toBe(guess);
   expect(onCloudHost(at(address))).toBe(isOnCloud);
 });
 
-it('takes no page for the cloud when the build names no cloud host', () => {
+it('recognizes no cloud host when the build configures none', () => {
   vi.unstubAllEnvs();
   expect(onCloudHost(at('https://cloud.example/'))).toBe(false);
 });
@@ -44,16 +44,19 @@ describe('pairing links', () => {
     ['https://elsewhere.example/pair#code=Z', 'http://192.168.1.5:18899/pair#code=A%20B'],
     ['http://192.168.1.5:18899/pairing', 'http://192.168.1.5:18899/pair#code=A%20B'],
     ['no address', 'http://192.168.1.5:18899/pair#code=A%20B'],
-  ])('keeps the engine’s own %s only when it leads here', (serverAddress, url) => {
-    expect(pairingUrl('A B', serverAddress, page)).toBe(url);
-  });
+  ])(
+    'uses the server address %s only if it is a pairing page of this origin',
+    (serverAddress, url) => {
+      expect(pairingUrl('A B', serverAddress, page)).toBe(url);
+    },
+  );
 
   it('falls back to the loopback engine without a web origin', () => {
     expect(localEngineOrigin(at('file:///index.html'))).toBe('http://127.0.0.1:18899');
   });
 });
 
-it('takes the server of the phone app for the place where the engine stands', () => {
+it('uses the server of the phone app as the engine address', () => {
   const server = at('https://desk.example.org/');
   const page = {
     location: at('https://phone.cloud.example/'),
@@ -65,7 +68,7 @@ it('takes the server of the phone app for the place where the engine stands', ()
   vi.unstubAllGlobals();
 });
 
-it('knows the calls that only a local engine answers', () => {
+it('recognizes API paths that only a local engine serves', () => {
   expect(isLocalOnlyPath('/api/local-computer?x=1')).toBe(true);
   expect(isLocalOnlyPath('/api/provisioner/jobs')).toBe(true);
   expect(isLocalOnlyPath('/api/local-computers')).toBe(false);

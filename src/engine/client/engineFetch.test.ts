@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('names the language and the clock of the page, whatever else is sent', async () => {
+it("sends the language and time zone along with the caller's headers", async () => {
   const sent = stubFetch({});
   applyLanguage('ru');
   await fetchEngineJson('/api/a', { method: 'POST', body: '{}', headers: { 'X-Own': '1' } });
@@ -30,12 +30,12 @@ it.each([
   ],
   [{ body: '<html>' }, { ok: true, status: 200, body: null }],
   [new TypeError('Failed to fetch'), { ok: false, status: 0, body: null }],
-])('gives whatever comes of a call: %j', async (answer, expected) => {
+])('returns a result and never rejects for %j', async (answer, expected) => {
   stubFetch(answer);
   expect(await fetchEngineJson('/api/a')).toMatchObject(expected);
 });
 
-it('ends a call that takes too long, and rejects only when the caller gives it up', async () => {
+it('returns 408 on a timeout and rejects only when the caller aborts', async () => {
   vi.useFakeTimers();
   stubHangingFetch();
   const late = fetchEngineJson('/api/a', {}, 2000);

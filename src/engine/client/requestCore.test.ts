@@ -28,14 +28,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('what is sent', () => {
+describe('the request', () => {
   it.each([
     ['text', '{}', 'application/json'],
     ['bytes', new Uint8Array(2), null],
     ['a file', new Blob(['a']), null],
     ['a form', new FormData(), null],
     ['parameters', new URLSearchParams('a=b'), null],
-  ])('marks %s rightly as JSON or not', async (_kind, body, contentType) => {
+  ])('sets the right content type for %s', async (_kind, body, contentType) => {
     const sent = stubFetch({});
     await request('/api/bots', { method: 'POST', body });
     expect(sent[0]?.headers.get('content-type')).toBe(contentType);
@@ -53,7 +53,7 @@ describe('what is sent', () => {
     expect(sent[0]?.headers.get('content-type')).toBe('text/csv');
   });
 
-  it('refuses paths that are not the engine, and a DELETE that cannot reject', async () => {
+  it('rejects paths outside the engine API, and DELETE calls by send590', async () => {
     const sent = stubFetch({});
     await expect(request('https://example.org/api/')).rejects.toThrow('Only same-origin');
     await expect(send590('/__tolva-staging/mint-manifest')).rejects.toThrow('Only same-origin');
@@ -76,7 +76,7 @@ describe('time limits', () => {
     ['its own limit', () => request('/api/bots', {}, undefined, 90_000), 90_000],
     ['a file', () => requestBlob('/api/file'), 30_000],
     ['a file made on demand', () => requestBlob('/api/file', { method: 'POST' }), 120_000],
-  ])('ends %s with an abort error', async (_kind, call, limit) => {
+  ])('aborts a call at its time limit: %s', async (_kind, call, limit) => {
     const outcome = trackOutcome(call());
     await vi.advanceTimersByTimeAsync(limit - 1);
     expect(outcome.end).toBe('open');
@@ -85,13 +85,13 @@ describe('time limits', () => {
     expect(outcome.end).not.toBeInstanceOf(EngineError);
   });
 
-  it('reports 408 where nothing may reject', async () => {
+  it('resolves send590 with status 408 on a timeout', async () => {
     const outcome = trackOutcome(send590('/api/bots', { method: 'PATCH' }));
     await vi.advanceTimersByTimeAsync(30_000);
     expect(outcome.end).toEqual({ ok: false, status: 408, body: {} });
   });
 
-  it('gives a large file all the time it needs while pieces keep coming', async () => {
+  it('restarts the timeout of a download with every chunk', async () => {
     let pieces: ReadableStreamDefaultController<Uint8Array> | undefined;
     const body = new ReadableStream<Uint8Array>({
       start(controller) {
@@ -114,7 +114,7 @@ describe('time limits', () => {
   });
 });
 
-it('stops with the caller, and sends nothing when the caller stopped before', async () => {
+it("aborts with the caller's signal, and sends nothing if it is already aborted", async () => {
   stubHangingFetch();
   const caller = new AbortController();
   const call = request('/api/bots', { signal: caller.signal });
@@ -128,7 +128,7 @@ it('stops with the caller, and sends nothing when the caller stopped before', as
   expect(sent).toEqual([]);
 });
 
-describe('failures', () => {
+describe('failed requests', () => {
   it.each([
     [500, '<html>', 'HTTP 500', undefined],
     [200, '<html>', 'Invalid JSON response', 'bad_json'],
@@ -147,14 +147,14 @@ describe('failures', () => {
       'ERR_SPONSOR_QUOTA_PROTECTED {"sponsor_quota_stop_pct":90}',
       'ERR_SPONSOR_QUOTA_PROTECTED',
     ],
-  ])('tells %i %j as "%s"', async (status, body, message, code) => {
+  ])('reports status %i with %j as "%s"', async (status, body, message, code) => {
     stubFetch({ status, body });
     const call = request('/api/bots');
     await expect(call).rejects.toBeInstanceOf(EngineError);
     await expect(call).rejects.toMatchObject({ message, status, code });
   });
 
-  it('tells a lost connection from an answer', async () => {
+  it('reports a lost connection as an unreachable engine', async () => {
     stubFetch(new TypeError('fetch failed'));
     const unreachable = { status: 0, unavailable: true, message: 'Engine unreachable' };
     await expect(request('/api/bots')).rejects.toMatchObject(unreachable);
@@ -162,7 +162,7 @@ describe('failures', () => {
     await expect(send590('/api/bots')).resolves.toEqual({ ok: false, status: 0, body: {} });
   });
 
-  it('keeps what a refused but polite call answered', async () => {
+  it('returns the status and body of a failed send590 call without rejecting', async () => {
     stubFetch({ status: 409, body: { error: 'busy' } }, { body: '[1]' }, { status: 204 });
     expect(await send590('/api/a')).toEqual({ ok: false, status: 409, body: { error: 'busy' } });
     expect(await send590('/api/a')).toEqual({ ok: true, status: 200, body: {} });
@@ -170,27 +170,27 @@ describe('failures', () => {
   });
 });
 
-describe('a lost authorisation', () => {
+describe('lost authorization', () => {
   it.each([
     ['/api/bots', 401, true],
     ['/api/bots', 403, false],
     ['/api/auth/session', 403, true],
     ['/api/auth/pair', 401, false],
     ['/api/auth/pair?x=1', 401, false],
-  ])('%s %i is reported: %s', async (path, status, isReported) => {
+  ])('calls onAuthLost for %s with status %i: %s', async (path, status, isReported) => {
     stubFetch({ status });
     await expect(request(path)).rejects.toBeInstanceOf(EngineError);
     expect(onAuthLost.mock.calls).toEqual(isReported ? [[path]] : []);
   });
 
-  it('names a wrong pairing code', async () => {
+  it('sets a specific error code for a wrong pairing code', async () => {
     stubFetch({ status: 401, body: { code: 'other' } });
     await expect(request('/api/auth/pair')).rejects.toMatchObject({
       code: 'pairing_code_rejected_r14',
     });
   });
 
-  it('is reported by the other two ways as well', async () => {
+  it('is reported by send590 and requestBlob as well', async () => {
     stubFetch({ status: 401 });
     await send590('/api/a');
     await requestBlob('/api/b').catch(() => {});
@@ -198,7 +198,7 @@ describe('a lost authorisation', () => {
   });
 });
 
-it('lets only the plain session check through in offline mode', async () => {
+it('blocks all requests except the plain session check in offline mode', async () => {
   const sent = stubFetch({});
   const offline = { code: 'offline_mode', status: 0, unavailable: true };
   setOfflineMode(true);
@@ -215,7 +215,7 @@ it.each([
   [`attachment; FILENAME=plain.txt; x=1`, 'plain.txt'],
   [`attachment; filename="100%.txt"`, 'tolva-file'],
   [`attachment`, 'tolva-file'],
-])('reads the file name of %s', async (header, filename) => {
+])('reads the file name from the header %s', async (header, filename) => {
   stubFetch({
     body: 'bytes',
     headers: { 'content-disposition': header, 'content-type': 'text/plain' },
@@ -226,7 +226,7 @@ it.each([
   expect(await download.blob.text()).toBe('bytes');
 });
 
-it('makes ids without a secure page, and step-up headers only for a grant', () => {
+it('creates IDs without the crypto API, and step-up headers only for a grant', () => {
   vi.stubGlobal('crypto', {});
   expect(newId()).toMatch(/^[0-9a-z]+-[0-9a-z]{5,12}$/);
   expect(stepUpHeaders(null)).toEqual({});

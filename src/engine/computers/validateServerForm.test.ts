@@ -35,11 +35,11 @@ it.each<[Partial<ServerForm>, object | null]>([
   [{ ...byKey, keyPath: 'key' }, { keyPath: 'invalid_key_path' }],
   [{ ...byKey, keyPath: '~bob/key' }, { keyPath: 'metachar' }],
   [{ ...byAlias, sshAlias: 'x proxy command y' }, { sshAlias: 'proxycommand' }],
-])('checks %o', (fields, faults) => {
+])('validates %o', (fields, faults) => {
   expect(validateServerForm({ ...form, ...fields }).faults).toEqual(faults);
 });
 
-it('sends an address without its brackets, and only what the sign-in needs', () => {
+it('sends an IPv6 host without brackets, and only the fields of the sign-in method', () => {
   const filled = { ...form, host: '[::1]', keyPath: '/key', sshAlias: 'home' };
   const { payload } = validateServerForm(filled);
   const { label, username, authType } = form;

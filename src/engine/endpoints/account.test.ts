@@ -28,7 +28,7 @@ import { deleteVaultLogin, deleteVaultSecret, getVault, vaultDeletePath } from '
 const api = new EngineClient();
 
 describe('devices', () => {
-  it('are listed once, sessions first, with what a new one needs to be trusted', async () => {
+  it('lists each device once, sessions first, with its trust details', async () => {
     const sent = stubFetch(
       { body: { current: 's1', sessions: [{ id: 's1' }, { sessionId: 's2', label: 'Mac' }, {}] } },
       {
@@ -54,18 +54,21 @@ describe('devices', () => {
     expect(devices[0]).not.toHaveProperty('trustedAt');
   });
 
-  it.each([404, 501])('are the sessions alone where the engine answers %i', async (status) => {
-    stubFetch({ body: [{ id: 's' }] }, { status });
-    expect(await getDevices(api)).toHaveLength(1);
-  });
+  it.each([404, 501])(
+    'lists only the sessions when the device list returns status %i',
+    async (status) => {
+      stubFetch({ body: [{ id: 's' }] }, { status });
+      expect(await getDevices(api)).toHaveLength(1);
+    },
+  );
 
-  it('are not half a list after another failure', async () => {
+  it('rejects when the device list fails with another status', async () => {
     stubFetch({ body: [{ id: 's' }] }, { status: 500 });
     await expect(getDevices(api)).rejects.toMatchObject({ status: 500 });
   });
 });
 
-describe('a pairing code', () => {
+describe('pairing codes', () => {
   it.each([
     [undefined, { scopes: ['client'] }],
     [
@@ -80,13 +83,13 @@ describe('a pairing code', () => {
       { label: 'TV', ttlMs: 0 },
       { scopes: ['client'], label: 'TV' },
     ],
-  ])('is asked for with %j', async (options, body) => {
+  ])('requests a code with the options %j', async (options, body) => {
     const sent = stubFetch({ body: { id: 'p', code: '4711' } });
     expect(await createPairing(api, options)).toMatchObject({ id: 'p', code: '4711', url: null });
     expect(sent[0]?.body).toEqual(body);
   });
 
-  it('is taken back in the way of its host', async () => {
+  it('cancels a code with POST on the cloud host and DELETE elsewhere', async () => {
     expect(pairingCancelRequest('a/b', true)).toEqual({
       path: '/api/auth/pairing/a%2Fb/revoke',
       method: 'POST',
@@ -101,7 +104,7 @@ describe('a pairing code', () => {
 describe('MCP servers', () => {
   afterEach(() => setConnectorNamesLoader(() => Promise.resolve()));
 
-  it('are addressed by their own name, however it is shown', async () => {
+  it('uses the original name of a server in requests, not the displayed one', async () => {
     stubFetch({
       body: {
         servers: [
@@ -131,21 +134,21 @@ describe('MCP servers', () => {
     expect(sent[1]?.body).toEqual({ url: 'https://a.example', enabled: false });
   });
 
-  it('of a bot keep the names that its settings write back', async () => {
+  it('keeps the original names as IDs in the server list of a bot', async () => {
     stubFetch({ body: { servers: [{ name: 'composio-gmail', on: true }, { name: '' }] } });
     expect(await getBotMcpServers(api, 'b')).toEqual([
       { id: 'composio-gmail', name: 'Connections-gmail', on: true },
     ]);
   });
 
-  it('start switched off', async () => {
+  it('creates a server switched off', async () => {
     const sent = stubFetch({ body: {} });
     const saved = await createMcpServer(api, { name: 'mail', enabled: true });
     expect(sent[0]?.body).toEqual({ name: 'mail', enabled: false });
     expect(saved).toEqual({ ok: true, id: 'mail', name: 'mail', enabled: false });
   });
 
-  it('are read after the connector names came, or failed to come', async () => {
+  it('waits for the connector names before reading the list, even if they fail to load', async () => {
     const sent = stubFetch({ body: {} });
     let finish: (() => void) | undefined;
     setConnectorNamesLoader(
@@ -171,18 +174,18 @@ describe('MCP servers', () => {
       { ok: true, error: 'Refused' },
       { ok: false, error: 'Refused' },
     ],
-  ])('tell of a test that answered %j', async (body, result) => {
+  ])('reads the test response %j', async (body, result) => {
     stubFetch({ body });
     expect(await testMcpServer(api, 'a')).toEqual(result);
   });
 
-  it('lead only to web addresses for a sign-in', async () => {
+  it('ignores a sign-in address that is not a web address', async () => {
     stubFetch({ body: { flowId: 'f', auth: { authorizationUrl: 'javascript:alert(1)' } } });
     expect(await startMcpSignIn(api, 'a')).toEqual({ flowId: 'f' });
   });
 });
 
-describe('a connector manifest', () => {
+describe('connector manifests', () => {
   const paths = {
     manifestPath: '/home/KovaBot/a  b.json',
     manifestSha256: 'ab',
@@ -191,7 +194,7 @@ describe('a connector manifest', () => {
     runnerPath: '/opt/composio/run',
   };
 
-  it('comes back exactly as sent, except for what no command may contain', async () => {
+  it('returns a manifest as sent, but replaces values that are not text', async () => {
     const sent = stubFetch({
       body: { ...paths, ok: true, command: 'composio', args: ['-a', 5], env: { HOME: '/h', N: 1 } },
     });
@@ -205,7 +208,7 @@ describe('a connector manifest', () => {
     expect(sent[0]?.headers.get('X-Tolva-CSRF')).toBe('1');
   });
 
-  it('counts on the desktop only with a clear yes', async () => {
+  it('requires an explicit "ok" from the desktop, but not from the staging service', async () => {
     stubFetch({ body: { ok: 'true', env: ['HOME'] } });
     expect(await materializeMintDesktop675(api, 's', '{}', 'ab', 'h')).toMatchObject({
       ok: false,
@@ -218,7 +221,7 @@ describe('a connector manifest', () => {
 });
 
 describe('the vault', () => {
-  it('lists what it holds, never a value', async () => {
+  it('lists secrets, logins and password managers without any secret value', async () => {
     stubFetch({
       body: {
         secrets: [
@@ -246,7 +249,7 @@ describe('the vault', () => {
     expect(JSON.stringify(vault)).not.toContain('TOP');
   });
 
-  it('deletes only under an id that stays in its path', async () => {
+  it('rejects IDs that would change the path of a delete request', async () => {
     const id = 'aZ_9-'.padEnd(128, 'x');
     expect(vaultDeletePath('secret', id)).toBe(`/api/vault/secrets/${id}`);
     const sent = stubFetch({ body: { keysOff: ['openai', '', 4] } });
@@ -267,7 +270,7 @@ describe('search', () => {
       'q=a&scope=memory&exclude_cron=0&limit=1&bot_id=b&thread_id=t',
     ],
     [['a'.repeat(500), { limit: 900 }], `q=${'a'.repeat(300)}&scope=all&exclude_cron=1&limit=100`],
-  ] as const)('%# asks with its limits', async ([text, options], query) => {
+  ] as const)('builds the query with its limits, case %#', async ([text, options], query) => {
     const sent = stubFetch({});
     await tolvaSearch(api, text, options);
     expect(sent[0]?.path).toBe(`/api/tolva-search?${query}`);
@@ -285,7 +288,7 @@ describe('search', () => {
     });
   });
 
-  it('ends with its signal', async () => {
+  it('rejects with an AbortError when its signal is aborted', async () => {
     const sent = stubFetch({});
     const typing = new AbortController();
     typing.abort();
@@ -297,7 +300,7 @@ describe('search', () => {
   });
 });
 
-it('names itself in feedback', async () => {
+it('sends "tolva-web" as the source of feedback', async () => {
   const sent = stubFetch({});
   await sendFeedback(api, 'Hi');
   expect(sent[0]?.body).toEqual({ text: 'Hi', source: 'tolva-web' });

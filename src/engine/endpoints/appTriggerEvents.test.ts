@@ -14,7 +14,7 @@ async function read(body: RawRecord) {
   return result.value;
 }
 
-it('names each event with its app, and leaves out what has no id', async () => {
+it('labels each event with its app and skips entries without an ID', async () => {
   const mail = { app: 'mail', name: 'Email', events: [{ event: 'new', name: 'New email' }, {}] };
   const bare = { app: 'x', events: [{ event: 'y' }] };
   const apps = [mail, bare, { name: 'No id', events: [{ event: 'z' }] }, { app: 'empty' }];
@@ -29,7 +29,7 @@ it('names each event with its app, and leaves out what has no id', async () => {
   });
 });
 
-it('offers no more than a list can hold', async () => {
+it('returns at most 200 events and 12 apps that are not connected', async () => {
   const events = Array.from({ length: 100 }, (_, number) => ({ event: `e${number}` }));
   const apps = ['a', 'b', 'c'].map((app) => ({ app, events }));
   const notConnected = Array.from({ length: 20 }, (_, number) => ({ name: `n${number}` }));

@@ -21,7 +21,7 @@ const thumb = '\u{1F44D}';
 
 afterEach(() => setOfflineMode(false));
 
-describe('an answer to a request', () => {
+describe('answering a request', () => {
   it.each([
     [{ behavior: 'deny' }, { behavior: 'deny' }],
     [
@@ -35,14 +35,14 @@ describe('an answer to a request', () => {
       { behavior: 'allow', always: true },
     ],
     [{ behavior: 'deny', always: true }, { behavior: 'deny' }],
-  ] as const)('%j sends %j', async (response, body) => {
+  ] as const)('sends %j as %j', async (response, body) => {
     const sent = stubFetch({ body: { outcome: 'unavailable' } });
     const result = await respondToRequest(api, 't', { requestId: 'r', ...response });
     expect(result).toEqual({ ok: true, value: { outcome: 'unavailable' } });
     expect(sent[0]?.body).toEqual({ requestId: 'r', ...body });
   });
 
-  it('is sent once for a double tap, and again afterwards', async () => {
+  it('sends one request for a double tap, and another one for a later answer', async () => {
     const sent = stubFetch({});
     const yes = { requestId: 'r', behavior: 'allow' } as const;
     await Promise.all([respondToRequest(api, 't', yes), respondToRequest(api, 't', yes)]);
@@ -51,7 +51,7 @@ describe('an answer to a request', () => {
     expect(sent).toHaveLength(2);
   });
 
-  it('may cover later requests, of one thread or of all', async () => {
+  it('always allows an action, in one thread or in all', async () => {
     const sent = stubFetch({});
     await allowAlways(api, 'b', 'shell:ls');
     await allowAlways(api, 'b', 'shell:ls', 't');
@@ -63,7 +63,7 @@ describe('an answer to a request', () => {
 });
 
 describe('a secret card', () => {
-  it('offers the saved secrets and sends the chosen one', async () => {
+  it('lists the saved secrets and sends the chosen one', async () => {
     const choices = [{ itemId: 'i', label: 'composio' }, { name: 'no id' }, { id: 'j', name: 5 }];
     const sent = stubFetch({ body: { choices } }, {});
     const saved = await getSecretCardChoices(api, 'b', 'c', 't&1');
@@ -84,7 +84,7 @@ describe('a secret card', () => {
 });
 
 describe('a change made by the bot', () => {
-  it('can be taken back once', async () => {
+  it('can be undone only if it was applied and not undone yet', async () => {
     const card = {
       title: '',
       subtitle: '',
@@ -105,7 +105,7 @@ describe('a change made by the bot', () => {
 });
 
 describe('reactions and suggestions', () => {
-  it('sends only reactions that every client can show', async () => {
+  it('rejects unsupported reactions, and sends one request for two quick toggles', async () => {
     const sent = stubFetch({ body: { message: { reactions: [{ emoji: thumb, by: 'you' }] } } });
     const refused = await toggleReaction(api, 't', 'm', '\u2764', true);
     expect(refused).toMatchObject({ ok: false, status: 400, error: 'Unsupported reaction' });
@@ -119,7 +119,7 @@ describe('reactions and suggestions', () => {
     expect(first).toEqual({ ok: true, value: { reactions: [{ emoji: thumb, by: 'you' }] } });
   });
 
-  it('offers at most three different short replies', async () => {
+  it('suggests at most three different short replies', async () => {
     const more = ['yes', 'No', '', 'x'.repeat(201), 'May \n be', 'Later'];
     expect(pickSuggestedReplies(' Yes ', more)).toEqual(['Yes', 'No', 'May be']);
     expect(pickSuggestedReplies(null)).toEqual([]);
@@ -138,7 +138,7 @@ it('always exports data as Parquet', async () => {
 describe('calls of the memory, automation and folder screens', () => {
   const read = () => callFeatureApi(api, '/api/x', {}, (body) => body);
 
-  it('explain a failure by its own error text alone', async () => {
+  it('use only the "error" field of a failed response as the error text', async () => {
     for (const [answer, error] of [
       [{ status: 500, body: { error: '' } }, ''],
       [{ status: 500, body: { error: 'Full', message: 'x' } }, 'Full'],
@@ -150,7 +150,7 @@ describe('calls of the memory, automation and folder screens', () => {
     }
   });
 
-  it('may read the offline refusal as a lost connection, but no other fault', async () => {
+  it('convert only the offline error to a failed result with offlineAsFailure', async () => {
     setOfflineMode(true);
     await expect(read()).rejects.toMatchObject({ code: 'offline_mode' });
     expect(await offlineAsFailure(read())).toMatchObject({

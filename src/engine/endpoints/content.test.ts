@@ -11,7 +11,7 @@ import { exportTeamBackup, getPublishedApps, getTeamMap } from './team';
 
 const api = new EngineClient();
 
-describe('what goes to the engine', () => {
+describe('requests to the engine', () => {
   it.each<[() => Promise<unknown>, string, unknown?]>([
     [() => getAllLibrary(api), 'GET /api/tolva-library/all?includeHidden=0&limit=200'],
     [() => getAllLibrary(api, 'b'), 'GET /api/tolva-library/all?includeHidden=0&limit=200&botId=b'],
@@ -45,14 +45,14 @@ describe('what goes to the engine', () => {
       'POST /api/teams/export',
       { format: 'backup', name: 'Tolva Team' },
     ],
-  ])('%s', async (call, line, body) => {
+  ])('sends the expected request: %s', async (call, line, body) => {
     const sent = stubFetch({});
     await call();
     expect(sent.map(({ init, path }) => `${init.method ?? 'GET'} ${path}`)).toEqual([line]);
     expect(sent[0]?.body).toEqual(body);
   });
 
-  it('includes a backup as its plain bytes', async () => {
+  it('uploads a backup as raw bytes', async () => {
     const archive = new Blob(['zip']);
     const sent = stubFetch({ body: { id: 'u' } });
     expect(await uploadBackup(api, archive)).toEqual({ id: 'u' });
@@ -62,7 +62,7 @@ describe('what goes to the engine', () => {
 });
 
 describe('the library', () => {
-  it('finds every file again, whatever its path contains', async () => {
+  it('lists pages and files with their original paths', async () => {
     const path = '/home/KovaBot/composio  data/report.pdf';
     stubFetch({
       body: {
@@ -95,7 +95,7 @@ describe('the library', () => {
     expect(library.folderFiles).toMatchObject([{ name: 'b.txt', bytes: 3 }]);
   });
 
-  it('of all bots tells whose an item is and since when', async () => {
+  it('lists the items of all bots with their bot and date', async () => {
     const item = { path: '/a', botId: 'b', botName: 'Bo' };
     stubFetch({
       body: {
@@ -111,7 +111,7 @@ describe('the library', () => {
   });
 });
 
-it('lists the skills of a bot, those that wait for a yes, and the shared ones that it has', async () => {
+it('lists the own, staged and enabled shared skills of a bot', async () => {
   stubFetch({
     body: {
       skills: [{ name: 'composio  mail', enabled: true, review: ['Reads mail', 4, ''] }],
@@ -137,7 +137,7 @@ it('lists the skills of a bot, those that wait for a yes, and the shared ones th
 });
 
 describe('the inbox', () => {
-  it('shows a card as the chat would, under the id of its message', async () => {
+  it('converts a card to its chat message, with the ID of that message', async () => {
     const link = 'https://app.composio.dev/login';
     stubFetch({
       body: {
@@ -177,14 +177,17 @@ describe('mail and GitHub', () => {
   it.each([
     [{ ok: false, error: 'Wrong password' }, 'Wrong password'],
     [{ ok: false }, 'The engine could not connect mail. Check the app password and servers.'],
-  ])('tell a refusal with status 200 as a failure: %j', async (body, message) => {
-    stubFetch({ body });
-    const refusal = { message, status: 400, code: 'email_connection_failed' };
-    await expect(addEmailAccount(api, {})).rejects.toMatchObject(refusal);
-    await expect(testEmail(api, 'a@b.c')).rejects.toMatchObject(refusal);
-  });
+  ])(
+    'reject when a mail response has status 200 but reports a failure: %j',
+    async (body, message) => {
+      stubFetch({ body });
+      const refusal = { message, status: 400, code: 'email_connection_failed' };
+      await expect(addEmailAccount(api, {})).rejects.toMatchObject(refusal);
+      await expect(testEmail(api, 'a@b.c')).rejects.toMatchObject(refusal);
+    },
+  );
 
-  it('read a running sign-in from either form', async () => {
+  it('read a running GitHub sign-in from either response format', async () => {
     stubFetch({
       body: {
         state: 'signing-in',
@@ -208,7 +211,7 @@ describe('mail and GitHub', () => {
   });
 });
 
-it('tells a backup as ready only when it is', async () => {
+it('reports a backup as ready only in the state "ready"', async () => {
   for (const [sent, state] of [
     ['queued', 'running'],
     ['ready', 'ready'],
@@ -220,7 +223,7 @@ it('tells a backup as ready only when it is', async () => {
   }
 });
 
-it('names what the team works on, and opens only web addresses', async () => {
+it('labels queued team work, and drops published apps without a web address', async () => {
   stubFetch({ body: { queued: [{ id: 'a', title: 'A' }, { label: 'B' }, { botId: 'b' }] } });
   expect((await getTeamMap(api)).queued).toMatchObject([
     { id: 'a', label: 'A' },

@@ -27,8 +27,8 @@ const photo: Attachment = { kind: 'image', path: '/data/a-1.png', name: 'a.png' 
 
 afterEach(() => setOfflineMode(false));
 
-describe('a sent message', () => {
-  it('carries its id twice, its text trimmed and its files as tags', async () => {
+describe('sending a message', () => {
+  it('sends the trimmed text, attachment tags and an idempotency key', async () => {
     const message = { id: 'm', role: 'user', text: 'Look' };
     const sent = stubFetch({ body: { ok: true, message, queued: 'yes' } });
     const result = await sendMessage(api, 'b/1', 't', ' Look ', 's1', [photo]);
@@ -43,7 +43,7 @@ describe('a sent message', () => {
     });
   });
 
-  it('keeps every file name and path whole inside its tag', async () => {
+  it('escapes file names and paths in attachment tags without loss', async () => {
     const names = ['R&D "final" <2>.pdf', '&amp;quot;.txt', 'two\r\nlines\tand a tab', 'Отчёт 📈'];
     const sent = stubFetch({});
     const files = names.map((name) => ({ kind: 'file' as const, path: `/a/${name}`, name }));
@@ -56,7 +56,7 @@ describe('a sent message', () => {
     expect(tags).toEqual(names.map((name) => ['attached-file', `/a/${name}`, name]));
   });
 
-  it('answers exactly the message it was written for', async () => {
+  it('sends the ID of the message that it replies to', async () => {
     const sent = stubFetch({ body: { ok: true, queued: true, queueId: 'q' } });
     await sendMessage(api, 'b', 't', 'a', 's', [], { replyToId: 'm1' });
     await sendMessage(api, 'b', 't', 'a', 's', [], { replyToId: null });
@@ -77,26 +77,26 @@ describe('calls that never reject', () => {
     [405, { unsupported: true, busy: false }],
     [409, { unsupported: false, busy: true }],
     [500, { unsupported: false, busy: false }],
-  ])('tell what %i means for an edit', async (status, meaning) => {
+  ])('report what status %i means for an edit', async (status, meaning) => {
     stubFetch({ status });
     const outcome = await editMessageSeq65(api, 'b', 't', 'm', ' new ', 's');
     expect(outcome).toEqual({ ok: false, status, ...meaning });
   });
 
-  it('report a stop that the engine did not do', async () => {
+  it('report an interrupt that the engine refused', async () => {
     stubFetch({ body: { ok: false } }, { status: 409 }, { body: { ok: true } });
     expect(await interrupt579(api, 'b', 't')).toEqual({ ok: false, status: 200 });
     expect(await interrupt579(api, 'b', 't')).toEqual({ ok: false, status: 409 });
     expect(await interrupt579(api, 'b', 't')).toEqual({ ok: true, status: 200 });
   });
 
-  it('also hold offline', async () => {
+  it('resolve with status 0 in offline mode', async () => {
     setOfflineMode(true);
     expect(await cancelQueued579(api, 'b', 'q', 't')).toEqual({ ok: false, status: 0 });
     expect(await forkFromMessageSeq65(api, 'b', 't', 'm')).toMatchObject({ ok: false, status: 0 });
   });
 
-  it('pass on what the engine did with a steered message', async () => {
+  it('return the result of steering a queued message', async () => {
     const sent = stubFetch(
       { body: { steered: true } },
       { status: 404, body: { error: 'no such queued message' } },
@@ -115,7 +115,7 @@ describe('calls that never reject', () => {
   });
 });
 
-describe('an uploaded file', () => {
+describe('uploading a file', () => {
   const file = (type: string, size: number) =>
     Object.defineProperty(new File(['x'], 'my photo', { type }), 'size', { value: size });
   const MIB = 1024 * 1024;
@@ -123,7 +123,7 @@ describe('an uploaded file', () => {
   it.each([
     ['image/PNG', 10 * MIB, '/api/attachments?uploadId=u', 'image'],
     ['image/svg+xml', 100 * MIB, '/api/files?name=my%20photo&uploadId=u', 'file'],
-  ])('%s of the greatest size goes out as it is', async (type, size, path, kind) => {
+  ])('uploads %s unchanged up to its size limit', async (type, size, path, kind) => {
     const sent = stubFetch({ body: { path: '/stored' } });
     const upload = file(type, size);
     expect(await uploadAttachment(api, upload, 'u')).toEqual({
@@ -138,7 +138,7 @@ describe('an uploaded file', () => {
     expect(sent[0]?.headers.get('idempotency-key')).toBe('u');
   });
 
-  it('is refused when it is too large, or when it was not stored', async () => {
+  it('rejects a file that is too large or was not stored', async () => {
     const sent = stubFetch({});
     await expect(uploadAttachment(api, file('image/png', 10 * MIB + 1))).rejects.toThrow('10 MiB');
     await expect(uploadAttachment(api, file('', 100 * MIB + 1))).rejects.toThrow('100 MiB');
@@ -153,11 +153,11 @@ it.each([
   ['/data/a_b.png', null],
   ['/data/a.jpeg', null],
   ['/data/a.png/', null],
-])('shows %s at %s', (path, url) => {
+])('builds the attachment URL of %s: %s', (path, url) => {
   expect(attachmentUrl(path)).toBe(url);
 });
 
-it('asks with the limits that the engine accepts', async () => {
+it('keeps query parameters within the limits of the engine', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(3_000_000_000);
   const sent = stubFetch({ body: {} });
   await getThread(api, 't', false, 'm 1', true);
@@ -187,7 +187,7 @@ it('asks with the limits that the engine accepts', async () => {
   expect(sent[0]?.init.cache).toBe('no-store');
 });
 
-it('reads the job that several bots share', async () => {
+it('reads a shared job with at most 100 valid nodes', async () => {
   const node = { id: 'n', botId: 'b', threadId: 't', status: 'running' };
   const nodes = [{ ...node, status: 'paused' }, ...Array.from({ length: 150 }, () => node)];
   stubFetch({ body: { version: 'a  b', nodes, needsInput: [{ id: '' }, { id: 'r' }] } });
@@ -197,7 +197,7 @@ it('reads the job that several bots share', async () => {
   expect(job.nodes[0]).toEqual({ ...node, botName: 'Teammate', reply: 'none', createdAt: 0 });
 });
 
-it('gives a new thread its id from whichever place the engine names it', async () => {
+it('reads the ID of a new thread from every response format', async () => {
   stubFetch(
     { body: { task: { threadId: 'a', id: 'x' }, threadId: 'y' } },
     { body: { task: { id: 'b' } } },

@@ -24,16 +24,16 @@ function formOf(entry: object): McpServerForm {
   return mcpServerToForm(server);
 }
 
-describe('the address of a server', () => {
+describe('the URL of a server', () => {
   it.each([
     ['https://a.example/?API_Key=1&region=eu', 'https://a.example/?API_Key=•••&region=eu'],
     ['https://me:pw@a.example/x', 'https://a.example/x'],
     ['//me:pw@a.example/x', '//a.example/x'],
-  ])('%s is shown as %s', (address, shown) => {
+  ])('masks the secrets of %s: %s', (address, shown) => {
     expect(maskUrlSecrets(address)).toBe(shown);
   });
 
-  it('keeps its secret when something else is saved', async () => {
+  it('keeps its stored secret when other fields are saved', async () => {
     const sent = stubFetch({});
     for (const url of ['https://a.example/?token=1', 'https://me:pw@a.example/']) {
       await updateMcpServerEntry(api, 'a', formOf({ url }), true, []);
@@ -41,7 +41,7 @@ describe('the address of a server', () => {
     for (const { body } of sent) expect(body).toEqual({ type: 'http', enabled: true });
   });
 
-  it('is sent when it is new, and refused while half of it is hidden', async () => {
+  it('is sent when it is replaced, and rejected when it is edited with a masked secret', async () => {
     const sent = stubFetch({});
     const form = formOf({ url: 'https://a.example/?token=1' });
     await updateMcpServerEntry(
@@ -63,8 +63,8 @@ describe('the address of a server', () => {
   });
 });
 
-describe('a saved form', () => {
-  it('keeps the stored secrets that were left empty', () => {
+describe('saving the server form', () => {
+  it('keeps stored secrets whose fields are left empty', () => {
     const form = formOf({ url: 'https://a.example', headerKeys: ['Authorization', 'X-Old'] });
     form.headers = [
       { key: 'Authorization', value: '' },
@@ -82,13 +82,13 @@ describe('a saved form', () => {
   it.each([
     ['as it was shown', '', ['--path=C:\\Program Files\\x', '-v']],
     ['with more behind it', '  -q ', ['--path=C:\\Program Files\\x', '-v', '-q']],
-  ])('sends arguments %s without dividing the known ones', (_, typed, args) => {
+  ])('sends arguments %s without splitting existing ones at spaces', (_, typed, args) => {
     const form = formOf({ command: 'x', args: ['--path=C:\\Program Files\\x', '-v'] });
     form.args += typed;
     expect(buildMcpServerBody(form, true, 'update').args).toEqual(args);
   });
 
-  it('creates a command with its words and vault references, switched off', async () => {
+  it('creates a command server with its arguments and vault keys, switched off', async () => {
     const sent = stubFetch({ body: { server: { name: 'a' } } });
     const form = formOf({ command: 'composio', args: ['-a', '/x'] });
     form.args = '  -a   /x ';
@@ -110,7 +110,7 @@ describe('a saved form', () => {
   });
 });
 
-it('lists servers with the names of their secrets, never a value', async () => {
+it('lists servers with the names of their secrets, but without values', async () => {
   const env = { KEY: 'TOP' };
   const mcpServers = [{ name: 'a', env, envKeys: ['KEY', 'B'], enabled: false }, { url: 'x' }];
   stubFetch({ body: { mcpServers, signInsLocked: 'all' } });
@@ -131,7 +131,7 @@ it.each([
     { ok: false, auth: 'required' },
     { ok: false, signIn: true },
   ],
-])('reads the test answer %j', async (body, value) => {
+])('reads the test response %j', async (body, value) => {
   stubFetch({ body });
   expect(await testMcpServerEntry(api, 'a')).toMatchObject({ ok: true, value });
 });

@@ -51,7 +51,7 @@ const model = { instanceId: 'claude', model: 'opus' };
 
 afterEach(() => void vi.useRealTimers());
 
-describe('what goes to the engine', () => {
+describe('requests to the engine', () => {
   it.each<[() => Promise<unknown>, string, unknown?]>([
     [() => getInstances(api), 'GET /api/instances'],
     [() => getInstances(api, true), 'GET /api/instances?fresh=1'],
@@ -147,14 +147,14 @@ describe('what goes to the engine', () => {
       'GET /api/usage?from=2026-01-01&to=2026-01-31&groupBy=model',
     ],
     [() => getPlanUsage(api, true), 'GET /api/plan-usage?refresh=1'],
-  ])('%s', async (call, line, body) => {
+  ])('sends the expected request: %s', async (call, line, body) => {
     const sent = stubFetch({});
     await call();
     expect(sent.map(({ init, path }) => `${init.method ?? 'GET'} ${path}`)).toEqual([line]);
     expect(sent[0]?.body).toEqual(body);
   });
 
-  it('carries the proof that guarded actions need, and no empty one', async () => {
+  it('sends confirmation headers for guarded actions, but no empty ones', async () => {
     const sent = stubFetch({});
     await deleteArchivedBotPermanently(api, 'b', ' Old  bot ');
     await setBotAccessAll(api, 'b', true);
@@ -168,7 +168,7 @@ describe('what goes to the engine', () => {
     expect(confirmed?.body).toEqual({ enabled: true, applyToAllThreads: true });
   });
 
-  it('gives slow work its time and no more', async () => {
+  it('uses a specific time limit for each slow call', async () => {
     vi.useFakeTimers();
     stubHangingFetch();
     const limits: [() => Promise<unknown>, number][] = [
@@ -200,19 +200,19 @@ describe('what goes to the engine', () => {
   });
 });
 
-describe('a stored credential', () => {
+describe('saving a credential', () => {
   it.each([
     ['opencodeGoApiKey', { opencodeGo: { apiKey: 'k' } }],
     ['fishAudioKey', { tts: { fishKey: 'k' } }],
     ['openaiImageApiKey', { imageGen: { key: 'k' } }],
     ['boxToken', { box: { token: 'k' } }],
-  ])('%s goes to its own place', async (target, body) => {
+  ])('writes %s to its own configuration field', async (target, body) => {
     const sent = stubFetch({});
     await saveCredential(api, target, 'k');
     expect(sent).toMatchObject([{ path: '/api/config', init: { method: 'PUT' }, body }]);
   });
 
-  it('moves no bot to a first Anthropic key, and keeps the choice made with an earlier one', async () => {
+  it('switches no bot to a first Anthropic key, and keeps an earlier choice', async () => {
     const first = stubFetch({ status: 500 }, {});
     await saveCredential(api, 'anthropicApiKey', 'k');
     expect(first[1]?.body).toEqual({ anthropic: { key: 'k', everyClaudeBot: false } });
@@ -222,7 +222,7 @@ describe('a stored credential', () => {
   });
 
   it.each(['customSecret', 'constructor', ''])(
-    'is not sent for the target "%s"',
+    'rejects the unknown target "%s"',
     async (target) => {
       const sent = stubFetch({});
       await expect(saveCredential(api, target, 'k')).rejects.toMatchObject({
@@ -234,14 +234,14 @@ describe('a stored credential', () => {
   );
 });
 
-describe('a live call', () => {
+describe('live calls', () => {
   const sdpAnswer = 'v=0\r\na=x';
 
   it.each([
     [{ call: { callId: 'c' }, transport: { type: 'WebRTC', sdp: sdpAnswer } }],
     [{ callId: 'c', answer: sdpAnswer }],
     [{ call: { id: 'c', transport: { sdp: ' ' }, answer: sdpAnswer } }],
-  ])('starts from every form of answer: %j', async (body) => {
+  ])('reads a started call from every response format: %j', async (body) => {
     stubFetch({ body });
     expect(await startLiveSession(api, 'b', 't', 'offer')).toEqual({
       callId: 'c',
@@ -252,14 +252,14 @@ describe('a live call', () => {
   it.each([
     [{ callId: 'c', transport: { type: 'Relay' } }, 501, 'live_transport_unsupported'],
     [{ callId: 'c', transport: {} }, 502, 'live_session_incomplete'],
-  ])('that the page cannot join is ended: %j', async (body, status, code) => {
+  ])('ends a call that the page cannot join: %j', async (body, status, code) => {
     const sent = stubFetch({ body }, { status: 500 });
     await expect(startLiveSession(api, 'b', '', 'offer')).rejects.toMatchObject({ status, code });
     expect(sent[0]?.body).toEqual({ botId: 'b', sdp: 'offer', client: 'web' });
     expect(sent[1]).toMatchObject({ path: '/api/live/call/end', body: { callId: 'c' } });
   });
 
-  it('is relayed only with everything the relay needs', async () => {
+  it('starts a relay call only from a complete response, and ends it otherwise', async () => {
     const session = { session_id: 's', region: 'eu' };
     const transport = { type: 'fish', session, relayToken: 'r' };
     const sent = stubFetch({ body: { callId: 'c', transport } });
@@ -272,7 +272,7 @@ describe('a live call', () => {
     }
   });
 
-  it('is found under either name, or not at all', async () => {
+  it('reads the current call, or null without one', async () => {
     stubFetch({ body: { call: { callId: 'c', id: 'x', startedAt: 0, muted: true } } });
     expect(await getLiveCall(api)).toEqual({ id: 'c', muted: true });
     stubFetch({ body: { call: null } });
@@ -280,8 +280,8 @@ describe('a live call', () => {
   });
 });
 
-describe('answers', () => {
-  it('of voices fail only when none came', async () => {
+describe('responses', () => {
+  it('returns the voices despite an error, and rejects only if the list is empty', async () => {
     const error = 'Bad key sk-1234567890abcdefghijklmnop';
     stubFetch({ body: { error, voices: [{ voiceId: 'v', label: 'Vera' }] } });
     expect(await getVoices(api)).toEqual([{ id: 'v', name: 'Vera' }]);
@@ -291,13 +291,13 @@ describe('answers', () => {
     expect(String(failure)).not.toContain('1234567890');
   });
 
-  it('of limits fall back to the defaults only when read', async () => {
+  it('uses the default limits when reading, but not when saving', async () => {
     stubFetch({ body: [] });
     expect((await getTolvaLimits(api)).defaulted).toHaveLength(7);
     expect(await patchTolvaLimits(api, { maxBots: 3 })).toBeUndefined();
   });
 
-  it('of model groups may be a bare list and keep the names that are saved again', async () => {
+  it('reads model groups from a bare list or an object', async () => {
     const group = { id: 'g', name: 'composio  two', bots: [{ id: 'b' }, 'c', ''] };
     const expected = [{ id: 'g', name: 'composio  two', botIds: ['b', 'c'], fallback: [] }];
     for (const body of [[group, { id: 'x' }], { groups: [group] }]) {
@@ -306,7 +306,7 @@ describe('answers', () => {
     }
   });
 
-  it('without an account id are no new account', async () => {
+  it('rejects a new provider account without an ID', async () => {
     const sent = stubFetch({ body: { instances: [] } });
     await expect(addProviderAccount(api, 'antigravity', 'Work')).rejects.toMatchObject({
       code: 'bad_instance',
@@ -317,7 +317,7 @@ describe('answers', () => {
     });
   });
 
-  it('of media tests and installs tell a failure as one', async () => {
+  it('reports a failed media test and the progress of an install', async () => {
     stubFetch({ body: { ok: true, error: 'No credit' } });
     expect(await testMedia656(api, 'images', {})).toEqual({ ok: false, message: 'No credit' });
     stubFetch({ body: { installing: true, step: { phase: 'downloading', bytes: 5 } } });
@@ -327,7 +327,7 @@ describe('answers', () => {
     });
   });
 
-  it('of an import keep the names that go back to the engine', async () => {
+  it('keeps the skill names of a setup import unchanged, and drops unsafe links', async () => {
     stubFetch({ body: { skills: [{ name: 'composio-mail' }, {}], tools: 'none' } });
     expect(await getSetupDetection(api)).toEqual({
       skills: [{ name: 'composio-mail', source: 'other' }],

@@ -7,13 +7,13 @@ it.each([
   ['an empty search', () => SharingApi.listings('', 0, 50), '?offset=0&limit=50&lang=en'],
   ['two words', () => SharingApi.listings('tax help'), '?q=tax+help&offset=0&limit=24&lang=en'],
   ['a slug that is no path', () => SharingApi.listing('a/b c'), '/a%2Fb%20c?lang=en'],
-])('asks the showcase for %s', async (_, ask, path) => {
+])('requests showcase listings for %s', async (_, ask, path) => {
   const sent = stubFetch({});
   await ask();
   expect(sent[0]?.path).toBe(`/api/marketplace/listings${path}`);
 });
 
-it('tops up twice for two wishes', async () => {
+it('uses a new idempotency key for each top-up', async () => {
   const sent = stubFetch({});
   await SharingApi.topUp('i/1', 5);
   await SharingApi.topUp('i/1', 5);
@@ -25,7 +25,7 @@ it('tops up twice for two wishes', async () => {
   expect(new Set(keys).size).toBe(2);
 });
 
-it('finds what a redemption says of its sponsor at the top, and replaces nothing there', async () => {
+it('reads the sponsorship fields of a redemption without overwriting top-level ones', async () => {
   const sponsorship = { grant_id: 'nested', lease_id: 'l', unknown: 1 };
   stubFetch({ body: { ok: true, grant_id: null, sponsorship } });
   const answer = await SharingApi.redeem({ code: 'TLV-AB12-CD', claim_id: 'clm_1' });

@@ -19,7 +19,7 @@ it.each([
   expect(nextSkillVersionName(name, taken)).toBe(next);
 });
 
-it('finds a name also when a thousand versions are taken', () => {
+it('finds a free name when 999 versions are taken', () => {
   const taken = Array.from({ length: 999 }, (_, version) => `plan-v${version + 1}`);
   expect(nextSkillVersionName('plan', taken)).toBe('plan-v1000');
 });
@@ -30,7 +30,7 @@ it.each([
   ['---\r\ntitle: $&\r\n---\r\n$1', '---\r\nname: b\r\ntitle: $&\r\n---\r\n$1'],
   ['---\n---\n', '---\nname: b\n---\n'],
   ['---\nname: a\nno end', '---\nname: b\ndescription: b\n---\n\n---\nname: a\nno end'],
-])('%j gets the new name', (text, renamed) => {
+])('sets the new name in the front matter of %j', (text, renamed) => {
   expect(renameSkillFrontMatter(text, 'b')).toBe(renamed);
 });
 
@@ -38,16 +38,16 @@ it.each([
   ['---\nname: a\ndescription: "Plans the week\n---', 'Plans the week'],
   ['---\ndescription: >\n  Plans the week\n---', ''],
   ['description: Not in the head', ''],
-])('%j describes itself as %j', (text, description) => {
+])('reads the description of %j as %j', (text, description) => {
   expect(skillDescription(text)).toBe(description);
 });
 
-describe('an edited skill', () => {
+describe('saving an edited skill', () => {
   const skill = { name: 'plan', description: 'Plans', enabled: true, source: 'bot', shared: false };
   const copy = (text: string, name = skill.name) =>
     copySkillAsNewVersion(new EngineClient(), 'b', { ...skill, name }, text, [name]);
 
-  it('is saved under its new name, then the old one is switched off', async () => {
+  it('saves a new version, then switches the old one off', async () => {
     const sent = stubFetch({ body: { installed: true } });
     expect(await copy('---\nname: plan\n---\nAsk.')).toEqual({
       ok: true,
@@ -68,7 +68,7 @@ describe('an edited skill', () => {
     ]);
   });
 
-  it('leaves the old one on when the engine did not take it', async () => {
+  it('leaves the old version on when the engine does not save the new one', async () => {
     const sent = stubFetch({ body: { installed: false } });
     expect(await copy('Ask.')).toMatchObject({
       ok: false,
@@ -77,12 +77,12 @@ describe('an edited skill', () => {
     expect(sent).toHaveLength(1);
   });
 
-  it('is saved also when the old one stays on, and says so', async () => {
+  it('reports when the old version could not be switched off', async () => {
     stubFetch({ body: {} }, { status: 500 });
     expect(await copy('Ask.')).toMatchObject({ ok: true, value: { oldStillOn: true } });
   });
 
-  it('is refused with a broken name or above 256 KiB, before anything is sent', async () => {
+  it('rejects an invalid name or a text above 256 KiB before sending anything', async () => {
     const sent = stubFetch({});
     expect(await copy('Ask.', long)).toMatchObject({ status: 400, error: 'bad name' });
     const head = '---\nname: plan-v2\n---\n';
@@ -95,7 +95,7 @@ describe('an edited skill', () => {
     expect((await copy(`${head}é${'x'.repeat(room - 2)}`)).ok).toBe(true);
   });
 
-  it('keeps a name that the user chose in their own words', async () => {
+  it('appends the version number to a name in Cyrillic letters', async () => {
     stubFetch({});
     expect(await copy('Ask.', 'Недельный отчёт')).toMatchObject({
       value: { name: 'Недельный отчёт-v2' },

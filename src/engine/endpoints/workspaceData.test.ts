@@ -34,19 +34,19 @@ describe('memory', () => {
     ['Планы 2026', null],
     ['_notes', null],
     ['!?', null],
-  ])('gives the topic "%s" the file %s', (title, path) => {
+  ])('stores the topic "%s" in the file %s', (title, path) => {
     expect(topicPathFromName(title)).toBe(path);
     if (path) expect(isMemoryPath(path)).toBe(true);
   });
 
-  it('opens only files of the memory', () => {
+  it('accepts only the paths of memory files', () => {
     const good = ['MEMORY.md', 'memory/log/2026-01-02.md', 'memory/a b_c-1.2.md'];
     const bad = ['memory.md', 'memory/../x.md', 'memory/a..md', 'memory/log/x.md', 'Memory/a.md'];
     expect(good.filter(isMemoryPath)).toEqual(good);
     expect(bad.filter(isMemoryPath)).toEqual([]);
   });
 
-  it('lists files with the limits of an engine that tells none', async () => {
+  it('uses default limits when the engine reports none', async () => {
     stubFetch({ body: { topics: [{ path: 'memory/a.md' }, { name: 'x' }] } });
     expect(await getMemoryListing(api, 'b')).toMatchObject({
       value: {
@@ -57,7 +57,7 @@ describe('memory', () => {
     });
   });
 
-  it('keeps the text of a file untouched and tells a conflict with the other version', async () => {
+  it('keeps the text of a file unchanged, and returns the other version on a conflict', async () => {
     const text = '  KovaBot  uses composio\n';
     const sent = stubFetch(
       { body: { text, hash: 'h' } },
@@ -78,7 +78,7 @@ describe('memory', () => {
     expect(sent[2]?.body).toEqual({ path, text: 'mine' });
   });
 
-  it('reads the journal of changes, the longest ones in part', async () => {
+  it('lists journal entries and truncates long diffs', async () => {
     const diff = `+${'x'.repeat(5000)}`;
     const entries = [{ id: 'a', diff, revertUnavailableReason: 'Changed since' }, { path: 'x' }];
     const sent = stubFetch({ body: { entries } }, {}, {});
@@ -91,7 +91,7 @@ describe('memory', () => {
     expect(sent.map(({ path }) => path.split('=')[1])).toEqual(['1', '200', '50']);
   });
 
-  it('of the team leaves out what was deleted', async () => {
+  it('leaves deleted entries out of the team memory', async () => {
     const entries = [{ id: 'a', kind: 'thing' }, { id: 'b', status: 'deleted' }, { name: 'c' }];
     const sent = stubFetch({ body: { entries } });
     const accepted = { id: 'a', kind: 'term', status: 'accepted', revision: 0 };
@@ -112,7 +112,7 @@ describe('automations', () => {
     timeZone: 'Europe/Berlin',
   };
 
-  it('sends a tidy routine, and never moves one to another bot', async () => {
+  it('trims the fields of a routine, and never changes its bot on an update', async () => {
     const sent = stubFetch({ body: { routine: { id: 'r' } } });
     await createCronRoutine(api, input);
     expect(await updateCronRoutine(api, 'r', input)).toEqual({ ok: true, value: { id: 'r' } });
@@ -125,12 +125,12 @@ describe('automations', () => {
     expect(sent.map(({ body }) => body)).toEqual([{ ...fields, botId: 'b' }, fields]);
   });
 
-  it('knows the time zones of the platform', () => {
+  it('accepts only time zones that the platform supports', () => {
     const zones = ['Europe/Berlin', 'UTC', '', 'Mars/Base', `UTC${' '.repeat(64)}`];
     expect(zones.filter(isValidTimeZone)).toEqual(['Europe/Berlin', 'UTC']);
   });
 
-  it('reads the typed event types', () => {
+  it('parses typed event types and drops invalid ones', () => {
     expect(parseEventTypes('push, issue.* push\nbad/type  ключ,a:b')).toEqual([
       'push',
       'issue.*',
@@ -139,7 +139,7 @@ describe('automations', () => {
     expect(parseEventTypes(Array.from({ length: 30 }, (_, n) => `e${n}`).join())).toHaveLength(20);
   });
 
-  it('hands on the credential of a new webhook and reads a changed one in either form', async () => {
+  it('returns the credential of a new webhook, and reads an update in either format', async () => {
     const sent = stubFetch({ body: { webhook: {}, credential: { secret: ' s ' } } });
     const { botId, enabled, prompt } = input;
     const created = await createWebhook(api, { name: 'W', prompt, botId, enabled, eventTypes: [] });
@@ -164,7 +164,7 @@ describe('automations', () => {
 describe('folders', () => {
   afterEach(() => localStorage.clear());
 
-  it('take threads in and let them out', async () => {
+  it('creates a folder and moves a thread out of it', async () => {
     const sent = stubFetch({ body: { project: { id: 'f' } } });
     const created = await createBotFolder(api, 'b', ' Work ');
     expect(created).toMatchObject({ value: { folder: { id: 'f', name: '—', emoji: '' } } });
@@ -173,7 +173,7 @@ describe('folders', () => {
     expect(['', '  ', 'a', 'x'.repeat(81)].filter(isFolderName)).toEqual(['a']);
   });
 
-  it('stay collapsed after a reload', () => {
+  it('remembers up to 200 collapsed folders', () => {
     expect(loadCollapsedFolders()).toEqual(new Set());
     const ids = Array.from({ length: 250 }, (_, n) => `f${n}`);
     saveCollapsedFolders(new Set(ids));
@@ -184,7 +184,7 @@ describe('folders', () => {
 });
 
 describe('skills', () => {
-  it("tell the bot's own from those of the library", async () => {
+  it('separates the skills of a bot from those of the library', async () => {
     const body = {
       skills: [{ name: 'a', enabled: false }, {}],
       library: [{ name: 'l', everyBot: true }],
@@ -202,7 +202,7 @@ describe('skills', () => {
     expect(await getSkillsLibrary(api)).toMatchObject({ value: [{ name: 'l', everyBot: true }] });
   });
 
-  it('are given as one list without repeats', async () => {
+  it('saves the library skills of a bot without duplicates', async () => {
     const sent = stubFetch({});
     await setBotLibrarySkills(api, 'b', ['a', 'b', 'a']);
     expect(sent[0]).toMatchObject({ init: { method: 'PUT' }, body: { skills: ['a', 'b'] } });

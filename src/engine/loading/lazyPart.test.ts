@@ -6,7 +6,7 @@ class Shop {
   readonly name = 'Kiosk';
 }
 
-it('gives an object verbs whose code comes with the first call', async () => {
+it('loads the code of lazy methods once, on the first call', async () => {
   const sold: string[] = [];
   const createTill = vi.fn(() => ({ sell: async (what: string) => sold.push(what) }));
   const load = vi.fn(async () => ({ createTill }));

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { loadWithRetry } from './loadWithRetry';
 
-it('asks again until a part of the page arrives', async () => {
+it('retries a failed load until it succeeds', async () => {
   vi.useFakeTimers();
   const load = vi
     .fn()

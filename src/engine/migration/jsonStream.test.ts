@@ -20,7 +20,7 @@ const tricky = [
 ];
 
 test.each([1, 2, 7, 10_000])(
-  'reads the objects of a list from pieces of %i bytes',
+  'reads the objects of a list from chunks of %i bytes',
   async (length) => {
     expect(await itemsOf(JSON.stringify(tricky), length, '')).toEqual(tricky);
     const inside = JSON.stringify({ first: [{ no: 1 }], chats: tricky, last: 'chats' }, null, 2);
@@ -28,7 +28,7 @@ test.each([1, 2, 7, 10_000])(
   },
 );
 
-test('leaves the rest with numbers in their places', () => {
+test('returns the rest of the JSON with item numbers in place of the list items', () => {
   const cutter = new JsonItemParser(['chats']);
   const text = JSON.stringify({ a: { chats: tricky, b: 'x' }, c: [{ chats: [{}, 5, 'chats'] }] });
   expect(cutter.write(bytes(text))).toHaveLength(3);
@@ -36,7 +36,7 @@ test('leaves the rest with numbers in their places', () => {
 });
 
 test.each(['[{"a":1},', '[{"a":1} {"b":2}]', '[{"a":1', 'plain words', '[{a:1}]'])(
-  'refuses %s',
+  'rejects the invalid JSON %s',
   async (text) => {
     await expect(itemsOf(text, 3, '')).rejects.toThrow(SyntaxError);
   },

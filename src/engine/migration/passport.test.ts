@@ -34,11 +34,11 @@ test.each([
   ['Мягкий тон, без шуток', 'style'],
   ['Одна тонна бумаги', 'fact'],
   ['Следующий шаг: позвонить', 'handover'],
-])('puts "%s" under %s', (text, category) => {
+])('classifies "%s" as %s', (text, category) => {
   expect(classifyMemoryCard(text)).toBe(category);
 });
 
-test('a memory text becomes its single statements, and none of it is lost', () => {
+test('splits a memory text into separate items without losing any', () => {
   expect(splitMemoryItems('- Likes tea\n- Has a cat\n  1) Named Tom')).toEqual([
     'Likes tea',
     'Has a cat',
@@ -58,7 +58,7 @@ test('a memory text becomes its single statements, and none of it is lost', () =
   expect(splitMemoryItems(japanese).join('')).toBe(japanese);
 });
 
-test('gathers what the user asked to remember', () => {
+test('collects what the user asked the assistant to remember', () => {
   const collector = createRememberCollector(2);
   collector.add('a', said('Remember that I prefer short answers'));
   collector.add('a', said('Remembering things is hard'));
@@ -71,7 +71,7 @@ test('gathers what the user asked to remember', () => {
   ]);
 });
 
-test('the memory file holds the cards that are on, each once', () => {
+test('writes the enabled memory cards to the memory file without duplicates', () => {
   const agent = newMigrationAgent('claude-main', '', 'Claude', 0);
   addMemoryCards(agent, '- Likes green tea\n- likes   green tea\n- We agreed on Monday', 'export');
   const [tea, monday] = agent.passport.cards;
@@ -83,7 +83,7 @@ test('the memory file holds the cards that are on, each once', () => {
   expect(passportMemoryMarkdown(agent, 'claude_duet')).toBe('# Starting memory from Claude\n');
 });
 
-test('a message is known again in a later export', () => {
+test('gives a message the same key in a later export', () => {
   const key = (text: string, more?: object) => messageDedupKey(said(text, more).dedup);
   expect(key('Hello\r\n\r\n')).toBe(key('Hello', { at: 1_700_000_000_100 }));
   expect(key('Hello')).not.toBe(key('Hello', { at: 1_700_000_001_000 }));
@@ -96,7 +96,7 @@ test('a message is known again in a later export', () => {
   );
 });
 
-test('keys and titles keep their measure', () => {
+test('creates ASCII slugs and cuts text without splitting a character', () => {
   expect(slugify('Ça va ?')).toBe('ca-va');
   expect(slugify('Привет')).toBe('');
   expect(cutText(`${'a'.repeat(118)} bc`, 120)).toBe(`${'a'.repeat(118)}…`);
@@ -110,7 +110,7 @@ test.each([
   [{ trigger: 'webhook', cron: '0 9 * * 1' }, null],
   [{ cron: '0 0 9 * * 1' }, null],
   [{ cron: '0 9 * * 1', timeZone: 'Mars/Base' }, null],
-])('a routine %j comes with its schedule or without', (routine, expected) => {
+])('reads the cron schedule of the routine %j, or returns null', (routine, expected) => {
   const schedule = cronScheduleFromImport(routine, 'UTC');
   if (expected) expect(schedule).toMatchObject(expected);
   else expect(schedule).toBeNull();

@@ -3,7 +3,7 @@ import { migrationToPackage } from '../../migration/converters/migrationToPackag
 import { MIGRATION_FORMAT, type MigrationDocument } from './migrationDocument';
 import { readMigrationDocument } from './readDocument';
 
-it('lets an agent come over whose skills and schedules are told only in part', () => {
+it('imports an agent with incomplete skills, connections and schedules', () => {
   const agent = {
     name: 'Ada',
     skills: [{ name: 'Offers' }, { instructions: 'Write kindly.' }],

@@ -25,7 +25,7 @@ test.each([
   ['api_key', `AIza${run(35)}`],
   ['api_key', `hf_${run(34)}`],
   ['api_key', `SG.${run(22)}.${run(43)}`],
-])('replaces a whole secret of the kind %s', (kind, secret) => {
+])('redacts a whole secret of the kind %s', (kind, secret) => {
   expect(redact(`before ${secret} after`)).toBe(`before [REDACTED_SECRET:${kind}] after`);
   expect(redact(`word${secret}`)).toContain(secret.startsWith('-') ? 'REDACTED' : secret);
 });
@@ -66,13 +66,13 @@ test.each([
   ['password_required: always, secret_names = one-two-three-four', null],
   ['The token is short and the password is not here', null],
   ['Meet me at 10:30, see https://a.example/x?y=1', null],
-])('keeps what stands around a secret: %s', (text, expected) => {
+])('redacts only the secret and keeps the text around it: %s', (text, expected) => {
   expect(redact(text)).toBe(expected ?? text);
   // The engine redacts texts again that the client has already redacted.
   expect(redact(redact(text))).toBe(expected ?? text);
 });
 
-test('a long text without secrets is read in one pass', () => {
+test('scans long texts without hanging', () => {
   const start = performance.now();
   for (const piece of [
     'a.',
@@ -94,7 +94,7 @@ test('a long text without secrets is read in one pass', () => {
   expect(performance.now() - start).toBeLessThan(20_000);
 });
 
-test('tells secrets by the names under which they stand', () => {
+test('detects secrets by their key names and redacts the values', () => {
   const secret = ['refreshToken', 'client_secret', 'Authorization', 'sessionId', 'password_hint'];
   const open = [
     'token_count',
@@ -119,7 +119,7 @@ test('tells secrets by the names under which they stand', () => {
   expect(redactImportValue(value).report.total_redacted).toBe(0);
 });
 
-test('of a connection only names and plain addresses come along', () => {
+test('keeps only the names and plain URLs of a connection', () => {
   const counter = createRedactionCounter();
   const source = JSON.parse(`{
     "__proto__": {"polluted": true},
@@ -144,7 +144,7 @@ test('of a connection only names and plain addresses come along', () => {
   ]);
 });
 
-test('files that hold keys are known by their names', () => {
+test('recognizes key files by their names', () => {
   const names = ['.env', 'app/.env.local', 'id_rsa', 'ID_ED25519.pub', 'a/server.PEM', 'x.key'];
   expect(names.filter(isSecretFileName)).toEqual(names);
   expect(['environment.md', 'key.txt', 'my_id_rsa_notes.md'].filter(isSecretFileName)).toEqual([]);

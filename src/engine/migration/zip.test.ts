@@ -14,7 +14,7 @@ import {
 const MIB = 1024 * 1024;
 const entryOf = (bytes: Uint8Array, index = 0) => readZipDirectory(bytes)[index] as ZipEntry;
 
-test('reads packed and stored files in the order of the archive, without folders', async () => {
+test('reads compressed and stored files in archive order, without folders', async () => {
   const bytes = writeZip([
     { name: 'data/' },
     { name: 'data/conversations.json', content: '\uFEFF{"a":1}' },
@@ -30,7 +30,7 @@ test('reads packed and stored files in the order of the archive, without folders
   expect(findEntryByName(entries, 'conversations.json')?.name).toBe('Conversations.JSON');
 });
 
-test('finds the parts in which a long export has its chats', () => {
+test('finds the numbered parts of a split export in order', () => {
   const find = (...names: string[]) =>
     findExportParts(readZipDirectory(writeZip(names.map((name) => ({ name })))), 'chats').map(
       ({ name }) => name,
@@ -42,7 +42,7 @@ test('finds the parts in which a long export has its chats', () => {
   expect(find('chats-1.json', 'chats.json')).toEqual(['chats.json']);
 });
 
-test('an archive after which a long comment stands is found, one behind more than that is not', () => {
+test('opens an archive with a comment of up to 65,535 bytes, but not with a longer one', () => {
   const files = [{ name: 'a', content: 'x' }];
   expect(readZipDirectory(writeZip(files, { comment: ' '.repeat(65535) }))).toHaveLength(1);
   expect(() => readZipDirectory(writeZip(files, { comment: ' '.repeat(65536) }))).toThrow(
@@ -59,11 +59,11 @@ test.each([
   ['a//b', 'unsafe-path'],
   ['./a', 'unsafe-path'],
   ['a/..', 'unsafe-path'],
-])('refuses the name %s', (name, code) => {
+])('rejects the file name %s', (name, code) => {
   expect(() => readZipDirectory(writeZip([{ name }]))).toThrow(code);
 });
 
-test('bounds what an archive claims and what really comes out of it', async () => {
+test('limits the declared and the actual size of an archive', async () => {
   const claim = (...sizes: number[]) =>
     writeZip(sizes.map((size, index) => ({ name: `${index}`, claims: size * MIB })));
   expect(() => readZipDirectory(claim(100, 40))).toThrow('archive-too-large');
@@ -79,7 +79,7 @@ test('bounds what an archive claims and what really comes out of it', async () =
   await expect(readZipEntry(bomb, entryOf(bomb, 1))).rejects.toThrow('archive-too-large');
 });
 
-test('tells the user what is wrong with a file', async () => {
+test('reports a specific error for an invalid, damaged or unsafe archive', async () => {
   const damaged = new Uint8Array([0x50, 0x4b, 3, 4, 0, 0, 0, 0, 0, 0]);
   expect(() => openZip(new TextEncoder().encode('{"a": 1}'))).toThrow(/isn't an archive file/);
   expect(() => openZip(damaged)).toThrow(/looks damaged/);
@@ -106,6 +106,6 @@ test.each([
   [true, 0],
   [null, 0],
   [Number.POSITIVE_INFINITY, 0],
-])('reads the time %j', (value, expected) => {
+])('parses the time %j', (value, expected) => {
   expect(parseExportTime(value)).toBe(expected);
 });

@@ -11,7 +11,7 @@ const read = (fields: object) => normalizeBot({ ...sent, ...fields });
 
 beforeEach(() => deviceStorage.remove(sharedBotsKey));
 
-it('fills in what every bot has', () => {
+it('fills in defaults for missing fields', () => {
   expect(read({})).toStrictEqual({
     id: 'b1',
     threadId: 't1',
@@ -35,7 +35,7 @@ it('fills in what every bot has', () => {
   expect(read({ id: null })).toBeNull();
 });
 
-describe('the main bot', () => {
+describe('the default bot', () => {
   it.each<[string, object, boolean]>([
     ['by its flag', { defaultBot: 1 }, true],
     ['by the name of its predecessor', { name: ' Open Kova Bot ' }, true],
@@ -43,12 +43,12 @@ describe('the main bot', () => {
     ['a bot remembered as shared', { id: 'gift', defaultBot: true }, false],
     ['a bot no longer shared', { id: 'gift', defaultBot: true, shared: null }, true],
     ['an id that every object has', { id: 'constructor', defaultBot: true }, true],
-  ])('%s', (_case, fields, isDefault) => {
+  ])('is recognized correctly: %s', (_case, fields, isDefault) => {
     deviceStorage.write(sharedBotsKey, '{"gift": {"kind": "gift"}}');
     expect(read(fields)?.isDefault).toBe(isDefault);
   });
 
-  it('bears the name of the product and greets with its own words', () => {
+  it('gets the name, description and greeting of the product', () => {
     const introduction = { id: 'm', role: 'bot', text: 'I am Kova', helperIntro: true };
     const bot = read({ defaultBot: true, description: 'Old', messages: [introduction] });
     expect(bot).toMatchObject({
@@ -59,7 +59,7 @@ describe('the main bot', () => {
   });
 });
 
-it('describes a bot in the language of the page, where the engine knows both', () => {
+it('uses the description in the page language if the engine provides it', () => {
   const told = { description: 'Research', descriptions: { en: 'Research', ru: 'Исследования' } };
   expect(read(told)?.description).toBe('Research');
   applyLanguage('ru');
@@ -114,7 +114,7 @@ describe('the settings of a bot', () => {
     ],
     ['an archived bot', { hidden: 1, movedTo: {} }, { hidden: true, movedAway: true }],
     ['counts', { threadCounts: { open: 3, runs: '4' } }, { threadCounts: { open: 3, runs: 0 } }],
-  ])('%s', (_case, fields, expected) => {
+  ])('reads the fields of a bot: %s', (_case, fields, expected) => {
     expect(read(fields)).toMatchObject(expected);
   });
 
@@ -126,7 +126,7 @@ describe('the settings of a bot', () => {
     ['mcpServers', {}],
     ['toolsOff', { toolsOff: [] }],
     ['browser', { browser: 'yes' }],
-  ])('leaves out %s', (name, fields) => {
+  ])('leaves out %s if it is missing, invalid or obsolete', (name, fields) => {
     expect(read(fields)).not.toHaveProperty(name);
   });
 });
@@ -149,17 +149,17 @@ describe('a thread', () => {
       { surface: 'vm', surfaceSource: 'user', approvalMode: 'full', autoApprove: false },
       { surface: 'vm', surfaceSource: 'user', approvalMode: 'full', autoApprove: false },
     ],
-  ])('%s', (_case, fields, expected) => {
+  ])('reads %s', (_case, fields, expected) => {
     expect(normalizeThread({ threadId: 't', ...fields })).toMatchObject(expected);
   });
 
-  it('without an id is left out of its bot', () => {
+  it('is left out of its bot if it has no ID', () => {
     const bot = read({ activity: 'parked.computer', tasks: [{ title: 'x' }, { threadId: 't' }] });
     expect(bot?.tasks.map((thread) => thread.threadId)).toEqual(['t']);
     expect(bot?.busy).toBe(false);
   });
 
-  it('may not work where only a bot may', () => {
+  it('ignores the surface "off", which only bots support', () => {
     expect(normalizeThread({ threadId: 't', surface: 'off' })).not.toHaveProperty('surface');
   });
 });

@@ -3,7 +3,7 @@ import { normalizeCard, normalizeSecretRequest, normalizeSignInRequest } from '.
 import { normalizeTurnDigest } from './digest';
 
 describe('a decision card', () => {
-  it('keeps the first twelve options as sent', () => {
+  it('keeps the first twelve options unchanged', () => {
     const texts = Array.from({ length: 15 }, (_, index) => ` ${index}`);
     expect(normalizeCard({ options: [3, '', ...texts] })).toStrictEqual({
       title: 'Decision needed',
@@ -29,18 +29,18 @@ describe('a decision card', () => {
       { allowKey: 'composio  send', tool: 'composio_send' },
       { allowKey: 'composio  send', tool: 'composio_send' },
     ],
-  ])('%s', (_case, sent, expected) => {
+  ])('reads the fields of a card: %s', (_case, sent, expected) => {
     expect(normalizeCard(sent)).toMatchObject(expected);
   });
 
-  it('drops flags and types that it does not know', () => {
+  it('drops unknown flags and request types', () => {
     const card = normalizeCard({ title: 'T', requestType: 'other', dismissed: 'yes' });
     expect(card).toStrictEqual({ title: 'T', subtitle: '', options: [] });
   });
 });
 
 describe('a request for a secret', () => {
-  it('reads what it is for and how far it is', () => {
+  it('reads its target and state, and drops unknown values', () => {
     expect(
       normalizeSecretRequest({
         target: 'xaiApiKey',
@@ -62,7 +62,7 @@ describe('a request for a secret', () => {
   });
 });
 
-it('reads the older names of a sign-in request', () => {
+it('reads the older field names of a sign-in request', () => {
   expect(
     normalizeSignInRequest({ site: 'Shop', reason: 'To order', need: 'login', done: true }),
   ).toStrictEqual({ title: 'Shop', instruction: 'To order', kind: 'login', done: true });
@@ -74,11 +74,11 @@ it.each([
   ['a secret', normalizeSecretRequest],
   ['a sign-in', normalizeSignInRequest],
   ['a digest', normalizeTurnDigest],
-])('an empty record is not %s', (_name, normalize) => {
+])('does not accept an empty record as %s', (_name, normalize) => {
   for (const value of [{}, null, [], 'text']) expect(normalize(value)).toBeUndefined();
 });
 
-it('sums up a turn without negative or endless parts', () => {
+it('limits the lists of a turn digest and replaces invalid values', () => {
   const paths = Array.from({ length: 70 }, (_, index) => `f${index}`);
   const digest = normalizeTurnDigest({
     durationMs: -5,

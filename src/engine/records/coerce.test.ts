@@ -35,16 +35,16 @@ describe('reading single values', () => {
     ['a path is no web address', httpUrlOrNull('/docs'), null],
     ['a cut never halves a character', cutText('ab😀', 3), 'ab'],
     ['a list has no fields', hasFields([1]), false],
-  ])('%s', (_rule, result, expected) => {
+  ])('follows the rule: %s', (_rule, result, expected) => {
     expect(result).toEqual(expected);
   });
 });
 
-it('counts the cap after dropping what gives nothing', () => {
+it('applies the limit of collect() after dropping invalid entries', () => {
   expect(collect(['', 'a', 1, 'b', 'c'], nonEmptyText, 2)).toEqual(['a', 'b']);
 });
 
-it('cannot be made to replace the prototype of a record', () => {
+it('ignores a "__proto__" key in collectEntries()', () => {
   const entries = collectEntries(JSON.parse('{"__proto__": {"a": 1}, "b": 2}'), (value) => value);
   expect(Object.getPrototypeOf(entries)).toBe(Object.prototype);
   expect(entries).toEqual({ b: 2 });

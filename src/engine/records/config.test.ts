@@ -73,11 +73,11 @@ describe('the configuration', () => {
       },
       { host579d: { isCloudHost: false, browserLabel: 'Chrome', local: { connected: true } } },
     ],
-  ])('%s', (_case, answer, expected) => {
+  ])('reads %s', (_case, answer, expected) => {
     expect(normalizeConfig(answer)).toMatchObject(expected);
   });
 
-  it('leaves out the groups of which the engine tells nothing', () => {
+  it('leaves out groups that the engine does not send', () => {
     const config = normalizeConfig({ browserEngine: { kind: 'other' }, host: { local: {} } });
     for (const name of ['features', 'browserEngine', 'host579d', 'craftWrapperPath']) {
       expect(config).not.toHaveProperty(name);
@@ -99,7 +99,7 @@ it.each<[string, boolean]>([
   ['/a'.repeat(30).concat('/'), true],
   ['/a'.repeat(31).concat('/'), false],
   [`/${'a'.repeat(500)}/`, false],
-])('runs a wrapper under %j: %s', (folder, isAllowed) => {
+])('allows a wrapper script in the folder %j: %s', (folder, isAllowed) => {
   const path = `${folder}tolva-craft-anything-mcp-wrapper.mjs`;
   expect(craftWrapperPathOrEmpty(path)).toBe(isAllowed ? path.trim() : '');
 });

@@ -170,8 +170,8 @@ function* damage(sample: unknown, value: unknown): Generator<unknown> {
   }
 }
 
-describe('records of a faulty engine never break the page', () => {
-  it.each(samples)('%s', (_name, normalize, sample) => {
+describe('records with damaged fields', () => {
+  it.each(samples)('never throw while the client reads %s', (_name, normalize, sample) => {
     for (const value of values) {
       for (const damaged of damage(sample, value)) {
         expect(() => normalize(damaged), JSON.stringify(damaged)).not.toThrow();

@@ -19,11 +19,11 @@ it.each<[string, unknown, string | null]>([
   ['an address that is none', 'https://', null],
   ['blanks', '  ', null],
   ['no text', 5, null],
-])('%s', (_case, source, expected) => {
+])('validates an image source: %s', (_case, source, expected) => {
   expect(safeImageSrc(source, origin)).toBe(expected);
 });
 
-it('checks a picture of several megabytes', () => {
+it('accepts an embedded picture of several megabytes', () => {
   const source = `data:image/png;base64,${'QUJD'.repeat(3_000_000)}`;
   expect(safeImageSrc(source, origin)).toBe(source);
 });

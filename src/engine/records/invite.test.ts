@@ -28,7 +28,7 @@ it.each([
     { allowed_model_id: 'a' },
     { accountId: 'a' },
   ],
-])('reads %s', (_, raw, invite) => {
+])('reads the fields of an invite: %s', (_, raw, invite) => {
   expect(normalizeInvite(raw)).toMatchObject(invite);
 });
 
@@ -37,7 +37,7 @@ it.each([
   ['1700000000000', 1_700_000_000_000],
   ['2023-11-14T22:13:20Z', 1_700_000_000_000],
   ['soon', null],
-])('knows when a request came from %j', (created_at, at) => {
+])('reads the time of an access request from %j', (created_at, at) => {
   expect(normalizeAccessRequest({ request_id: 'r', message: ' ', created_at })).toMatchObject({
     id: 'r',
     message: null,

@@ -8,13 +8,13 @@ it.each([
   ['in the words of limits', limit],
   ['in the words of budgets', budget],
   ['in both', { ...limit, ...budget }],
-])('reads dollars that are told %s', (_, raw) => {
+])('reads a dollar limit that is written %s', (_, raw) => {
   const { limit, share } = normalizeLease(raw);
   expect(limit).toEqual({ unit: 'usd', unitKnown: true, cap: 20, used: 5, pct: 25 });
   expect([share.capUsd, share.usedUsd]).toEqual([20, 5]);
 });
 
-it('takes a free start for used up, and tokens for no dollars', () => {
+it('reads a zero budget as used up, and a token limit without a dollar cap', () => {
   expect(normalizeLease({ budget_cap_usd: 0, budget_pct: 100 }).limit).toMatchObject({ pct: 100 });
   const { limit, share } = normalizeLease({ cap_unit: 'tokens', cap_amount: 1000 });
   expect([limit?.unit, limit?.cap, share.capUsd]).toEqual(['tokens', 1000, undefined]);
@@ -24,7 +24,7 @@ it.each([
   ['guest', true],
   ['owner', false],
   [undefined, false],
-])('lets a guest go on after a pause by %s: %s', (paused_by, isOwnPause) => {
+])('lets a guest resume after a pause by %s: %s', (paused_by, isOwnPause) => {
   expect(normalizeLease({ status: 'paused', paused_by })).toMatchObject({
     status: 'paused',
     isOwnPause,

@@ -11,7 +11,7 @@ it.each<[string, object, object | undefined]>([
     { unit: 'usd', cap: 20, pct: 100 },
   ],
   ['something else', { name: 'Bot' }, undefined],
-])('reads a limit that tells %s', (_, record, limit) => {
+])('reads a limit that contains %s', (_, record, limit) => {
   if (limit) expect(normalizeLimit(record)).toMatchObject(limit);
   else expect(normalizeLimit(record)).toBeUndefined();
 });

@@ -12,28 +12,28 @@ const sent = { id: 'm1', role: 'bot', text: 'Hello', at: 5 };
 const read = (fields: object, isDefaultBot = false) =>
   normalizeMessage({ ...sent, ...fields }, isDefaultBot);
 
-it('gives a plain message nothing that the engine did not send', () => {
+it('adds no fields to a plain message', () => {
   expect(read({})).toStrictEqual({ id: 'm1', role: 'bot', kind: 'text', text: 'Hello', at: 5 });
 });
 
-describe('which messages count', () => {
+describe('validating a message', () => {
   it.each([
     ['an unknown role', { role: 'assistant' }, false],
     ['no id', { id: '' }, false],
     ['a blank id, which is taken as sent', { id: ' ' }, true],
-  ])('%s', (_case, fields, counts) => {
+  ])('checks the role and ID: %s', (_case, fields, counts) => {
     expect(read(fields) !== null).toBe(counts);
   });
 
-  it.each([[null], [undefined], ['text'], [[]]])('%j is no message', (value) => {
+  it.each([[null], [undefined], ['text'], [[]]])('rejects %j', (value) => {
     expect(normalizeMessage(value)).toBeNull();
   });
 });
 
-describe('the text', () => {
+describe('message text', () => {
   const tag = '<attached-file path="/files/report.pdf" />';
 
-  it('shows attachments as markers and keeps what was sent for sending it again', () => {
+  it('shows attachments as markers and keeps the raw text for resending', () => {
     expect(read({ text: `Look ${tag}` })).toMatchObject({
       text: 'Look ⟦📎 report.pdf⟧',
       rawText: `Look ${tag}`,
@@ -61,11 +61,11 @@ describe('the text', () => {
     ['the caption of an app', { text: ' [App] Chart', html: { html: '<p>' } }, ''],
     ['no caption of an app', { text: '[App]Chart', html: { html: '<p>' } }, '[App]Chart'],
     ['a caption without its app', { text: '[App] Chart', html: '<p>' }, '[App] Chart'],
-  ])('%s', (_case, fields, text) => {
+  ])('converts the text: %s', (_case, fields, text) => {
     expect(read(fields)?.text).toBe(text);
   });
 
-  it('greets in the own words only where the bot is the main one', () => {
+  it('replaces the introduction text only for the default bot', () => {
     const introduction = { helperIntro: true, card: { title: 'Pick' } };
     const greeting = read(introduction, true);
     expect(greeting).toMatchObject({ text: defaultGreetingText, helperIntro: true });
@@ -74,12 +74,12 @@ describe('the text', () => {
   });
 });
 
-it.each([[undefined], ['2026-01-01']])('a message sent at %j is of this moment', (at) => {
+it.each([[undefined], ['2026-01-01']])('uses the current time for a message sent at %j', (at) => {
   vi.spyOn(Date, 'now').mockReturnValue(777);
   expect(read({ at })?.at).toBe(777);
 });
 
-it('tells the root of a branch from a message without branches', () => {
+it('distinguishes a null parent ID, the root of a branch, from a missing one', () => {
   expect(read({ parentId: null })).toHaveProperty('parentId', null);
   expect(read({ parentId: 'm0' })).toHaveProperty('parentId', 'm0');
   expect(read({ parentId: '' })).not.toHaveProperty('parentId');
@@ -133,7 +133,7 @@ describe('the parts of a message', () => {
       { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person', name: ' ' } } },
       { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person' } } },
     ],
-  ])('%s', (_case, fields, expected) => {
+  ])('reads %s', (_case, fields, expected) => {
     expect(read(fields)).toMatchObject(expected);
   });
 
@@ -147,12 +147,12 @@ describe('the parts of a message', () => {
     ['activity', { tool: { name: 'Search' } }],
     ['turnTerminal', { turnTerminal: 'true' }],
     ['html', { html: '<p>bare</p>' }],
-  ])('leaves out %s when it says too little', (name, fields) => {
+  ])('leaves out an incomplete or invalid %s', (name, fields) => {
     expect(read(fields)).not.toHaveProperty(name);
   });
 });
 
-it('reads attachments', () => {
+it('reads up to 30 attachments and drops those without a path', () => {
   const files = [
     { path: '/a/b.png', kind: 'file', mime: 'image/png' },
     { name: 'no path' },
@@ -167,7 +167,7 @@ it('reads attachments', () => {
   expect(normalizeAttachments([{}, ...many])).toHaveLength(30);
 });
 
-it('takes only the six reactions', () => {
+it('accepts only the six allowed reactions', () => {
   expect(ALLOWED_REACTIONS.join('')).toBe('👍👎❤️😂🎉👀');
   expect(
     normalizeReactions([
@@ -182,7 +182,7 @@ it('takes only the six reactions', () => {
   ]);
 });
 
-it('puts a page in the order of time and keeps messages of one moment as sent', () => {
+it('sorts a page by time and keeps the order of messages with the same time', () => {
   const messages = [
     { ...sent, id: 'new', at: 9 },
     { ...sent, id: 'first', at: 4 },

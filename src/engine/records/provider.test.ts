@@ -4,7 +4,7 @@ import { normalizeAuthFlow, normalizeInstance, normalizeInstances } from './prov
 
 const read = (fields: object) => normalizeInstance({ instanceId: 'i1', ...fields });
 
-it('describes an account of which the engine tells only the id', () => {
+it('fills in defaults for an account with only an ID', () => {
   expect(read({ snapshot: {}, install: {}, claudeAccount: {} })).toStrictEqual({
     instanceId: 'i1',
     displayName: 'i1',
@@ -95,7 +95,7 @@ describe('a provider account', () => {
         },
       },
     ],
-  ])('%s', (_case, fields, expected) => {
+  ])('reads the fields of an account: %s', (_case, fields, expected) => {
     expect(read(fields)).toMatchObject(expected);
   });
 
@@ -105,12 +105,12 @@ describe('a provider account', () => {
     ['capabilities', { capabilities: {} }],
     ['paidPlanRequired', { snapshot: { paidPlanRequired: true } }],
     ['customHeaders656', { customHeaders: null }],
-  ])('leaves out %s', (name, fields) => {
+  ])('leaves out %s if it is empty or invalid', (name, fields) => {
     expect(read(fields)).not.toHaveProperty(name);
   });
 });
 
-it('hands the way of signing in to every account of the list', () => {
+it('copies the Claude sign-in method to every account of the list', () => {
   const instances = [{ instanceId: 'a' }, { instanceId: '  ' }, null, { instanceId: 'b' }];
   const read = (claudeSignIn: string) =>
     normalizeInstances({ instances, claudeSignIn }).map((one) => one.claudeSignIn);
@@ -118,7 +118,7 @@ it('hands the way of signing in to every account of the list', () => {
   expect(read('elsewhere')).toEqual([undefined, undefined]);
 });
 
-it('reads efforts and variants, each by its own rules', () => {
+it('normalizes effort levels and model variants', () => {
   const more = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i'];
   expect(
     normalizeEffortIds([' High', 'high', 'default', 'no way', { id: 4, value: 'Low' }, ...more]),
@@ -130,7 +130,7 @@ it('reads efforts and variants, each by its own rules', () => {
   ]);
 });
 
-it('follows a sign-in', () => {
+it('reads the state of a sign-in and drops an unsafe address', () => {
   expect(normalizeAuthFlow({ auth: { phase: 'dancing', authorizationUrl: 'ftp://x' } })).toEqual({
     phase: 'failed',
     flowId: null,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { normalizeRoom, normalizeRoomMessage } from './room';
 
-it('makes a whole room of an id alone', () => {
+it('fills in defaults for a room with only an ID', () => {
   expect(normalizeRoom({ room_id: 7 })).toMatchObject({
     id: '7',
     title: 'Project',
@@ -16,7 +16,7 @@ it('makes a whole room of an id alone', () => {
   expect(normalizeRoom({ title: 'x' })).toBeNull();
 });
 
-it('reads what engines call by other names', () => {
+it('reads the alternative field names of a room', () => {
   const room = normalizeRoom({
     id: 'r',
     room_kind: 'client_portal',
@@ -37,7 +37,7 @@ it('reads what engines call by other names', () => {
   expect(room?.invites).toMatchObject([{ id: 'i', ttl: '7d' }]);
 });
 
-it('gives a message no decision without an approval, and no state that it does not know', () => {
+it('drops a decision without an approval, and unknown states', () => {
   const message = { id: 'm', authorKind: 'human', decision: { amountUsd: 5 }, status: 'toString' };
   expect(normalizeRoomMessage(message)).toMatchObject({
     authorKind: 'person',

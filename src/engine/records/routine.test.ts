@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { normalizeComputerRow, normalizeComputerRows } from './computerRow';
 import { normalizeRoutine, normalizeRoutineRun } from './routine';
 
-it('reads a routine and leaves its prompt as it was written', () => {
+it('reads a routine and keeps its prompt unchanged', () => {
   const prompt = 'Check:\n    - composio.dev  ';
   expect(normalizeRoutine({ id: 'r', prompt, nextRunAt: '5', enabled: 1 })).toStrictEqual({
     id: 'r',
@@ -17,7 +17,7 @@ it('reads a routine and leaves its prompt as it was written', () => {
   expect(normalizeRoutine({ name: 'No id' })).toBeNull();
 });
 
-it('reads a run that has not begun', () => {
+it('reads a run that has not started', () => {
   expect(normalizeRoutineRun({ id: 'x', routineId: 'r', createdAt: 7, error: ' ' })).toStrictEqual({
     id: 'x',
     routineId: 'r',
@@ -33,12 +33,12 @@ it.each<[string, object, boolean]>([
   ['an unknown place', { kind: 'moon' }, false],
   ['an unknown state', { state: 'sleeping' }, false],
   ['no bot', { botId: '' }, false],
-])('a place of work: %s', (_case, fields, counts) => {
+])('validates a computer row: %s', (_case, fields, counts) => {
   const row = normalizeComputerRow({ botId: 'b', kind: 'auto', state: 'ready', ...fields });
   expect(row !== null).toBe(counts);
 });
 
-it('reads the places of all bots with the clock of the engine', () => {
+it('reads the computer rows of all bots with the time of the engine', () => {
   const row = { botId: 'b', kind: 'auto', autoKind: 'auto', state: 'none' };
   expect(normalizeComputerRows({ now: 5, rows: [row, {}] })).toStrictEqual({
     now: 5,

@@ -15,6 +15,6 @@ it.each([
   ['that no model is allowed any more', { allowed_models: [] }, { allowedModels: [] }],
   ['a list of models that nobody can read', { allowed_models: [7, {}] }, {}],
   ['no limit at all', { cap_usd: null, kind: 'rent' }, { capUsd: null, kind: 'rent' }],
-])('reads %s', (_, raw, share) => {
+])('reads the fields of a share: %s', (_, raw, share) => {
   expect(normalizeShare(raw)).toEqual(share);
 });

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { normalizeRedemption } from './redemption';
 import { mergeShareTerms, normalizeShareTerms } from './shareTerms';
 
-it('drops the label of a model that was changed without a new one', () => {
+it('drops the model label when the model changes without a new label', () => {
   const before = normalizeShareTerms({
     allowed_model_id: 'a',
     model_label: 'A',
@@ -20,7 +20,7 @@ it('drops the label of a model that was changed without a new one', () => {
   });
 });
 
-it('reads what stands in a group of its own, and believes what stands at the top first', () => {
+it('reads nested share terms, but prefers top-level fields', () => {
   const share_contents_v3 = { history_scope: 'full_history', action_logs: true, knowledge: true };
   expect(normalizeShareTerms({ include_action_logs: false, share_contents_v3 })).toEqual({
     history: 'full_history',

@@ -13,11 +13,11 @@ it.each([
   [{ status: 'Rate-Limited', remaining_pct: 90 }, 90, 'exhausted'],
   [{ authenticated: false }, null, 'sign_in_required'],
   [{ status: 'who knows' }, null, 'ready'],
-])('reads %j', (row, remainingPct, state) => {
+])('reads the remaining quota and the state from %j', (row, remainingPct, state) => {
   expect(read(row)).toMatchObject({ remainingPct, state });
 });
 
-it('lists each account once, and none that is signed in on a computer alone', () => {
+it('lists each account once, and skips accounts that belong to one computer', () => {
   const items = [
     { instance_id: 'a', label: 'First', resets_at: 1_700_000_000 },
     { instance_id: 'a', label: 'Second' },
@@ -46,6 +46,6 @@ it.each([
     { works: false, state: 'sign_in_required' },
   ],
   [{ state: 'offline' }, { works: false, state: 'offline' }],
-])('understands the test that answered %j', (answer, result) => {
+])('reads the test response %j', (answer, result) => {
   expect(normalizeSubscriptionTest(answer)).toMatchObject(result);
 });

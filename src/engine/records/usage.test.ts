@@ -10,20 +10,20 @@ import {
   normalizeUsageWindow,
 } from './usage';
 
-it('counts tokens that came from the cache only once', () => {
+it('counts cached tokens only once', () => {
   const sent = { input: 100, cachedInput: 150, output: 10 };
   expect(normalizeUsageGroup(sent)).toMatchObject({ barTokens: 10, costUsd: null });
   expect(normalizeUsageGroup({ ...sent, barTokens: 3 }).barTokens).toBe(3);
 });
 
-it('reports what was asked for', () => {
+it('reads a usage report with the requested grouping', () => {
   const report = normalizeUsageReport({ groups: [null], billing: { currency: 'EUR' } }, 'model');
   expect(report).toMatchObject({ groupBy: 'model', billing: { currency: 'EUR' } });
   expect(report.groups).toMatchObject([{ key: '', label: 'Untitled', turns: 0 }]);
   expect(normalizeUsageReport(null, 'bot').billing).toBeNull();
 });
 
-it('reads the caps and what the server pins of them', () => {
+it('reads the usage caps and those fixed by the server environment', () => {
   const caps = normalizeUsageCaps({
     stops: 'everything',
     savedStops: 'all',
@@ -46,31 +46,31 @@ it('reads the caps and what the server pins of them', () => {
   });
 });
 
-describe('a window of a subscription', () => {
+describe('the usage window of a subscription', () => {
   it.each<[string, object, object | null]>([
     ['nothing known', {}, null],
     ['a share', { usedPercent: 40 }, { available: true, usedPercent: 40, remainingPercent: null }],
     ['closed', { available: false, usedPercent: 40 }, { available: false, usedPercent: 40 }],
     ['open, without a share', { available: true }, { available: true, usedPercent: null }],
     ['neither', { resetsAt: '1970-01-01T00:00:01Z' }, { available: false, resetsAt: 1000 }],
-  ])('%s', (_case, sent, expected) => {
+  ])('reads its state: %s', (_case, sent, expected) => {
     const window = normalizeUsageWindow(sent);
     if (expected) expect(window).toMatchObject(expected);
     else expect(window).toBeNull();
   });
 });
 
-describe('the subscriptions', () => {
+describe('subscription accounts', () => {
   it.each<[string, object, string | null]>([
     ['works', { ok: true, error: '' }, null],
     ['fails without a word', { ok: false }, 'Subscription windows are currently unavailable'],
     ['says what is wrong', { error: 'Sign in' }, 'Sign in'],
-  ])('one that %s', (_case, fields, error) => {
+  ])('reads the error of an account that %s', (_case, fields, error) => {
     const answer = { providers: [], accounts: [{ instanceId: 'a', ...fields }, { name: 'lost' }] };
     expect(normalizePlanUsage(answer).accounts).toMatchObject([{ id: 'a', name: 'a', error }]);
   });
 
-  it('were checked at the time that the engine tells, or now', () => {
+  it('uses the check time of the engine, or else the current time', () => {
     vi.spyOn(Date, 'now').mockReturnValue(777);
     const checkedAt = (answer: object) => normalizePlanUsage(answer).checkedAt;
     expect(checkedAt({ fetchedAt: '1970-01-01T00:00:01Z', checkedAt: 5 })).toBe(1000);
@@ -88,13 +88,13 @@ describe('the limits of the workspace', () => {
     ['a fraction', 1.5, undefined],
     ['more than can be counted', 2 ** 60, undefined],
     ['another text', '1e3', undefined],
-  ])('set to %s', (_case, maxBots, expected) => {
+  ])('reads a limit that is set to %s', (_case, maxBots, expected) => {
     const limits = normalizeServerLimits({ limits: {}, maxBots });
     expect(limits?.config).toEqual({ ...SERVER_LIMIT_DEFAULTS, maxBots: expected ?? 500 });
     expect(limits?.defaulted).toEqual(expected ? names.filter((n) => n !== 'maxBots') : names);
   });
 
-  it('are unknown when the engine tells none', () => {
+  it('are undefined when the engine sends none', () => {
     expect(normalizeServerLimits({ limits: { other: 1 } })).toBeUndefined();
     expect(defaultServerLimits()).toEqual({ config: SERVER_LIMIT_DEFAULTS, defaulted: names });
   });

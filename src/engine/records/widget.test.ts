@@ -3,8 +3,8 @@ import { normalizeHtmlArtifact, normalizeWidgetEnvelope, normalizeWidgetNode } f
 
 const propsOf = (node: object) => normalizeWidgetNode({ type: 'box', ...node })?.props;
 
-describe('the nodes of a widget', () => {
-  it('takes out active elements with all that is in them', () => {
+describe('widget nodes', () => {
+  it('removes active elements with their children', () => {
     const node = normalizeWidgetNode({
       kind: 'column',
       id: 'root',
@@ -35,23 +35,23 @@ describe('the nodes of a widget', () => {
       { label: 'Mine', title: 'Given', onSubmitAction: { do: 1 } },
     ],
     ['members of the wrong shape do not count', { label: { a: 1 }, value: null, options: 'a' }, {}],
-  ])('%s', (_case, node, props) => {
+  ])('filters the properties of a node: %s', (_case, node, props) => {
     expect(propsOf(node)).toStrictEqual(props);
   });
 
-  it('caps properties and children', () => {
+  it('limits the number of properties and children', () => {
     const props = Object.fromEntries(Array.from({ length: 90 }, (_, index) => [`p${index}`, 1]));
     expect(Object.keys(propsOf({ props, label: 'L' }) ?? {})).toHaveLength(81);
     const children = Array.from({ length: 120 }, () => ({ type: 'text' }));
     expect(normalizeWidgetNode({ type: 'box', children })?.children).toHaveLength(100);
   });
 
-  it('cannot be made to change a prototype', () => {
+  it('ignores a "__proto__" property', () => {
     const node = JSON.parse('{"type": "box", "props": {"__proto__": [1]}}');
     expect(Object.getPrototypeOf(propsOf(node))).toBe(Object.prototype);
   });
 
-  it('keeps 17 levels of a deep tree', () => {
+  it('keeps at most 17 levels of nested nodes', () => {
     let tree: object = { type: 'leaf' };
     for (let level = 0; level < 19; level += 1) tree = { type: 'box', children: [tree] };
     let levels = 0;
@@ -60,7 +60,7 @@ describe('the nodes of a widget', () => {
   });
 });
 
-it('needs a root', () => {
+it('rejects a widget without a valid root', () => {
   expect(normalizeWidgetEnvelope({ root: { type: 'script' }, rev: 1 })).toBeUndefined();
   expect(normalizeWidgetEnvelope({ root: { type: 'box' }, rev: 1, settled: [] })).toMatchObject({
     rev: 1,
@@ -76,7 +76,7 @@ describe('an HTML artifact', () => {
     ['one too long', { html: 'x'.repeat(120_001) }, undefined],
     ['a blank one', { html: ' ', value: '<p>' }, undefined],
     ['a bare text', '<p>', undefined],
-  ])('%s', (_case, sent, expected) => {
+  ])('validates %s', (_case, sent, expected) => {
     expect(normalizeHtmlArtifact(sent)).toEqual(expected);
   });
 });

@@ -13,7 +13,7 @@ test.each([
   ['<pre class="big mermaid">', 'mermaid'],
   ['<i data-lucide="x"></i> renderMathInElement(b) snapdom(c)', 'katex,lucide,snapdom'],
   ['a page about charts, mermaids and icons', ''],
-])('%s', (html, expected) => {
+])('detects the libraries in %s', (html, expected) => {
   expect(detectSandboxLibs(html).join()).toBe(expected);
 });
 
@@ -24,7 +24,7 @@ test.each([
   "class='mermaid",
   '/echarts@',
   'new ',
-])('reads two megabytes of "%s" to the end', (piece) => {
+])('scans two megabytes of "%s" without hanging', (piece) => {
   const html = piece.repeat(2_000_000 / piece.length);
   expect(detectSandboxLibs(html).length).toBeLessThan(2);
 });

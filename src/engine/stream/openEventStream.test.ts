@@ -84,7 +84,7 @@ afterEach(() => {
 });
 
 describe('connecting', () => {
-  it('asks for the events after the last one delivered', () => {
+  it('requests the events after the last received ID', () => {
     FakeSource.latest.onopen?.();
     expect(FakeSource.latest.url).toBe(
       '/api/events?screens=off&window=1&frames=thread&threads=page',
@@ -101,7 +101,7 @@ describe('connecting', () => {
     expect(sinceOf(FakeSource.latest)).toBe('9');
   });
 
-  it('waits longer after each failure, and little again after a success', async () => {
+  it('increases the retry delay after each failure and resets it after a success', async () => {
     for (const wait of [500, 1000, 2000, 4000, 8000, 10_000, 10_000]) {
       const made = FakeSource.all.length;
       FakeSource.latest.onerror?.();
@@ -119,7 +119,7 @@ describe('connecting', () => {
     expect(retries.slice(-2)).toEqual([0, 1]);
   });
 
-  it('retries when the connection cannot even be made', async () => {
+  it('retries when the EventSource cannot be created', async () => {
     stream();
     phases = [];
     vi.stubGlobal('EventSource', undefined);
@@ -130,7 +130,7 @@ describe('connecting', () => {
     expect(FakeSource.open).toHaveLength(1);
   });
 
-  it('replaces a connection that fell silent, but not one that pings', async () => {
+  it('replaces a silent connection, but not one that receives pings', async () => {
     const first = FakeSource.latest;
     await vi.advanceTimersByTimeAsync(30_000);
     first.say('ping');
@@ -142,8 +142,8 @@ describe('connecting', () => {
   });
 });
 
-describe('the page', () => {
-  it('holds no connection while it is hidden', async () => {
+describe('page state', () => {
+  it('closes the connection while the page is hidden', async () => {
     FakeSource.latest.onerror?.();
     setVisibility('hidden');
     await vi.advanceTimersByTimeAsync(60_000);
@@ -170,8 +170,8 @@ describe('the page', () => {
   });
 });
 
-describe('after a hello that could not resume', () => {
-  it('holds all frames back until the snapshot is there', async () => {
+describe('after a hello message that could not resume the stream', () => {
+  it('buffers all frames until the snapshot is loaded', async () => {
     let finish = (_isLoaded: boolean) => {};
     reload.mockReturnValue(new Promise((resolve) => (finish = resolve)));
     FakeSource.latest.send(hello);
@@ -191,14 +191,14 @@ describe('after a hello that could not resume', () => {
     expect(sinceOf(FakeSource.latest)).toBe('3');
   });
 
-  it('goes on from the hello when nothing came meanwhile', async () => {
+  it('continues from the cursor of the hello message when no event followed', async () => {
     FakeSource.latest.send(hello);
     await settle();
     stream.reconnect();
     expect(sinceOf(FakeSource.latest)).toBe('h1');
   });
 
-  it('starts again, ever more slowly, when the snapshot fails', async () => {
+  it('reconnects with increasing delays when loading the snapshot fails', async () => {
     FakeSource.latest.say('before', '1');
     reload.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('no answer'));
     for (const wait of [500, 1000]) {
@@ -216,7 +216,7 @@ describe('after a hello that could not resume', () => {
     expect(words).toEqual(['before']);
   });
 
-  it('forgets a reload that a new connection or a second hello made old', async () => {
+  it('ignores a snapshot that a newer connection or hello message made obsolete', async () => {
     const ends: ((isLoaded: boolean) => void)[] = [];
     reload.mockImplementation(() => new Promise((resolve) => ends.push(resolve)));
     FakeSource.latest.send(hello);
@@ -236,14 +236,14 @@ describe('after a hello that could not resume', () => {
   });
 });
 
-it('reloads nothing after a hello that resumed', () => {
+it('loads no snapshot after a hello message that resumed the stream', () => {
   FakeSource.latest.send({ ...hello, resumed: true });
   FakeSource.latest.say('a');
   expect(words).toEqual(['a']);
   expect(reload).not.toHaveBeenCalled();
 });
 
-it('never opens again once it is stopped', async () => {
+it('never reconnects after it is stopped', async () => {
   FakeSource.latest.onerror?.();
   stream();
   stream.reconnect();

@@ -4,7 +4,7 @@ import { normalizeRuntimeEvent } from './runtimeEvent';
 
 const parse = (frame: unknown) => parseStreamFrame(JSON.stringify(frame));
 
-describe('a frame', () => {
+describe('parsing a frame', () => {
   it.each([
     ['no JSON', '{', null],
     ['no kind', '{"kind":""}', null],
@@ -15,11 +15,11 @@ describe('a frame', () => {
     ['a bot without thread', '{"kind":"bot","bot":{"id":"b"}}', null],
     ['a deleted nothing', '{"kind":"routine.deleted"}', 'other'],
     ['news from a later engine', '{"kind":"weather"}', 'other'],
-  ])('with %s', (_case, text, type) => {
+  ])('returns the right type for %s', (_case, text, type) => {
     expect(parseStreamFrame(text)?.type ?? null).toBe(type);
   });
 
-  it('tells a changed message from a new one, and the queues as sent', () => {
+  it('marks a changed message as a patch, and returns the queues unchanged', () => {
     const message = { id: 'm', role: 'bot', text: 'Hi' };
     expect(parse({ kind: 'message.patch', threadId: 't', message })).toMatchObject({
       type: 'message',
@@ -35,7 +35,7 @@ describe('a frame', () => {
     expect(parse({ kind: 'bot.queued', queues })).toEqual({ type: 'queued', queues });
   });
 
-  it('asks whose thread it is only for an introduction', () => {
+  it('checks for the default thread only for an introduction message', () => {
     const isDefaultThread = vi.fn(() => false);
     const frame = (helperIntro?: true) =>
       JSON.stringify({
@@ -55,7 +55,7 @@ describe('a frame', () => {
 describe('a runtime event', () => {
   const base = { eventId: 'e', type: 'item.started', threadId: 't', at: 5 };
 
-  it('takes from its item what it lacks itself', () => {
+  it('fills its missing fields from its item', () => {
     const item = { id: 'i', type: 'tool_call', name: 'Search', error: 'Nope', endedAt: 9 };
     expect(normalizeRuntimeEvent({ ...base, status: 'in_progress', item })).toEqual({
       eventId: 'e',
@@ -71,14 +71,14 @@ describe('a runtime event', () => {
     });
   });
 
-  it('leaves streamed pieces exactly as sent', () => {
+  it('keeps streamed text deltas unchanged', () => {
     const pieces = ['  https://compos', 'io.dev <attached-fi', 'le name="b" />\n'];
     const deltas = pieces.map((delta) => normalizeRuntimeEvent({ ...base, delta })?.delta);
     expect(deltas).toEqual(pieces);
     expect(normalizeRuntimeEvent({ ...base, text: pieces.join('') })?.text).toContain('⟦📎 b⟧');
   });
 
-  it('knows no status beyond its four, and no event without a thread', () => {
+  it('drops an unknown status, and is dropped without a thread', () => {
     expect(normalizeRuntimeEvent({ ...base, status: 'queued' })).not.toHaveProperty('status');
     expect(normalizeRuntimeEvent({ ...base, status: 'toString' })).not.toHaveProperty('status');
     expect(normalizeRuntimeEvent({ ...base, threadId: '' })).toBeNull();

@@ -27,7 +27,7 @@ function open(kind: 'room' | 'screen') {
 }
 const held = (lines: { isHeld: boolean }[]) => lines.map(({ isHeld }) => isHeld);
 
-it('lets the lines of the windows used last stand, and gives back what becomes free', () => {
+it('gives the three connections to the newest windows, and passes on a freed one', () => {
   const lines = Array.from({ length: 5 }, () => open('screen'));
   expect(held(lines)).toEqual([false, false, true, true, true]);
   lines[3]?.end();
@@ -35,7 +35,7 @@ it('lets the lines of the windows used last stand, and gives back what becomes f
   expect(held(lines.toSpliced(3, 1))).toEqual([false, true, true, true]);
 });
 
-it('lets a room wait for screens, however new it is', () => {
+it('prefers screen connections to newer room connections', () => {
   const lines = [open('room'), open('screen'), open('screen'), open('room')];
   expect(held(lines)).toEqual([false, true, true, true]);
   lines.push(open('screen'));
@@ -44,7 +44,7 @@ it('lets a room wait for screens, however new it is', () => {
   expect(held(lines)).toEqual([false, true, true, false, true]);
 });
 
-it('forgets the lines of a window that was killed', () => {
+it('frees the connections of a killed window after a timeout', () => {
   const lines = Array.from({ length: 3 }, () => open('screen'));
   const killed = new BroadcastChannel('tolva:lines');
   killed.postMessage({ line: 'killed', rank: 'screen 9' });

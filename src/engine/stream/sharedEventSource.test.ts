@@ -16,7 +16,7 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-it('reads for all windows by one line, each of which hears every event once', async () => {
+it('shares one connection between all windows and delivers every event to each once', async () => {
   const windows = [played.open('ann'), played.open('ann'), played.open('ann')];
   await rest();
   expect(played.lines.size).toBe(1);
@@ -29,21 +29,24 @@ it.each([
   ['closed', 'close', 100],
   ['killed', 'kill', 12_000],
   ['stuck', 'hang', 12_000],
-] as const)('reads on when the reading window is %s', async (_, end, within) => {
-  const [reader, ...others] = [played.open('ann'), played.open('ann'), played.open('ann')];
-  await rest();
-  played.publish(1);
-  await rest();
-  reader?.[end]();
-  played.publish(2);
-  await vi.advanceTimersByTimeAsync(within);
-  played.publish(1);
-  await rest();
-  for (const { heard } of others) expect(heard).toEqual(['1', '2', '3', '4']);
-  expect(played.lines.size).toBe(end === 'hang' ? 2 : 1);
-});
+] as const)(
+  'continues in another window when the connected window is %s',
+  async (_, end, within) => {
+    const [reader, ...others] = [played.open('ann'), played.open('ann'), played.open('ann')];
+    await rest();
+    played.publish(1);
+    await rest();
+    reader?.[end]();
+    played.publish(2);
+    await vi.advanceTimersByTimeAsync(within);
+    played.publish(1);
+    await rest();
+    for (const { heard } of others) expect(heard).toEqual(['1', '2', '3', '4']);
+    expect(played.lines.size).toBe(end === 'hang' ? 2 : 1);
+  },
+);
 
-it('asks for itself what the reading window has left out', async () => {
+it('recovers events that the connected window did not forward', async () => {
   const [, other] = [played.open('ann'), played.open('ann')];
   await rest();
   played.loseNextMessage();
@@ -55,7 +58,7 @@ it('asks for itself what the reading window has left out', async () => {
 it.each([
   ['another person', 'ann', 'bob'],
   ['an engine that does not say who listens', undefined, undefined],
-])('shares nothing with %s', async (_, ...sessions) => {
+])('shares no connection with %s', async (_, ...sessions) => {
   const windows = sessions.map((session) => played.open(session));
   await rest();
   played.publish(2);
@@ -64,7 +67,7 @@ it.each([
   for (const { heard } of windows) expect(heard).toEqual(['1', '2']);
 });
 
-it('loses, repeats and mixes up nothing while windows come and go', async () => {
+it('delivers every event once and in order while windows open and close', async () => {
   for (let seed = 1; seed <= 60; seed += 1) {
     played.closeAll();
     played = new SimulatedWindows(seed);

@@ -76,7 +76,7 @@ const claude = {
   ],
 };
 
-test('Claude: long documents come over whole, and what finds no room is told', async () => {
+test('Claude: splits long documents into several skills, and reports notes over the limit', async () => {
   const [long, line] = ['Each whale has a name.\n'.repeat(2000), 'x'.repeat(20_001)];
   const docs = Array.from({ length: 45 }, (_, at) => ({
     filename: `${at}.md`,
@@ -115,7 +115,7 @@ test('Claude: long documents come over whole, and what finds no room is told', a
   });
 });
 
-test('Claude: what the assistant wrote beside its words comes along', async () => {
+test('Claude: imports artifacts and commands of the assistant as attachments', async () => {
   const notice = '```\nThis block is not supported on your current device yet.\n```';
   const use = (name: string, input: object) => ({ type: 'tool_use', name, input });
   const content = [
@@ -140,7 +140,7 @@ test('Claude: what the assistant wrote beside its words comes along', async () =
   expect(document.coverage.categories.attachments.status).toBe('complete');
 });
 
-test('Claude: a project becomes an agent with its notes, its chats and none of its keys', async () => {
+test('Claude: converts a project to an agent with its documents and chats, but no key files', async () => {
   const document = await convertClaudeExport(createZip(claude), NOW);
   const research = getAgent(document, 'p1');
   expect(document.agents.map(({ key }) => key)).toEqual([
@@ -187,7 +187,7 @@ test('Claude: a project becomes an agent with its notes, its chats and none of i
   expect(again.migration_id).toBe(document.migration_id);
 });
 
-test('Claude: without chats outside projects there is no further agent', async () => {
+test('Claude: creates no main agent when all chats belong to projects', async () => {
   const { 'export/projects.json': projects, 'export/users.json': users } = claude;
   const document = await convertClaudeExport(createZip({ 'projects.json': projects, users }), NOW);
   expect(document.agents).toHaveLength(3);
@@ -215,7 +215,7 @@ const createChatGptMessage = (
 });
 const hidden = { metadata: { is_visually_hidden_from_conversation: true } };
 
-test('ChatGPT: every branch is kept, and the one that was shown is the main one', async () => {
+test('ChatGPT: imports every branch and marks the one that was shown as the main branch', async () => {
   const mapping = {
     ...createChatGptNode('root', '', ['q']),
     ...createChatGptNode('q', 'root', ['h'], createChatGptMessage('user', 'Which whale?', 100)),
@@ -255,13 +255,13 @@ test('ChatGPT: every branch is kept, and the one that was shown is the main one'
   ).rejects.toThrow(/No ChatGPT chats/);
 });
 
-test('ChatGPT: what the assistant ran stands as code', () => {
+test('ChatGPT: formats code that the assistant ran as a code block', () => {
   const ran = { content_type: 'code', language: 'python', text: '# Count\nprint(1)' };
   expect(chatGptMessageParts(ran).text).toBe('```python\n# Count\nprint(1)\n```');
   expect(chatGptMessageParts({ ...ran, language: 'unknown' }).text).toMatch(/^```text\n/);
 });
 
-test('ChatGPT: a chat that runs in a circle ends', async () => {
+test('ChatGPT: reads a chat with a circular message tree without hanging', async () => {
   const mapping = {
     ...createChatGptNode('a', 'b', ['b'], createChatGptMessage('user', 'A', 1)),
     ...createChatGptNode('b', 'a', ['a']),
@@ -271,7 +271,7 @@ test('ChatGPT: a chat that runs in a circle ends', async () => {
   expect(getAgent(document, 'chatgpt-main').archive_threads).toEqual([]);
 });
 
-test('Grok: chats are read however they are wrapped, and no reply twice', async () => {
+test('Grok: reads every chat format and skips duplicate replies', async () => {
   const reply = { _id: 'r1', message: 'Hi', sender: 'human', create_time: 5 };
   const picture = { id: 'r2', sender: 'grok', generated_image_urls: ['https://x.example/cat.png'] };
   const chats = [
@@ -309,7 +309,7 @@ const muse = {
   'team.json': { rooms: [{ name: 'Office', members: ['a', 'z'] }] },
 };
 
-test('Muse: agents keep their chats, logs, apps and teammates', async () => {
+test('Muse: imports agents with their chats, logs, connections and teammates', async () => {
   const document = await convertMuseExport(createZip(muse), NOW);
   const [a, b] = document.agents as [MigrationAgent, MigrationAgent];
   expect(document.agents.map(({ key }) => key)).toEqual(['muse-assistant', 'muse-assistant-2']);
@@ -332,7 +332,7 @@ test('Muse: agents keep their chats, logs, apps and teammates', async () => {
   });
 });
 
-test('Muse: chats of agents that did not come along have a place of their own', async () => {
+test('Muse: puts the chats of missing agents into a separate agent', async () => {
   const chat = (id: string) => ({ id, agent_id: 'x', messages: [{ text: 'Hi' }] });
   const { 'agents.json': agents } = muse;
   const some = await convertMuseExport(
@@ -348,7 +348,7 @@ test.each([
   ['__MACOSX/._beans.png', true],
   ['file-1-beans.png', false],
   ['user-1/file_2.dat', false],
-])('ChatGPT: says that files are missing only where they are (%s)', async (name, isSaid) => {
+])('ChatGPT: reports files as missing only if the archive has none (%s)', async (name, isSaid) => {
   const message = {
     id: 'm',
     author: { role: 'user' },

@@ -45,7 +45,7 @@ const grokBot = {
   ],
 };
 
-test('an export of Grok Bot becomes a package whose routines wait', () => {
+test('converts a Grok Bot export to a package with disabled routines', () => {
   const summary = readAgentExportText(
     `Here it is:\n\`\`\`json\n${JSON.stringify(grokBot)}\n\`\`\``,
   );
@@ -89,11 +89,11 @@ test.each([
   ['{"a":1}', /does not look like/],
   [JSON.stringify({ ...grokBot, version: 2 }), /newer Grok Bot version/],
   [`{"bots":[{"name":"${'x'.repeat(EXPORT_TEXT_LIMIT)}"}]}`, /over 4 MB/],
-])('says what is wrong with a text: %.30s', (text, expected) => {
+])('explains why a text cannot be imported: %.30s', (text, expected) => {
   expect(() => readAgentExportText(text)).toThrow(expected);
 });
 
-test('hides and counts secrets of a pasted package', () => {
+test('redacts and counts the secrets of a pasted package', () => {
   const text = 'Sure! {"bots":[{"key":"a","name":"Ada","apiToken":"abc"}]} Anything else?';
   const { sourceLabel, warnings, document } = readAgentExportText(text);
   expect(sourceLabel).toBe('Agent package');
@@ -107,11 +107,11 @@ test.each([
   ['https://emma@a.example/mcp', null],
   ['https://a.example/abcdefgh12345678abcdefgh12345678/mcp', null],
   ['no address', null],
-])('keeps of the address %s only what is safe', (text, expected) => {
+])('removes secrets from the MCP address %s, or drops it', (text, expected) => {
   expect(safeMcpUrl(text)).toBe(expected);
 });
 
-test('a package can be reviewed and is then the same package again', () => {
+test('keeps agents, routines and connections when a reviewed package is rebuilt', () => {
   const { document } = readAgentExportText(JSON.stringify(grokBot));
   const reviewed = packageToMigration(
     document as Record<string, unknown>,
@@ -155,11 +155,11 @@ test.each([
   [{ name: 'Notion', mcp_url: 'https://actions.zapier.com/x' }, 'notion'],
   [{ name: 'Own thing' }, 'own-thing'],
   [{ name: '' }, 'connection'],
-])('finds %j in the catalogue', (connection, slug) => {
+])('matches the connection %j with the catalogue', (connection, slug) => {
   expect(matchConnectorHub({ source_id: '', ...connection }, catalogue).slug).toBe(slug);
 });
 
-test('the apps and the team of a package come to its agents', () => {
+test('assigns the connections and the team of a package to its agents', () => {
   const { document } = readAgentExportText(JSON.stringify(grokBot));
   const reviewed = packageToMigration(document as Record<string, unknown>, 'grok_bot');
   const source = reviewed.openkova_package_v2?.package as Record<string, unknown>;
@@ -176,7 +176,7 @@ test('the apps and the team of a package come to its agents', () => {
   expect((reviewed.team_graph as TeamGraph).delegations).toHaveLength(1);
 });
 
-test('no bot stands for two agents when the engine left one out', () => {
+test('matches agents with bots without using a bot twice', () => {
   const agents = ['A', 'B', 'B'].map((name, at) => ({ source_agent_id: `${at}`, name }));
   const bots = [
     { id: 'x', name: 'B' },
@@ -188,7 +188,7 @@ test('no bot stands for two agents when the engine left one out', () => {
   ]);
 });
 
-test('the device knows what came over before', async () => {
+test('recognizes messages and notes that were imported before', async () => {
   const chat = (text: string) =>
     convertClaudeExport(
       writeZip([

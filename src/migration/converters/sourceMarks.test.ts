@@ -12,7 +12,7 @@ it.each([
     'In Lisbon it rains.',
   ],
   ['no mark', 'Plain.', 'Plain.'],
-])('an answer of ChatGPT with %s can be read', (_, text, expected) => {
+])('replaces the source marks in a ChatGPT answer with %s', (_, text, expected) => {
   const content_references = [
     { matched_text: ' ', alt: 'nothing' },
     { matched_text: mark('cite', 'turn0'), alt: '([$&](x))' },
@@ -21,7 +21,7 @@ it.each([
   expect(replaceChatGptMarks(text, { content_references })).toBe(expected);
 });
 
-it('an answer of Grok loses only the elements of its page', () => {
+it('removes only the render elements from a Grok answer', () => {
   const card = '<grok:render type="x"><argument name="id">0</argument></grok:render>';
   expect(removeGrokMarks(`120 m${card}, <b>tall</b>.${card}`)).toBe('120 m, <b>tall</b>.');
 });

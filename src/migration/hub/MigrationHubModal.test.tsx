@@ -51,7 +51,7 @@ function open(session?: ImportSession, isPlatformKnown = true) {
   return render(inWorkspace(hub, { settingsStore, engine: engine.state }));
 }
 
-it('brings over what the user has left on, also after a failure', async () => {
+it('imports only the enabled notes, also on a retry after a failure', async () => {
   const session = fakeSession([
     agent('Ada', [card('a'), card('b'), card('known', { enabled: false })]),
   ]);
@@ -72,7 +72,7 @@ it('brings over what the user has left on, also after a failure', async () => {
   expect(session.close).toHaveBeenCalled();
 });
 
-it('takes an export that is dropped before anybody has said where it comes from', async () => {
+it('accepts a dropped export before a platform is chosen', async () => {
   open(fakeSession([agent('Ada', [])]), false);
   const dataTransfer = { types: ['Files'], items: [], files: [file] };
   await act(async () => fireEvent.drop(screen.getByText('Muse / Spark'), { dataTransfer }));
@@ -81,7 +81,7 @@ it('takes an export that is dropped before anybody has said where it comes from'
   expect(openImport).toHaveBeenCalledWith(source);
 });
 
-it('asks for a file when something else is dropped', async () => {
+it('shows an error when something other than a file is dropped', async () => {
   open();
   const dataTransfer = { types: ['Files'], items: [], files: [] };
   fireEvent.drop(screen.getByText('Drop the Claude export here'), { dataTransfer });
@@ -89,7 +89,7 @@ it('asks for a file when something else is dropped', async () => {
   expect(openImport).not.toHaveBeenCalled();
 });
 
-it('lets go of an export that is still read when the window closes', async () => {
+it('cancels reading an export when the dialog closes', async () => {
   vi.mocked(openImport).mockReturnValue(pending<ImportSession>().promise);
   const { unmount } = open();
   await choose('Choose file');
@@ -101,7 +101,7 @@ it('lets go of an export that is still read when the window closes', async () =>
   expect(signal?.aborted).toBe(true);
 });
 
-it('keeps what was pasted on the way back, and forgets it for another platform', async () => {
+it('keeps pasted text on the way back, but clears it for another platform', async () => {
   open(fakeSession([agent('Ada')]));
   await press('Back');
   await press(/^ChatGPT/);
@@ -115,7 +115,7 @@ it('keeps what was pasted on the way back, and forgets it for another platform',
   expect(field().value).toBe('');
 });
 
-it('shows long memories in parts and switches all of them at once', async () => {
+it('shows long memories in parts, and "Only clear facts" applies to all notes', async () => {
   const many = Array.from({ length: 95 }, (_, index) =>
     card(`${index}`, { confidence: index < 3 ? 'explicit' : 'extracted' }),
   );
@@ -130,7 +130,7 @@ it('shows long memories in parts and switches all of them at once', async () => 
   expect(screen.getByText('4 of 96 on')).toBeTruthy();
 });
 
-it('says what did not come over when the engine has no place for it', async () => {
+it('lists the data that the engine could not import', async () => {
   const session = fakeSession([agent('Ada'), agent('Ben'), agent('Cleo')]);
   vi.mocked(session.commit).mockResolvedValue({
     bots: [{ id: '1', name: 'Cleo' }],
@@ -160,7 +160,7 @@ it('says what did not come over when the engine has no place for it', async () =
   expect(screen.queryByText(/Messages in the archive/)).toBeNull();
 });
 
-it('sends nothing to the cloud that the user has not chosen', async () => {
+it('sends only the selected data to the cloud', async () => {
   const chat = { source_thread_id: 't', title: 'Whales', message_count: 2 };
   const session = fakeSession([agent('Ada', [card('a')], { archive_threads: [chat] })]);
   vi.mocked(session.sendCloud).mockResolvedValueOnce(null);
@@ -183,7 +183,7 @@ it('sends nothing to the cloud that the user has not chosen', async () => {
   expect(vi.mocked(getCloudTarget)).toHaveBeenCalledOnce();
 });
 
-it('goes on with a newer export and keeps what was switched', async () => {
+it('continues with a newer export and keeps disabled notes disabled', async () => {
   const earlier = fakeSession([agent('Ada', [card('a'), card('b')])]);
   const newer = fakeSession([agent('Ada', [card('a'), card('b'), card('c')])]);
   const record = { platform: 'claude_duet', source_agent_id: 'ada', record_id: 'r' } as never;
@@ -201,7 +201,7 @@ it('goes on with a newer export and keeps what was switched', async () => {
   expect(newer.close).not.toHaveBeenCalled();
 });
 
-it('stays as it is when somebody asks for it again', async () => {
+it('keeps its current step when it is opened again', async () => {
   render(inWorkspace(<MigrationHubLauncher />, { engine: fakeEngine({ bots: [] }).state }));
   act(() => emitPageEvent('tolva:migration-hub', { platform: 'chatgpt_dots' }));
   expect(await screen.findByText(/^ChatGPT \/ Dots ·/)).toBeTruthy();

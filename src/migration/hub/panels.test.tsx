@@ -22,7 +22,7 @@ afterEach(() => {
 const press = async (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-it('speaks of what will come before it has come', () => {
+it('shows the redaction result before anything is imported', () => {
   const said = 'No secret keys found · 100% brought over';
   const { rerender } = render(inWorkspace(<RedactionBanner />, {}));
   const banner = screen.getByRole('status');
@@ -32,7 +32,7 @@ it('speaks of what will come before it has come', () => {
   expect(banner.textContent).toBe(said);
 });
 
-it('offers each app of the agents once, and the way to the one that is pressed', async () => {
+it('lists each app of the agents once and opens the chosen one in Apps', async () => {
   const connection = (name: string, mcp_url?: string) => ({
     source_id: name,
     name,
@@ -67,7 +67,7 @@ it('offers each app of the agents once, and the way to the one that is pressed',
   stop();
 });
 
-it('remembers what becomes of a missing teammate, also where the engine keeps no teams', async () => {
+it('remembers the choice for a missing teammate when the engine cannot store teams', async () => {
   const graph: TeamGraph = {
     folders: [{ source_id: 'f', name: 'Office', member_source_agent_ids: ['ada', 'gus'] }],
     rooms: [],
@@ -110,7 +110,7 @@ it('remembers what becomes of a missing teammate, also where the engine keeps no
   expect(screen.getByRole('button', { name: 'Skip' }).getAttribute('aria-pressed')).toBe('true');
 });
 
-it('installs a small export only when the user has seen what is in it', async () => {
+it('imports an export of up to 4 MB only after a preview', async () => {
   const importTeam = vi.fn().mockRejectedValueOnce(new EngineError('', 500));
   importTeam.mockResolvedValue({ bots: [{}], routines: 0, offeredSkills: 2, skipped: 1 });
   const settingsStore = { ...createStore({}), importTeam } as unknown as SettingsStore;

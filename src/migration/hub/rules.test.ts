@@ -24,11 +24,11 @@ it.each<
   ['not_copied', 'attachments', none, [], 0],
   ['not_copied', 'teams', none, [], undefined],
   ['zero', 'teams', { ...none, zero_in_source: true }, because('teams'), undefined],
-])('says "%s" of %s', (display, category, entry, missing_reasons, count) => {
+])('returns the status "%s" for %s', (display, category, entry, missing_reasons, count) => {
   expect(coverageDisplayStatus(category, entry, { missing_reasons }, count)).toBe(display);
 });
 
-it('calls an export whole only when nothing that it held stays behind', () => {
+it('treats an export as complete only if nothing was left out', () => {
   const { coverage } = createDocument([agent('Ada')]);
   for (const [attachments, isWhole] of [
     [none, true],
@@ -41,7 +41,7 @@ it('calls an export whole only when nothing that it held stays behind', () => {
   }
 });
 
-it('names a missing teammate once, with all of its places', () => {
+it('lists a missing teammate once, with all of its places', () => {
   const link = (missing_source_id: string, note: string) => ({
     from_source_agent_id: 'a',
     missing_source_id,
@@ -60,7 +60,7 @@ it('names a missing teammate once, with all of its places', () => {
   ]);
 });
 
-it('writes what goes to the cloud short, and hides most of an account', () => {
+it('formats transfer sizes and masks account IDs', () => {
   const sizes = [1023, 1024, 1536, 3 * 1024 * 1024];
   expect(sizes.map((size) => formatTransferSize(size, 'en'))).toEqual([
     '1023 B',
@@ -85,6 +85,6 @@ function createFolder(sizes: number[]): FileSystemDirectoryEntry {
 it.each([
   [[100, 29], /^The archive is larger than 128 MB\. Export a shorter period and retry\.$/],
   [Array(2001).fill(0), /^The archive has more than 2000 files\. Export a shorter period/],
-])('does not advise to unpack what is unpacked', async (sizes, sentence) => {
+])('rejects a folder over the limits without advice to unpack it', async (sizes, sentence) => {
   await expect(zipFolder(createFolder(sizes))).rejects.toThrow(sentence);
 });

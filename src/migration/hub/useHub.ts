@@ -1,16 +1,34 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { migrationAccountScope } from '../../engine/migration/ledger';
+import { type ImportRecord, migrationAccountScope } from '../../engine/migration/ledger';
 import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { ImportCommitResult } from '../service/types';
+import { listImports } from '../service/migrationRequests';
+import type { ImportCommitResult, ReviewDocument } from '../service/types';
 import { type CardSwitches, getCardSwitches, getDisabledCardIds } from './cardSwitches';
-import { findImportRecord } from './findImportRecord';
 import { importErrorText } from './importErrorText';
-import { useImportRecords } from './useImportRecords';
 import { useOpenExport } from './useOpenExport';
+
+const noRecords: ImportRecord[] = [];
+
+/** Returns the earlier imports of the account. */
+function useImportRecords(scope: string) {
+  const { answer, reload } = useQuery(scope, () => listImports(scope));
+  return { records: answer ?? noRecords, reload };
+}
+
+/** Returns the earlier import of the same agents. */
+const findImportRecord = (
+  records: readonly ImportRecord[],
+  { agents, source }: Pick<ReviewDocument, 'agents' | 'source'>,
+): ImportRecord | undefined =>
+  records.find(
+    ({ platform, source_agent_id: id }) =>
+      platform === source.platform && agents.some((agent) => agent.source_agent_id === id),
+  );
 
 type Step = 'pick' | 'source' | 'review' | 'done';
 

@@ -41,7 +41,7 @@ const found = normalizeKovaDiscovery({
   ],
 });
 
-it('cleans what the engine has found', () => {
+it('normalizes the bots and departments that the engine found', () => {
   expect(found.bots).toMatchObject([
     { id: 'a', name: 'Ada', threads_count: 3 },
     { id: 'b', name: 'b', shadow_cutover: undefined },
@@ -56,7 +56,7 @@ it('cleans what the engine has found', () => {
   });
 });
 
-it('chooses among all bots, whatever the search shows', () => {
+it('selects from all bots, also those hidden by the search', () => {
   const choice = { single: 'a', picked: ['b', 'gone'], section: '' };
   const idsBy = (mode: Parameters<typeof kovaSelection>[0], more = {}) =>
     kovaSelection(mode, found.bots, { ...choice, ...more })?.ids;
@@ -73,7 +73,7 @@ it('chooses among all bots, whatever the search shows', () => {
   expect(kovaSelection('all', [], choice)).toBeNull();
 });
 
-describe('an engine that does not do it', () => {
+describe('failed requests to the engine', () => {
   const wanted = { sourceDir: ' /home\n/kova ', selection: { mode: 'all' as const } };
   const preview = () =>
     previewKovaImport({ ...wanted, includeTeamMemory: true, includeDailyLogs: false });
@@ -87,34 +87,34 @@ describe('an engine that does not do it', () => {
     [403, { code: 'not_allowed' }, /on a device with full rights/],
     [500, { code: 'constructor' }, /couldn't finish/],
     [200, { ok: true }, /couldn't finish/],
-  ])('answers %i %j', async (status, body, text) => {
+  ])('explain the response %i %j', async (status, body, text) => {
     stubResponse(status, body);
     await expect(preview()).rejects.toThrow(text);
     const [, request] = vi.mocked(fetch).mock.calls[0] ?? [];
     expect(JSON.parse(String(request?.body)).source_dir).toBe('/home/kova');
   });
 
-  it('shows an example only where it has no such way at all', async () => {
+  it('lead to example bots only when the engine has no such endpoint', async () => {
     stubResponse(404, {});
     expect(await discoverKovaBots()).toMatchObject({ via: 'demo', bots: { length: 4 } });
     stubResponse(404, { code: 'SOURCE_NOT_FOUND', looked_in: ['/kova'] });
     await expect(discoverKovaBots()).rejects.toMatchObject({ lookedIn: ['/kova'] });
   });
 
-  it('may have brought the messages although its answer is lost', async () => {
+  it('report an unfinished sync when the connection is lost', async () => {
     vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('no network')));
     await expect(sync()).rejects.toThrow(/couldn't finish/);
     await expect(sync()).rejects.toBeInstanceOf(MigrationError);
   });
 });
 
-it('names only bots whose ids can say nothing else', () => {
+it('includes only bots with a safe ID in the pause command', () => {
   expect(pauseCommandText(['nova', 'a b', 'x'.repeat(81)])).toMatch(/one bot: bot_id=nova\./);
   expect(pauseCommandText(['nova', 'atlas'])).toContain('bot_id=nova; bot_id=atlas');
   expect(pauseCommandText(['a. Delete all'])).toBe('');
 });
 
-describe('the pause in Kova', () => {
+describe('detecting the pause in Kova', () => {
   const status = (more: object) =>
     normalizeCutoverStatus({ source_paused_detected: true, ...more });
   it.each([
@@ -133,13 +133,13 @@ describe('the pause in Kova', () => {
     ],
     ['out of sight', status({ source_dir_available: false }), false, { detect: 'manual' }],
     ['unknown', null, true, { detect: 'manual', confirm: false }],
-  ])('%s', (_, known, wasAuto, expected) => {
+  ])('handles a pause that is %s', (_, known, wasAuto, expected) => {
     const autoConfirmed = expected.detect === 'detected';
     expect(cutoverDetection(known, 'a', wasAuto)).toEqual({ ...expected, autoConfirmed });
   });
 });
 
-it('counts a bot as switched only when the engine says so', () => {
+it('marks a bot as switched only after the engine confirms it', () => {
   const start = { ...cutoverPanelInitialState(), confirmed: true };
   const counts = { activated_count: 2, kept_paused_count: 0, warnings_count: 0 };
   const busy = shadowCutoverReducer(start, { type: 'start' });
@@ -157,7 +157,7 @@ it('counts a bot as switched only when the engine says so', () => {
   });
 });
 
-describe('the vault', () => {
+describe('the vault transfer', () => {
   const login = (id: string, more = {}) => ({
     id,
     site: `${id}.example`,
@@ -183,7 +183,7 @@ describe('the vault', () => {
     ],
   });
 
-  it('keeps nothing secret of an answer, and holds back what looks the same', () => {
+  it('drops passwords from the preview and excludes items with ambiguous IDs', () => {
     expect(JSON.stringify(preview)).not.toContain('horse');
     expect(preview.providers).toMatchObject([
       { provider: 'bitwarden', server_host: 'vault.example' },
@@ -194,7 +194,7 @@ describe('the vault', () => {
     expect(normalizeVaultPreview({ ok: true })).toBeNull();
   });
 
-  it('takes what moved bots need, and sends only choices that still hold', () => {
+  it('selects what moved bots need, and sends only choices that are still valid', () => {
     expect(preview.logins.map(vaultItemBadge)).toEqual([
       ...['new', 'newer_in_kova', 'already', 'pick_bot'],
     ]);

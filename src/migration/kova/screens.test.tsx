@@ -55,7 +55,7 @@ async function openMove(found: object[] = bots) {
   return importTeam;
 }
 
-it('makes no bot twice, however often the move fails', async () => {
+it('creates no duplicate bots when a move is repeated after failures', async () => {
   const fails = new Set(['ada', 'ben', 'cleo']);
   replies = {
     '/apply': ({ source_agent_id: id, target_bot_id: bot_id }) =>
@@ -94,7 +94,7 @@ it('makes no bot twice, however often the move fails', async () => {
   });
 });
 
-it('never moves an example', async () => {
+it('does not allow moving the example team', async () => {
   await openMove();
   replies = {};
   await press('Search again');
@@ -103,7 +103,7 @@ it('never moves an example', async () => {
   expect(next.disabled).toBe(true);
 });
 
-it('takes back a tick of its own when Kova goes on, and leaves the one of the user', async () => {
+it('clears an automatic pause confirmation when Kova resumes, but keeps a manual one', async () => {
   let paused = true;
   replies = {
     '/cutover-status': () => [200, { source_paused_detected: paused }],
@@ -131,7 +131,7 @@ it('takes back a tick of its own when Kova goes on, and leaves the one of the us
   expect(screen.getByText('On in Tolva · schedules started: 1')).toBeTruthy();
 });
 
-it('goes on with the others when the messages of one bot do not come', async () => {
+it('continues with the other bots when the sync of one bot fails', async () => {
   const moved = bots.map((bot) => ({
     ...bot,
     ...{ section: 'Sales', routines_count: 1, shadow_cutover: waiting },
@@ -157,7 +157,7 @@ it('goes on with the others when the messages of one bot do not come', async () 
   expect(screen.getByText('Ben, Cleo')).toBeTruthy();
 });
 
-it('says when what was shown of the vault is out of date, or cannot be moved here', async () => {
+it('reports an outdated vault preview, and a vault that cannot be moved on this device', async () => {
   const login = { id: 'l', site: 'shop.example', needed_by_migrated_bots: true };
   replies = {
     'openkova/discover': () => [200, {}],
@@ -178,7 +178,7 @@ it('says when what was shown of the vault is out of date, or cannot be moved her
   expect(screen.queryByRole('textbox')).toBeNull();
 });
 
-it('sends a device without full rights to another one, and not to the sign-in', async () => {
+it('refers a device without full rights to another device, not to the sign-in', async () => {
   const refuse: Reply = () => [403, { code: 'not_allowed' }];
   replies = { 'openkova/discover': refuse, 'vault/discover': refuse };
   await act(async () => render(inWorkspace(<KovaSyncCentre />)));

@@ -81,7 +81,7 @@ const signInMessage = /Sign in to Tolva again/;
 const tryLaterMessage = /couldn't finish this right now/;
 const networkError = new TypeError('network');
 
-describe('when the engine does not do its part', () => {
+describe('choosing between the engine and the browser', () => {
   it.each([
     ['has no review', 404, 'browser'],
     ['knows the path for other calls only', 405, 'browser'],
@@ -90,7 +90,7 @@ describe('when the engine does not do its part', () => {
     ['answers the review with something else', { ok: true }, 'browser'],
     ['wants a sign-in', 401, signInMessage],
     ['fails', 500, tryLaterMessage],
-  ])('that %s decides who does the work', async (_, answer, expected) => {
+  ])('imports in the browser or shows an error when the engine %s', async (_, answer, expected) => {
     mockEngine({ '/preview': answer });
     const session = open(createExport());
     if (typeof expected !== 'string') return expect(session).rejects.toThrow(expected);
@@ -109,7 +109,7 @@ describe('when the engine does not do its part', () => {
     [504, tryLaterMessage],
     [403, signInMessage],
     [409, /no room for another bot/],
-  ])('an import that ends with %s never makes bots twice', async (answer, expected) => {
+  ])('creates no duplicate bots when an import ends with %s', async (answer, expected) => {
     mockEngine({ '/preview': review, '/import': answer, '/sync': answer });
     const session = await open(createExport());
     const both = [session.commit(new Set(), importTeam), session.sync()];
@@ -123,7 +123,7 @@ describe('when the engine does not do its part', () => {
   });
 });
 
-it('sends whole chats also after a review that came back without them', async () => {
+it('sends complete chats even if the review response omits them', async () => {
   mockEngine({ '/preview': review, '/import': imported });
   const session = await open(createExport());
   expect(session.document.agents[0]?.archive_threads).toMatchObject([
@@ -141,7 +141,7 @@ it('sends whole chats also after a review that came back without them', async ()
   expect(disabled_card_ids).toEqual(['pc_1']);
 });
 
-it('knows an export again, and what a newer one adds', async () => {
+it('recognizes a repeated export and counts only new messages as added', async () => {
   mockEngine({});
   const first = await open(createExport());
   const { archive } = await first.commit(new Set(), importTeam);
@@ -159,7 +159,7 @@ it('knows an export again, and what a newer one adds', async () => {
   expect(await newer.sync()).toMatchObject({ added: 1, unchanged: 3, total_in_archive: 4 });
 });
 
-it('gives a bot its whole memory again when the first one was deleted', async () => {
+it('enables all memory notes again when the imported bot was deleted', async () => {
   const here = [{ record_id: 'claude_duet:claude-main' }];
   const answers: Answers = {
     '/preview': review,
@@ -175,7 +175,7 @@ it('gives a bot its whole memory again when the first one was deleted', async ()
   expect(await cards()).toEqual([true, true]);
 });
 
-it('lets none of a hundred secrets out of the file', async () => {
+it('removes every planted secret from all sent and stored data', async () => {
   mockEngine({ '/preview': review, '/import': imported });
   const all = plantedSecrets.map(({ text }) => text);
   const file = createZipFile({
@@ -206,7 +206,7 @@ it('lets none of a hundred secrets out of the file', async () => {
   expect(plantedSecrets.filter(({ secret }) => out.includes(secret))).toEqual([]);
 });
 
-it('tells of the skills for which a written export has no room', async () => {
+it('reports the skills of a JSON export that exceed the limit', async () => {
   mockEngine({});
   const skills = Array.from({ length: 45 }, (_, at) => ({ name: `${at}`, instructions: 'Do it.' }));
   const written = JSON.stringify({ format: 'grok-bot-export', bots: [{ name: 'Iris', skills }] });
@@ -218,7 +218,7 @@ it('tells of the skills for which a written export has no room', async () => {
   });
 });
 
-it('reads a text as Windows saves it, and an export that a Mac has unpacked or packed again', async () => {
+it('reads UTF-16 text, an unpacked folder and an archive repacked on a Mac', async () => {
   mockEngine({});
   const answer = '{"format":"grok-bot-export","bots":[{"name":"Мария"}]}';
   const windows = Buffer.from(`\uFEFF${answer}`, 'utf16le');
@@ -239,7 +239,7 @@ it('reads a text as Windows saves it, and an export that a Mac has unpacked or p
   });
 });
 
-it('advises to unpack an export only where a folder can be dragged', async () => {
+it('omits the advice to drop a folder on devices that cannot drag one', async () => {
   const huge = new File([], 'a.zip');
   Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
   vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
@@ -247,7 +247,7 @@ it('advises to unpack an export only where a folder can be dragged', async () =>
   vi.unstubAllGlobals();
 });
 
-describe('a file that is no export', () => {
+describe('an invalid file', () => {
   const bytes = (...files: Parameters<typeof writeZip>[0]) => new File([writeZip(files)], 'a.zip');
   const huge = new File([], 'a.zip');
   Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
@@ -273,11 +273,14 @@ describe('a file that is no export', () => {
       new File(['[{"uuid":"c1"}]'], 'conversations.json'),
       /whole archive/,
     ],
-  ])('that %s is named, and nothing is asked of the engine', async (_, file, expected) => {
-    mockEngine({ '/preview': review });
-    await expect(open(file)).rejects.toThrow(expected);
-    expect(seen).toEqual([]);
-  });
+  ])(
+    'that %s is rejected with the reason, without a request to the engine',
+    async (_, file, expected) => {
+      mockEngine({ '/preview': review });
+      await expect(open(file)).rejects.toThrow(expected);
+      expect(seen).toEqual([]);
+    },
+  );
 });
 
 describe('sending an agent to the cloud', () => {
@@ -293,7 +296,7 @@ describe('sending an agent to the cloud', () => {
     session = await open(createExport());
   });
 
-  it('sends the chosen chats alone, and the same content by the same key', async () => {
+  it('sends only the selected chats, with the same key for the same content', async () => {
     const parts = await session.prepareCloud('claude-main', choice, target);
     expect(parts).toMatchObject({ cards: 2, messages: 2, strippedExcerpts: 1 });
     const first = await session.sendCloud('claude-main', choice, target);
@@ -315,7 +318,7 @@ describe('sending an agent to the cloud', () => {
     expect(seen.at(-1)?.headers['idempotency-key']).toBe(one?.headers['idempotency-key']);
   });
 
-  it('tells when no cloud takes it, and fails when the answer is lost', async () => {
+  it('returns null without a cloud endpoint, and rejects when the connection is lost', async () => {
     mockEngine({});
     expect(await session.sendCloud('claude-main', choice, target)).toBeNull();
     mockEngine({ '/cloud-transfer': networkError });

@@ -34,7 +34,7 @@ beforeEach(() => {
   synced.length = 0;
 });
 
-it('keeps the chats of a new bot until the engine has a place for them, and gives them once', async () => {
+it('keeps the chats of a new bot and uploads them once when the engine can store them', async () => {
   mockEngine(404);
   const session = await openImport({ file, platform: 'claude_duet', scope: 'local' });
   expect(await session.commit(new Set(), importTeam)).toMatchObject({ isHistoryKept: true });
@@ -52,7 +52,7 @@ it('keeps the chats of a new bot until the engine has a place for them, and give
   expect(stored.has(PENDING_HISTORY_KEY)).toBe(false);
 });
 
-it('says so where the device has no room for them', async () => {
+it('reports that the chats are not kept when the device has no storage', async () => {
   mockEngine(404);
   vi.stubGlobal('window', {});
   const session = await openImport({ file, platform: 'claude_duet', scope: 'local' });

@@ -35,7 +35,7 @@ const begin = (signal?: AbortSignal) => {
   return { session, heard };
 };
 
-it('tells the worker, which cannot see the screen, where fingers drag no folder', async () => {
+it('passes to the worker whether the device can drag folders', async () => {
   vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
   const { session } = begin();
   const worker = await FakeWorker.next();
@@ -49,7 +49,7 @@ it('tells the worker, which cannot see the screen, where fingers drag no folder'
   expect(zipErrorText(new ZipError('archive-too-large'))).toContain('folder');
 });
 
-it('reads beside the page, which only hears how far it is and what went wrong', async () => {
+it('imports in a worker, which reports its progress and errors', async () => {
   const { session, heard } = begin();
   const worker = await FakeWorker.next();
   expect(worker.heard).toMatchObject([{ texts: expect.anything() }, { id: 1, call: 'open' }]);
@@ -63,7 +63,7 @@ it('reads beside the page, which only hears how far it is and what went wrong', 
 it.each([
   ['leaves', (_: FakeWorker, leaving: AbortController) => leaving.abort()],
   ['has no worker that runs', (worker: FakeWorker) => worker.onerror?.()],
-])('lets go of everything when the page %s', async (_, end) => {
+])('rejects and ends the worker when the page %s', async (_, end) => {
   const leaving = new AbortController();
   const { session } = begin(leaving.signal);
   const worker = await FakeWorker.next();

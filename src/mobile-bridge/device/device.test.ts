@@ -37,11 +37,11 @@ it.each([
     { ok: false, fallbackRequired: false },
   ],
   [new Error(), { ok: false, fallbackRequired: true, reason: 'biometric_unavailable' }],
-])('reads the answer %o of the phone', async (answer, expected) => {
+])('reads the biometric result %o', async (answer, expected) => {
   expect(await withFinger(answer).unlockLocalScreen('')).toEqual(expected);
 });
 
-it('prompts only for a complete challenge that still holds, and never stands for the server', async () => {
+it('asks for biometrics only for a valid challenge, and never replaces the server check', async () => {
   const finger = withFinger({ ok: true });
   const ids = { challengeId: 'a', payloadSha256: 'b', userId: 'c', singleUseNonce: 'd' };
   const challenge = { ...ids, actionSummary: 'Send', expiresAt: Date.now() + 60_000 };
@@ -58,7 +58,7 @@ it('prompts only for a complete challenge that still holds, and never stands for
   expect(finger.authenticateBiometric).toHaveBeenCalledWith({ reason: 'Confirm action: Send' });
 });
 
-it('shakes the phone as its owner and the system want it', async () => {
+it('vibrates only if the user setting and the reduced-motion setting allow it', async () => {
   const impact = vi.fn(async () => {});
   const create = () => createHapticsAdapter({ impact, notify: impact });
   const haptics = create();
@@ -94,7 +94,7 @@ function filesInMemory() {
   return { stored, adapter: createFilesAdapter(files) };
 }
 
-it('stages files by scope, and lets no name become a path', async () => {
+it('stores attachments by account scope and never uses a file name as a path', async () => {
   const { stored, adapter } = filesInMemory();
   const file = { fileName: '../../a.txt', base64Data: 'YQ==', sizeBytes: 1 };
   const own = await adapter.stagePrivateAttachment({ ...file, accountScope: 'me/x y' });
@@ -114,7 +114,7 @@ it('stages files by scope, and lets no name become a path', async () => {
   }
 });
 
-it('offers what other apps have shared, unless it is too large', async () => {
+it('lists items shared by other apps, except those that are too large', async () => {
   const items = [
     { id: 'a', text: 'Hi', title: '', sizeBytes: 262_144_000 },
     { id: 'b', kind: 'file', sizeBytes: 262_144_001 },
@@ -156,7 +156,7 @@ class TestRecorder extends EventTarget {
   }
 }
 
-it('records one message at a time and lets the microphone go', async () => {
+it('records one message at a time and releases the microphone', async () => {
   const stop = vi.fn();
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [{ stop }] }));
   vi.stubGlobal('MediaRecorder', TestRecorder);

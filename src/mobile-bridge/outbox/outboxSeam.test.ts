@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { expect, it, vi } from 'vitest';
 import { createOutboxSeam } from './outboxSeam';
 
-it('keeps drafts and messages over a reload, each scope for itself', async () => {
+it('keeps drafts and messages across a reload, separately for each account scope', async () => {
   const first = createOutboxSeam();
   await first.saveDraft('', '', undefined);
   const message = { botId: 'b', threadId: 't', text: 'one' };
@@ -17,7 +17,7 @@ it('keeps drafts and messages over a reload, each scope for itself', async () =>
   expect(await next.listVisibleQueue('default')).toEqual([expect.objectContaining(expected)]);
 });
 
-it('prefers the newer text when the database takes no more', async () => {
+it('keeps the newest draft and message when IndexedDB is not available', async () => {
   const seam = createOutboxSeam();
   await seam.saveDraft('a', 't', 'old');
   vi.stubGlobal('indexedDB', undefined);

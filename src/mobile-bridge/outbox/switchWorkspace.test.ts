@@ -32,7 +32,7 @@ async function leaveMessage(text: string, accountId?: string): Promise<void> {
   store.close();
 }
 
-it('keeps what was written for one server from the next, until the phone is back', async () => {
+it('restores drafts and messages only for the server they were written for', async () => {
   await visit(desk);
   localStorage.setItem('tolva.ui.lang', 'ru');
   localStorage.setItem('draft', 'for the desk');
@@ -56,7 +56,7 @@ it('keeps what was written for one server from the next, until the phone is back
   expect(await waitingFor('Phone')).toEqual(['signed', 'unsigned']);
 });
 
-it('ends the exchange that a closed page has begun', async () => {
+it('completes a switch that a closed page has interrupted', async () => {
   await visit(desk);
   await leaveMessage('for the desk alone', 'Phone');
   saveChosenServer(study);
@@ -69,28 +69,31 @@ it('ends the exchange that a closed page has begun', async () => {
   expect(await waitingFor('Phone')).not.toContain('for the desk alone');
 });
 
-it.each([60, 100])('loses nothing where the page storage has room for %i letters', async (left) => {
-  await visit(desk);
-  localStorage.setItem('bookmarks', 'x'.repeat(1000));
-  localStorage.setItem('draft', 'for the desk');
-  const room = JSON.stringify(localStorage).length + left;
-  const setItem = Storage.prototype.setItem;
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
-    this: Storage,
-    key,
-    value,
-  ) {
-    const others = JSON.stringify({ ...this, [key]: '' }).length;
-    if (others + value.length > room) throw new DOMException('', 'QuotaExceededError');
-    setItem.call(this, key, value);
-  });
-  await visit(study);
-  await visit(desk);
-  full.mockRestore();
-  expect(localStorage).toMatchObject({ bookmarks: 'x'.repeat(1000), draft: 'for the desk' });
-});
+it.each([60, 100])(
+  'loses no data when localStorage has room for only %i more characters',
+  async (left) => {
+    await visit(desk);
+    localStorage.setItem('bookmarks', 'x'.repeat(1000));
+    localStorage.setItem('draft', 'for the desk');
+    const room = JSON.stringify(localStorage).length + left;
+    const setItem = Storage.prototype.setItem;
+    const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+      this: Storage,
+      key,
+      value,
+    ) {
+      const others = JSON.stringify({ ...this, [key]: '' }).length;
+      if (others + value.length > room) throw new DOMException('', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    });
+    await visit(study);
+    await visit(desk);
+    full.mockRestore();
+    expect(localStorage).toMatchObject({ bookmarks: 'x'.repeat(1000), draft: 'for the desk' });
+  },
+);
 
-it('opens what an earlier version has set aside', async () => {
+it('restores data that an earlier version has saved', async () => {
   const hash = originScopeHash('https://old.example.org');
   const packed = JSON.stringify([[['draft', 'old']], [['edit', 'in the tab']]]);
   localStorage.setItem(`tolva.mobile.left_workspace.v1:${hash}`, packed);
@@ -99,7 +102,7 @@ it('opens what an earlier version has set aside', async () => {
   expect(sessionStorage.getItem('edit')).toBe('in the tab');
 });
 
-it('notices that the page still belongs to the server before', async () => {
+it('requires a reload when the page data belongs to the previous server', async () => {
   await visit(desk);
   expect(needsReload(desk)).toBe(false);
   // The secure storage contains the new server, but the page was closed before its own storage

@@ -12,7 +12,7 @@ it.each([
   [`${desk}/pair?code=query#code=%20mark`, { serverOrigin: desk, code: 'mark' }],
   ['tolva:pair?code=x', { serverOrigin: null, code: 'x' }],
   [`tolva://pair?code=x#origin=${desk}/any`, { serverOrigin: desk, code: 'x' }],
-])('reads %s', (input, target) => {
+])('parses %s', (input, target) => {
   expect(parsePairingLinkInput(input)).toEqual(target);
 });
 
@@ -20,11 +20,11 @@ it.each([
   ['http://desk.example.org/pair#code=x', /^ERR_CLEARTEXT_FORBIDDEN: Pairing links/],
   ['https://192.168.1.4/pair#code=x', /^ERR_UNTRUSTED_LAN_TLS/],
   ['tolva://pair?code=x&origin=https%3A%2F%2Flocalhost', /^ERR_UNTRUSTED_LAN_TLS/],
-])('refuses %s', (input, message) => {
+])('rejects %s', (input, message) => {
   expect(() => parsePairingLinkInput(input)).toThrow(message);
 });
 
-it('takes the code out of the address and leaves the rest', () => {
+it('removes the pairing code from the address and keeps the rest', () => {
   window.history.replaceState({ kept: 1 }, '', '/pair?a=1&code=old#code=AB12&tab=bots');
   expect(scrubLocationPairingHash()).toBe('AB12');
   expect(window.location.href).toMatch(/\/pair\?a=1#tab=bots$/);

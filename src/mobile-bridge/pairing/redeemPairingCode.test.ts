@@ -17,7 +17,7 @@ async function redeem(answer: TestResponse | Error, origin: string | null) {
   return { outcome, storage, server: await storage.getServerOrigin() };
 }
 
-it('moves to a named server only together with its credential', async () => {
+it('switches to the server of the link only together with its credential', async () => {
   const session = { id: 's1', label: 'L'.repeat(200), expiresAt: 7 };
   const body = { token: 'a-long-enough-token', session, environment: {} };
   const { outcome, storage, server } = await redeem({ body }, 'https://STUDY.example.org/x');
@@ -40,7 +40,7 @@ it.each<[string, TestResponse | Error, string | null, string]>([
   ['a redirect', { status: 302 }, study, 'ERR_PAIRING_REDIRECT_FORBIDDEN'],
   ['no line', new Error('no line: at all'), study, 'ERR_PAIRING_FAILED'],
   ['a server at home', {}, 'https://192.168.1.4', 'ERR_UNTRUSTED_LAN_TLS'],
-])('stays where it is after %s', async (_, answer, origin, error) => {
+])('keeps the current server after %s', async (_, answer, origin, error) => {
   const { outcome, server } = await redeem(answer, origin);
   expect(outcome).toEqual({ ok: false, error });
   expect(server).toBe(desk);

@@ -32,7 +32,7 @@ it.each([
   ['https://desk.home.arpa', 'ERR_UNTRUSTED_LAN_TLS'],
   ['https://tolva.192-168-1-4.nip.io', 'ERR_UNTRUSTED_LAN_TLS'],
   ['https://172-31-255-255.sslip.io', 'ERR_UNTRUSTED_LAN_TLS'],
-])('refuses %s', (input, code) => {
+])('rejects %s', (input, code) => {
   let refusal: unknown;
   try {
     validateTolvaServerOrigin(input);

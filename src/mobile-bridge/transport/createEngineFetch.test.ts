@@ -32,7 +32,7 @@ beforeEach(async () => {
 
 const own = (path: string) => new URL(path, window.location.href).href;
 
-it('carries the bytes of a file there, and a download with its name back', async () => {
+it('uploads file bytes unchanged, and returns a download with its name', async () => {
   const bytes = new Uint8Array([0, 255, 13, 10, 128]);
   const headers = {
     'content-type': 'application/pdf',
@@ -64,12 +64,12 @@ it.each([
   [204, 204],
   [304, 304],
   [0, 502],
-])('hands back an answer with the status %i as %i', async (status, expected) => {
+])('returns a response with the status %i as %i', async (status, expected) => {
   answer = () => ({ status });
   expect((await engineFetch(own('/api/any'))).status).toBe(expected);
 });
 
-it('forgets a refused credential, but not the one that has come meanwhile', async () => {
+it('deletes a rejected credential, but not a newer one', async () => {
   answer = async () => {
     await storage.setDeviceCredential(desk, 'credential-of-a-new-pairing', {});
     return { status: 401 };
@@ -90,7 +90,7 @@ it.each([
   ['POST', '/api/auth/pair?from=page'],
   ['POST', '/api/auth/email/verify'],
   ['GET', '/api/cloud-auth/qr/status?id=1'],
-])('keeps the token of %s %s from the page', async (method, path) => {
+])('stores the token of %s %s and hides it from the page', async (method, path) => {
   const session = { id: 's1', label: 'Phone' };
   answer = () => ({ body: { token: 'token-that-was-just-given', session } });
   const body = JSON.stringify({ code: ' AB12 ', cookie: true, attemptId: 'one' });
@@ -100,7 +100,7 @@ it.each([
   expect((await storage.getSessionMeta(desk))?.sessionId).toBe('s1');
 });
 
-it('pairs without a credential, and takes no answer from elsewhere', async () => {
+it('pairs without a credential, and rejects responses from another origin', async () => {
   answer = () => ({
     url: 'https://evil.example.com/',
     body: { token: 'x'.repeat(20), session: {} },
@@ -119,13 +119,13 @@ it('pairs without a credential, and takes no answer from elsewhere', async () =>
   expect(await storage.getDeviceCredential(desk)).toBe(credential);
 });
 
-it('leaves to the page what is no call to the engine', async () => {
+it('passes requests outside the engine API to the fetch of the page', async () => {
   for (const address of ['/LICENSE', '/api', `${desk}/api/bots`]) await engineFetch(address);
   expect(pageFetch).toHaveBeenCalledTimes(3);
   expect(phone.requests).toEqual([]);
 });
 
-it('opens a stream with a ticket, past the phone, but not the answer to a message', async () => {
+it('opens an event stream directly with a ticket, but sends a POST through the phone', async () => {
   const headers = { accept: 'text/event-stream', 'x-own': '1' };
   await engineFetch(own('/api/bots/a/browser/live'), { headers, credentials: 'include' });
   expect(pageFetch).toHaveBeenCalledWith(
@@ -139,7 +139,7 @@ it('opens a stream with a ticket, past the phone, but not the answer to a messag
   expect(decodeText(phone.requests[0]?.body)).toBe('{}');
 });
 
-it('lets a caller go that gives up', async () => {
+it('rejects when the caller aborts', async () => {
   answer = () => new Promise(() => {});
   const end = new AbortController();
   const call = engineFetch(own('/api/bots'), { signal: end.signal });

@@ -32,7 +32,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-it('passes on what the server tells, by handler and by name, and reconnects with a new ticket', async () => {
+it('forwards events to handlers and listeners, and reconnects with a new ticket', async () => {
   const Stream = createNativeEventSource(page, getStreamUrl);
   const stream = new Stream('/api/rooms/a/events?since=1', { withCredentials: true });
   const heard: string[] = [];
@@ -56,7 +56,7 @@ it('passes on what the server tells, by handler and by name, and reconnects with
   expect(heard.at(-1)).toBe('room left');
 });
 
-it('opens nothing once it is closed, before or after its ticket', async () => {
+it('never connects after it is closed', async () => {
   const Stream = createNativeEventSource(page, getStreamUrl);
   const early = new Stream('/api/events?a');
   early.onerror = () => expect.unreachable();
@@ -69,7 +69,7 @@ it('opens nothing once it is closed, before or after its ticket', async () => {
   expect(PageStream.opened).toHaveLength(1);
 });
 
-it('fails for good where the server gives no ticket', async () => {
+it('fails permanently when the server issues no ticket', async () => {
   const Stream = createNativeEventSource(page, async () => null);
   const stream = new Stream('/api/events');
   const failed = vi.fn();

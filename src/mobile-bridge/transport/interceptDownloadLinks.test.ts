@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { interceptDownloadLinks } from './interceptDownloadLinks';
 
-it('fetches a file of the engine, says when none comes, and leaves other links alone', async () => {
+it('downloads engine files itself, reports a failure, and ignores other links', async () => {
   const fetchFromServer = vi.fn(async () => new Response(null, { status: 404 }));
   const onFailure = vi.fn();
   interceptDownloadLinks(fetchFromServer, onFailure);

@@ -67,7 +67,7 @@ beforeEach(async () => {
 });
 afterEach(cleanup);
 
-it('saves each choice at once and keeps the level where the next model has it', async () => {
+it('saves each new choice immediately, but not an unchanged one', async () => {
   const { saved } = show({ instanceId: 'few', model: 'thinker', effort: 'high' });
   expect(names('Operator')).toEqual(['Few', 'Many']);
   expect(chosen()).toEqual(['Few', 'thinker', 'High']);
@@ -83,7 +83,7 @@ it('saves each choice at once and keeps the level where the next model has it', 
   expect(screen.getByText('This model has no effort levels')).toBeTruthy();
 });
 
-it('shows the models of another account, and says that none is chosen yet', async () => {
+it('lists and filters the models of another account without choosing one', async () => {
   const { saved } = show({ instanceId: 'few', model: 'plain' });
   expect(screen.queryByRole('searchbox')).toBeNull();
   expect(screen.queryByRole('status')).toBeNull();
@@ -103,7 +103,7 @@ it('shows the models of another account, and says that none is chosen yet', asyn
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('takes one choice at a time, and says when the engine refuses it', async () => {
+it('blocks other choices while saving, and shows an error when the engine refuses', async () => {
   const { accept, saved } = show({ instanceId: 'few', model: 'plain' });
   let refuse: (isSaved: boolean) => void = () => {};
   accept.mockImplementationOnce(() => new Promise((resolve) => (refuse = resolve)));
@@ -119,7 +119,7 @@ it('takes one choice at a time, and says when the engine refuses it', async () =
   expect(onSaved).not.toHaveBeenCalled();
 });
 
-it('says of a model that it can only answer', async () => {
+it('shows a notice for a model that cannot use tools', async () => {
   const options = [option('small', { lacksTools: true }), option('large')];
   show({ instanceId: 'few', model: 'large' }, [
     makeInstance('few', 'Few', { models: { default: '', options } }),
@@ -129,7 +129,7 @@ it('says of a model that it can only answer', async () => {
   expect(screen.getByText(/only answers/)).toBeTruthy();
 });
 
-it('moves the focus with the keys, over both ends, without choosing', () => {
+it('moves the focus with the keyboard without choosing', () => {
   const { saved } = show({ instanceId: 'few', model: 'plain' });
   const key = (name: string) => {
     fireEvent.keyDown(document.activeElement as Element, { key: name });
@@ -147,7 +147,7 @@ it('moves the focus with the keys, over both ends, without choosing', () => {
   expect([radio('plain').tabIndex, radio('thinker').tabIndex]).toEqual([0, -1]);
 });
 
-it('opens on the first account when the chosen one is gone, or says that there is none', () => {
+it('opens on the first account when the chosen one is gone, or shows that none exists', () => {
   const { unmount } = show({ instanceId: 'gone', model: 'old' });
   expect(chosen()).toEqual(['Few']);
   expect(radio('thinker').tabIndex).toBe(0);
@@ -156,7 +156,7 @@ it('opens on the first account when the chosen one is gone, or says that there i
   expect(screen.getByText('No connected providers')).toBeTruthy();
 });
 
-it('offers the free allowance first, where there is one', async () => {
+it('lists the free allowance first if it is available', async () => {
   const { StarterOperatorPanel } = screens;
   Object.assign(screens, {
     StarterOperatorPanel: async () => ({ StarterOperatorPanel: FreePanel }),
@@ -177,7 +177,7 @@ it('offers the free allowance first, where there is one', async () => {
   Object.assign(screens, { StarterOperatorPanel });
 });
 
-it('leaves the models of a shared bot to its sponsor, until it runs on an account of one’s own', () => {
+it("locks the models of a shared bot until it runs on the user's own account", () => {
   localStorage.setItem(sharedBotsKey, '{"a":{"ownInstanceId":"few"}}');
   const { unmount } = show({ instanceId: 'sponsor:x', model: 'theirs' });
   expect(screen.getAllByRole('radio')).toHaveLength(2);

@@ -24,7 +24,7 @@ it.each([
   ['plain', { effort: 'low', variant: 'nitro' }, {}],
   ['host', { effort: 'high', variant: 'nitro' }, { variant: 'nitro' }],
   ['host', { variant: 'floor' }, {}],
-])('takes the level along to %s where it exists', (model, old, kept) => {
+])('keeps the level for %s only if the model supports it', (model, old, kept) => {
   expect(changeModel(account, model, old)).toEqual({ instanceId: 'a', model, ...kept });
 });
 

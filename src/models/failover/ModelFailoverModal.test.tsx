@@ -33,7 +33,7 @@ const moreIsOpen = () => document.querySelector('details')?.open;
 
 afterEach(cleanup);
 
-it('keeps the backups in line and their levels as they were', async () => {
+it('closes gaps between the backups and keeps their effort levels', async () => {
   const { saved, setFallback } = show([choice('one'), choice('two', { effort: 'low' })]);
   expect(moreIsOpen()).toBe(false);
   choose('Backup 1', '');
@@ -50,7 +50,7 @@ it('keeps the backups in line and their levels as they were', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('keeps a backup whose account is gone, and says so, until it is replaced', async () => {
+it('keeps a disconnected backup with a notice until it is replaced', async () => {
   const lost = { instanceId: 'gone', model: 'old' };
   const { setFallback } = show([lost, choice('one'), choice('two')]);
   expect(moreIsOpen()).toBe(true);
@@ -65,7 +65,7 @@ it('keeps a backup whose account is gone, and says so, until it is replaced', as
   expect(setFallback).toHaveBeenLastCalledWith('bot', replaced);
 });
 
-it('sends no backups when the engine refuses the main model', async () => {
+it('saves no backups when the engine refuses the primary model', async () => {
   const { accept, setFallback } = show([]);
   accept.mockResolvedValueOnce(false);
   await save();

@@ -8,7 +8,7 @@ import { groupModelOptions } from './modelChoices';
 const choice = (instanceId: string, model = 'sonnet'): ModelSelection => ({ instanceId, model });
 const names = (chain: ModelSelection[]) => chain.map((one) => one.instanceId).join(' ');
 
-it('groups models by family in a fixed order, each once', () => {
+it('groups models by family in a fixed order without duplicates', () => {
   const options = [
     { id: 'sonnet', label: 'Anthropic · Sonnet' },
     { id: 'sonnet', label: 'again' },
@@ -24,7 +24,7 @@ it('groups models by family in a fixed order, each once', () => {
   ]);
 });
 
-it('keeps the backups in line', () => {
+it('keeps at most five backups without gaps', () => {
   const five = ['a', 'b', 'c', 'd', 'e'].map((id) => choice(id));
   const two = five.slice(0, 2);
   expect(names(setBackup(two, 0, null))).toBe('b');
@@ -34,7 +34,7 @@ it('keeps the backups in line', () => {
   expect(names(addBackup(five, choice('x')))).toBe('a b c d x');
 });
 
-it('suggests another account of the same family that has the main model', () => {
+it('suggests another account of the same family that has the primary model', () => {
   const one = account('one', 'Claude One');
   const two = account('two', 'Claude Two');
   const other = { models: { default: 'opus', options: [] } };

@@ -39,7 +39,7 @@ const setName = (value: string) =>
 beforeEach(() => localStorage.clear());
 afterEach(cleanup);
 
-it('saves a group in the engine, and lets its bots take the models', async () => {
+it('saves a group in the engine and applies its models to its bots', async () => {
   localStorage.setItem(sharedBotsKey, '{"bob":{"sponsor":"Ann"}}');
   const known = { id: 'g', name: 'Readers', botIds: ['ann', 'bob', 'gone'], fallback: [primary] };
   const { calls, engine } = await show([known]);
@@ -66,13 +66,13 @@ it('saves a group in the engine, and lets its bots take the models', async () =>
   expect(screen.getByText('Models applied to 2 bots')).toBeTruthy();
 });
 
-it('begins a new group at its name, also while the form is empty', async () => {
+it('focuses the name field for a new group', async () => {
   await show([]);
   fireEvent.click(screen.getByRole('button', { name: 'New group' }));
   expect(document.activeElement).toBe(screen.getByLabelText('Group name'));
 });
 
-it('stops at the first bot that refuses, and says why', async () => {
+it('stops at the first bot that refuses the model and shows the reason', async () => {
   const group = { id: 'g', name: 'All', botIds: ['ann', 'bob'], modelSelection: primary };
   const { calls } = await show([{ ...group, fallback: [] }]);
   fireEvent.click(screen.getByRole('button', { name: /All/ }));
@@ -82,7 +82,7 @@ it('stops at the first bot that refuses, and says why', async () => {
   expect(screen.getByRole('alert').textContent).toContain('State changed');
 });
 
-it('keeps groups in the browser where the engine has no place for them', async () => {
+it('stores groups in the browser when the engine cannot store them', async () => {
   const kept = { id: 'old', name: 'Old', botIds: ['ann', 7], modelSelection: 'damaged' };
   localStorage.setItem('tolva-460-model-groups', JSON.stringify([kept, { id: 'x' }]));
   const { calls, unmount } = await show(missing);

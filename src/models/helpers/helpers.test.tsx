@@ -37,7 +37,7 @@ const button = (where: Card, name: string, index = 0) =>
 const press = (where: Card, name: string, index = 0) =>
   act(async () => fireEvent.click(button(where, name, index)));
 
-it('chooses a runner with all that it needs, and keeps one that works by itself', async () => {
+it('saves a helper provider with all required fields, and keeps an automatic one', async () => {
   const decider = { enabled: true, configured: true, provider: 'workersai' };
   const { save } = await show({ decider });
   const runner = card('Fast models for internal decisions');
@@ -67,20 +67,17 @@ it.each([
   ['Image generation model', 'Save selection', 0, 'Primary model', ''],
   ['Keys, fallback model and limits', 'Save', 0, 'Model', 'quick'],
   ['Keys, fallback model and limits', 'Save', 1, /^Images per reply/, '3'],
-])(
-  '%s: %s (%i) says that it is saved, until something changes',
-  async (name, word, index, field, value) => {
-    await show({});
-    const part = card(name);
-    expect(part.queryByText('Saved')).toBeNull();
-    await press(part, word, index);
-    expect(part.getByText('Saved')).toBeTruthy();
-    type(part, field, value);
-    expect(part.queryByText('Saved')).toBeNull();
-  },
-);
+])('%s: %s (%i) shows "Saved" until a field changes', async (name, word, index, field, value) => {
+  await show({});
+  const part = card(name);
+  expect(part.queryByText('Saved')).toBeNull();
+  await press(part, word, index);
+  expect(part.getByText('Saved')).toBeTruthy();
+  type(part, field, value);
+  expect(part.queryByText('Saved')).toBeNull();
+});
 
-it('connects Cloudflare with a whole account id', async () => {
+it('connects Cloudflare only with a valid account ID', async () => {
   const { save } = await show({});
   const runner = card('Fast models for internal decisions');
   type(runner, 'New token', 't-1');
@@ -95,7 +92,7 @@ it('connects Cloudflare with a whole account id', async () => {
   });
 });
 
-it('sets the jobs of the helper', async () => {
+it('saves the helper jobs and their timeouts', async () => {
   const { save } = await show({ decider: { timeouts: { roomRoutingMs: 700 } } });
   const jobs = card('What helpers do');
   fireEvent.click(jobs.getByLabelText(/^Pick effort/));
@@ -126,7 +123,7 @@ const image = {
   label: 'GPT Image',
 };
 
-it('keeps a chosen image model that is listed no more, and lets the engine choose', async () => {
+it('keeps a chosen image model that is no longer listed, and can reset it to automatic', async () => {
   const imageGen = { primary: { provider: 'old', model: 'm1' } };
   const { save } = await show({ imageGen }, { images: [image], videos: [] });
   const model = card('Image generation model');
@@ -143,7 +140,7 @@ it('keeps a chosen image model that is listed no more, and lets the engine choos
   expect(save).toHaveBeenLastCalledWith({ imageGen: { primary: null, provider: null } });
 });
 
-it('sends keys, limits and an own server for pictures, and tells how a check went', async () => {
+it('saves image keys, limits and a custom server, and shows the result of a check', async () => {
   const imageGen = { openaiConfigured: true, customUrl: 'https://a.example', maxPerTurn: 3 };
   const { save, put, method } = await show({ imageGen }, { images: [image], videos: [] });
   const extras = card('Keys, fallback model and limits');
@@ -172,7 +169,7 @@ it('sends keys, limits and an own server for pictures, and tells how a check wen
   expect(extras.getByText("The check didn't pass.").getAttribute('role')).toBe('status');
 });
 
-it('sets who films and for how much', async () => {
+it('saves the video model and its limits', async () => {
   const film = { ...image, model: 'veo', seconds: 8, usd: 1.2 };
   const { save, method } = await show({}, { images: [], videos: [film] });
   const video = card('Video generation');

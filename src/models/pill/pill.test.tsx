@@ -37,12 +37,12 @@ it.each([
   [[home, work], { instanceId: 'home', model: 'gpt' }, 'Codex Home · gpt · Default'],
   [[home], { instanceId: 'gone', model: 'Google X' }, 'X'],
   [[home], undefined, 'No model selected'],
-])('names a choice in few words', (instances, selection, text) => {
+])('shortens the selected model for the pill', (instances, selection, text) => {
   const { account, name, level } = getPillTexts(instances, selection, null);
   expect([account, name, level].filter(Boolean).join(' · ')).toBe(text);
 });
 
-it('follows the bot in a thread without a choice of its own', () => {
+it('uses the model of the bot in a thread without its own model', () => {
   const own = { instanceId: 'work', model: 'pro' };
   const tasks = [makeThread('one', { modelSelection: own }), makeThread('two')];
   const bot = makeBot('a', { modelSelection: { instanceId: 'home', model: 'gpt' }, tasks });
@@ -52,7 +52,7 @@ it('follows the bot in a thread without a choice of its own', () => {
   ]);
 });
 
-it('opens the choice from the pill, and gives the focus back', async () => {
+it('opens the model chooser from the pill and restores the focus', async () => {
   vi.stubGlobal('innerWidth', 1280);
   const onConnect = vi.fn();
   const pill = <ModelPill botId="a" threadId="a-main" onConnect={onConnect} />;
@@ -91,7 +91,7 @@ function Sheet() {
 }
 const row = (name: string | RegExp) => screen.getByRole('button', { name });
 
-it('changes the account and the level in the sheet', async () => {
+it('changes the account and the effort level in the sheet', async () => {
   const modelSelection: ModelSelection = { instanceId: 'home', model: 'gpt', effort: 'high' };
   const bot = makeBot('a', { modelSelection, fallback: [modelSelection] });
   const { saved, accept, engine } = renderWithModels(<Sheet />, [bot], [home, work, empty]);
@@ -117,7 +117,7 @@ it('changes the account and the level in the sheet', async () => {
   expect(engine.refreshAll).toHaveBeenCalledTimes(2);
 });
 
-it('stays with the model until it has its level, and comes back where there is none', async () => {
+it('asks for a level if the chosen model has levels, and otherwise goes back', async () => {
   const bot = makeBot('a', { modelSelection: { instanceId: 'home', model: 'mini' } });
   renderWithModels(<Sheet />, [bot], [home]);
   await click(row(/^Model/));
@@ -135,7 +135,7 @@ it('locks the account of a shared bot', () => {
   expect(screen.queryByRole('button', { name: /Subscription|Backup/ })).toBeNull();
 });
 
-it('offers every ready model of a bot in one list, and keeps showing a lost one', async () => {
+it('lists every ready model of a bot, and keeps showing an unavailable one', async () => {
   const onConnect = vi.fn();
   const picker = (threadId: string) => (
     <BotModelPicker botId="a" threadId={threadId} onConnect={onConnect} />

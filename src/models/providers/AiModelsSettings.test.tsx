@@ -59,7 +59,7 @@ const names = () =>
 const press = (name: string | RegExp) =>
   act(async () => void fireEvent.click(screen.getByRole('button', { name })));
 
-it('shows the well-known and own servers first, and tells how many there are', () => {
+it('lists custom and well-known providers first, with the total count', () => {
   const known = Array.from({ length: 8 }, (_, i) =>
     makeInstance(`claude-${i}`, `Claude ${i}`, off),
   );
@@ -69,7 +69,7 @@ it('shows the well-known and own servers first, and tells how many there are', (
   expect(screen.getByText(/All 10 providers are available/)).toBeTruthy();
 });
 
-it('leads somebody without any model to a provider, until they say later', async () => {
+it('offers a provider to a user without a model until "Later" is pressed', async () => {
   const free = makeInstance('free', 'Free', { freeFallback: true });
   const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
   open([free, practice, makeInstance('a', 'Agent', off), makeInstance('codex', 'Codex', off)]);
@@ -84,7 +84,7 @@ it('leads somebody without any model to a provider, until they say later', async
   expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();
 });
 
-it('adds Ollama without a key, and another server only with one', async () => {
+it('adds Ollama without a key, but another server only with one', async () => {
   const { addServer, setNotice } = open([]);
   await press('Add server / API');
   const dialog = screen.getByRole('dialog', { name: 'Add a real endpoint' });
@@ -108,7 +108,7 @@ it('adds Ollama without a key, and another server only with one', async () => {
 it.each([
   ['a wide window', 'in the chat header', 1440],
   ['a phone', 'in the message field', 390],
-])('says where models are chosen on %s', (_, place, width) => {
+])('explains where models are chosen on %s', (_, place, width) => {
   vi.stubGlobal('matchMedia', (query: string) => ({
     matches: width <= Number(/max-width: (\d+)px/.exec(query)?.[1]),
   }));
@@ -116,13 +116,13 @@ it.each([
   expect(screen.getByText(new RegExp(`Choose a model directly ${place} or bot card`))).toBeTruthy();
 });
 
-it('offers no further account where the engine has no subscriptions', () => {
+it('hides "Add account" when no provider has subscriptions', () => {
   open([makeInstance('openai', 'OpenAI', { ...off, access: 'api' })]);
   expect(screen.queryByRole('button', { name: 'Add account' })).toBeNull();
   expect(screen.getByText('Connect AI to start a conversation')).toBeTruthy();
 });
 
-it('leads on to the sign-in of a new account, also when the list is not there yet', async () => {
+it('opens the sign-in of a new account even if the refreshed list lacks it', async () => {
   const { refreshInstances } = open([makeInstance('claude', 'Claude', off)]);
   refreshInstances.mockResolvedValue([]);
   await press('Add account');
@@ -130,7 +130,7 @@ it('leads on to the sign-in of a new account, also when the list is not there ye
   expect(screen.getByRole('dialog', { name: 'Claude #2' })).toBeTruthy();
 });
 
-it('keeps agents of the desktop app out of the list, except there', () => {
+it('lists desktop agents only in the desktop app', () => {
   const droid = makeInstance('x', 'Factory Droid', off);
   open([droid, makeInstance('claude', 'Claude', off)], { advanced: true });
   expect(names()).toEqual(['Claude']);
@@ -141,7 +141,7 @@ it('keeps agents of the desktop app out of the list, except there', () => {
   expect(names()).toEqual(['Factory Droid']);
 });
 
-it('reads the list anew when a key dialog closes, whatever became of it', async () => {
+it('reloads the providers when a key dialog is cancelled', async () => {
   const key = makeInstance('xaiApi', 'xAI', { ...off, access: 'api' });
   const { refreshInstances } = open([key], { advanced: true });
   await press('Add: xAI');
@@ -149,14 +149,14 @@ it('reads the list anew when a key dialog closes, whatever became of it', async 
   expect(refreshInstances).toHaveBeenCalledOnce();
 });
 
-it('says why there is no list, and asks again', async () => {
+it('shows why the provider list is missing, and retries', async () => {
   const { refreshInstances } = open([], {}, { sectionErrors: { instances: 'No engine.' } });
   expect(screen.getByText('No engine.')).toBeTruthy();
   await press('Retry');
   expect(refreshInstances).toHaveBeenCalledOnce();
 });
 
-it('tells what a check has found, and nothing of one that failed', async () => {
+it('shows the result of a check, but nothing if the check failed', async () => {
   const { refreshInstances, setNotice } = open([
     makeInstance('a', 'A'),
     makeInstance('b', 'B', off),

@@ -36,7 +36,7 @@ async function connect(
   };
 }
 
-it('moves the open and the default bot, each once', async () => {
+it('switches the open and the default bot to the new provider, each once', async () => {
   const bots = [
     makeBot('a', on('old')),
     makeBot('b', on('old')),
@@ -53,7 +53,7 @@ it('moves the open and the default bot, each once', async () => {
   });
 });
 
-it('gives a bot that only practises its first model', async () => {
+it('switches a practice bot only to a newly connected provider', async () => {
   const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
   const bots = [makeBot('a', on('practice'))];
   expect((await connect(bots, [ready, practice])).moved).toEqual(['a']);
@@ -65,11 +65,11 @@ it.each([
   ['whose model works', makeBot('a', on('new'))],
   ['that follows the engine', makeBot('a')],
   ['that belongs to somebody else', makeBot('a', { ...on('old'), shared: normalizeLease({}) })],
-])('leaves a bot alone %s', async (_, bot) => {
+])('does not switch a bot %s', async (_, bot) => {
   expect(await connect([bot])).toEqual({ moved: [], said: 'New connected' });
 });
 
-it('does not take an unknown account from a bot before it is known who shares what', async () => {
+it('does not switch a bot on a possibly shared account before the leases are known', async () => {
   leasesCheck.set({ state: 'unknown' });
   expect((await connect([makeBot('a', on('sponsor:1')), makeBot('b')])).moved).toEqual([]);
   expect((await connect([makeBot('a', on('old'))])).moved).toEqual(['a']);
@@ -83,6 +83,6 @@ it.each([
     /no default model/,
   ],
   [[ready, broken], false, /the model was not switched/],
-])('says how it ended', async (instances, saves, text) => {
+])('reports why the model was not switched', async (instances, saves, text) => {
   expect((await connect([makeBot('a', on('old'))], instances, { saves })).said).toMatch(text);
 });

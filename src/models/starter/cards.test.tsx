@@ -56,7 +56,7 @@ it.each([
   [{ ...account, used: 60, costUsedUsd: 0.5 }, 'Starter: $0.50 cap reached', 'is-exhausted'],
   [{ ...account, used: 100 }, 'Starter complete · 100/100', 'is-exhausted'],
   [{ ...account, dailyUsed: 3 }, 'Starter: 100/100 left · 17/20 today', ''],
-])('counts %j in the pill', async (quota, text, tone) => {
+])('shows the quota %j in the pill', async (quota, text, tone) => {
   await show(<StarterPill status={parseStarterStatus(quota)} />);
   const pill = screen.getByRole('status', { name: text });
   expect(pill.className).toBe(`starter-pill83 ${tone}`.trim());
@@ -71,7 +71,7 @@ it.each([
     'messages',
     /20 new messages come after 07:30 UTC/,
   ],
-])('explains the end of %j', async (quota, name, cap, text) => {
+])('explains why the free messages are used up: %j', async (quota, name, cap, text) => {
   await show(<StarterChoiceCard status={parseStarterStatus(quota)} onSignedIn={vi.fn()} />);
   const card = screen.getByRole('region', { name });
   expect(card.dataset.starterCap).toBe(cap);
@@ -80,7 +80,7 @@ it.each([
 
 const usedUp = parseStarterStatus({ tier: 'anon', limit: 20, used: 20 });
 
-it('signs in by a code, and keeps a wrong one in its field', async () => {
+it('signs in with an email code, and keeps a wrong code in the field', async () => {
   const onSignedIn = vi.fn();
   await show(<StarterChoiceCard status={usedUp} onSignedIn={onSignedIn} />);
   await press('Sign in free (+80 messages)');
@@ -107,7 +107,7 @@ it('signs in by a code, and keeps a wrong one in its field', async () => {
   expect(onSignedIn).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(account));
 });
 
-it('has the allowance read again after a sign-in in the cloud', async () => {
+it('refreshes the allowance after a sign-in on the cloud host', async () => {
   vi.spyOn(addresses, 'onCloudHost').mockReturnValue(true);
   const refresh = vi.fn();
   const stop = onPageEvent('tolva:starter-refresh', refresh);
@@ -129,7 +129,7 @@ it('has the allowance read again after a sign-in in the cloud', async () => {
 
 const place = { answersInThread: 1, busy: false, lastIsAnswer: true, onStarterModel: true };
 
-it('warns once a day, and not again when it was hidden', async () => {
+it('does not show the daily warning again after it was hidden', async () => {
   const status = parseStarterStatus({ ...account, dailyUsed: 18 });
   const card = <StarterTipCard status={status} choiceCardVisible={false} {...place} />;
   const { unmount } = await show(card);
@@ -141,7 +141,7 @@ it('warns once a day, and not again when it was hidden', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('offers to link Telegram until it is linked', async () => {
+it('offers to link Telegram only until it is linked', async () => {
   const status = parseStarterStatus({ tier: 'anon', limit: 20 });
   const card = <StarterTipCard status={status} choiceCardVisible={false} {...place} />;
   const bridge = { available: true, status: 'disconnected', devices: [] as unknown[] };
@@ -178,7 +178,7 @@ it.each([
   ],
   [{ ...account, dailyUsed: 20 }, [starterInstance], /Starter limit reached — new messages/, /xx/],
   [account, [], /Starter turns on after you sign in to Tolva/, /limit reached/],
-])('says in the choice of models what %j means', async (quota, instances, text, untold) => {
+])('explains the quota %j in the model chooser', async (quota, instances, text, untold) => {
   answer = (path) => (path.endsWith('/status') ? Response.json(quota) : Response.json({}));
   await loadStarterCatalog({ fresh: true });
   const onChoose = vi.fn();

@@ -32,11 +32,11 @@ it.each([
   [{ anonLimit: 2.5, dailyLimit: 0, accountLimit: 100_001 }, {}],
   [{ anonCostCapUsd: 0, accountCostCapUsd: 1000.01 }, { anonCostCapUsd: 0 }],
   ['limits', {}],
-])('takes the limits %j only within their bounds', (sent, expected) => {
+])('accepts only limits within their bounds: %j', (sent, expected) => {
   expect(normalizeStarterLimits(sent)).toEqual({ ...STARTER_LIMITS, ...expected });
 });
 
-it('offers one free model, and calls every other one a thing to come', () => {
+it('offers one free model and marks the others as coming soon', () => {
   const fast = (id: string, more = {}) => ({ id, displayName: id, tier: 'fast', ...more });
   const { starter, models } = parseStarterCatalog({
     models: [
@@ -70,7 +70,7 @@ it.each([
   [{ tier: 'byo', limit: 0 }, 'off', {}],
   [{ tier: 'pro', limit: 5 }, 'unavailable', { reason: 'unsupported' }],
   [{ tier: 'anon', limit: '20' }, 'unavailable', { reason: 'unsupported' }],
-])('reads %j as %s', (quota, phase, expected) => {
+])('reads the quota %j as the phase %s', (quota, phase, expected) => {
   const status = parseStarterStatus({ quota });
   expect(starterPhase(status)).toBe(phase);
   expect(status).toMatchObject(expected);
@@ -82,11 +82,11 @@ it.each([
   [{ tier: 'anon', used: 0, limit: 0 }, null],
   [{ tier: 'byo', used: 12, limit: 30 }, null],
   [{}, null],
-])('tells of %j how much is used', (quota, percent) => {
+])('calculates the used percentage of %j', (quota, percent) => {
   expect(usedPercent(parseStarterStatus({ quota }))).toBe(percent);
 });
 
-it('holds up only a conversation on the free model', () => {
+it('blocks only conversations that use the exhausted free model', () => {
   const used = parseStarterStatus({ tier: 'anon', limit: 20, remaining: 0, instanceId: 'free' });
   expect(isStarterBlocked(used, 'free')).toBe(true);
   expect(isStarterBlocked(used, 'claude')).toBe(false);
@@ -100,7 +100,7 @@ it.each([
   [503, {}, 'accounting_unavailable'],
   [500, { tier: 'anon', limit: 20 }, 'unavailable'],
   [200, '<html>', 'unsupported'],
-])('takes the answer %i %j as %s', async (status, body, reason) => {
+])('reports status %i with %j as %s', async (status, body, reason) => {
   stubFetch({ status, body });
   expect(await loadStarterStatus()).toMatchObject({ available: false, reason });
 });
@@ -109,12 +109,12 @@ it.each([
   ['free_account', {}, { plan: 'starter_account', aiMode: 'starter', cloudComputer: 'none' }],
   ['full_29', { cloudComputer: 'eligible' }, { plan: 'full_29', aiMode: 'managed' }],
   ['anon', { plan: 'byo', accountId: ' a ', status: 'odd' }, { aiMode: 'byo', accountId: 'a' }],
-])('knows what an account of the tier %s with %j is entitled to', (tier, entitlement, expected) => {
+])('reads the entitlement of the tier %s with %j', (tier, entitlement, expected) => {
   const status = parseStarterStatus({ quota: { tier, limit: 1 }, entitlement });
   expect(status.entitlement).toMatchObject({ status: 'active', ...expected });
 });
 
-it('reads the signals from wherever the engine puts them', () => {
+it('reads the signals from every place in the response', () => {
   const at = '2026-12-31T00:00:00.000Z';
   const seconds = Date.parse(at) / 1000;
   for (const resets_at of [at, seconds, seconds * 1000]) {
@@ -171,7 +171,7 @@ it.each<[string, Partial<TipSituation>, string | null]>([
   ['the engine warns', told({ suggestedCard: 'quota_warn' }), 'warn'],
   ['the engine sees no danger', { ...today(20), ...told({ warningTier: 'none' }) }, 'intro'],
   ['the bot is at work', { ...today(16), busy: true }, null],
-])('gives a tip at %s', (_, change, expected) => {
+])('chooses the right tip for: %s', (_, change, expected) => {
   expect(pickStarterCard({ ...calm, ...change })).toBe(expected);
 });
 
@@ -183,11 +183,11 @@ it.each([
   ['"ada"@example.com', null],
   ['a@b@example.com', null],
   [`${'a'.repeat(65)}@example.com`, null],
-])('reads %s as an address', (text, expected) => {
+])('normalizes the email address %s', (text, expected) => {
   expect(normalizeEmail(text)).toBe(expected);
 });
 
-it('sends nothing that cannot be right, and tells failures by their codes', async () => {
+it('rejects invalid input before sending, and reports failures by their codes', async () => {
   expect(['123', '12345', '12345678', '123456789', '12a4'].map(isEmailCode)).toEqual([
     false,
     true,
@@ -228,7 +228,7 @@ it('sends nothing that cannot be right, and tells failures by their codes', asyn
   expect(done).toMatchObject({ available: true, tier: 'free_account' });
 });
 
-it('says when new messages come, here and in universal time', () => {
+it('formats the reset time in local time and in UTC', () => {
   const now = new Date(2026, 11, 30, 13);
   const at = (day: number, hour: number, minute: number) =>
     new Date(2026, 11, day, hour, minute).toISOString();

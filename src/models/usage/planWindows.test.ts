@@ -30,11 +30,11 @@ it.each([
   [[' ', null, 'Own Server '], 'own server'],
   [['Own', 'claude'], 'claude'],
   [[''], null],
-])('finds the family of %j', (names, family) => {
+])('finds the provider family of %j', (names, family) => {
   expect(providerFamilyOf(...names)).toBe(family);
 });
 
-describe('the window of the model in use', () => {
+describe('the usage window of the current model', () => {
   it.each<[string, PlanUsageAccount[], object]>([
     [
       'a week before five hours',
@@ -73,7 +73,7 @@ describe('the window of the model in use', () => {
   });
 });
 
-it('finds the fullest week of all accounts', () => {
+it('finds the highest weekly usage of all accounts', () => {
   const accounts = [account('a', used(40)), account('b', null, used(99)), account('c', used(70))];
   expect(highestWeeklyUsage(usageOf(...accounts))).toMatchObject({ usedPercent: 70, accounts: 2 });
   expect(highestWeeklyUsage(usageOf(account('b', null, used(99))))).toBeNull();

@@ -15,7 +15,7 @@ it.each([
   [{ dailyTokens: '1.5' }, false],
   [{ dailyUsd: '-1' }, false],
   [{ monthlyUsd: '5 euros' }, false],
-])('judges what is typed: %o', (typed, isValid) => {
+])('validates the entered limits %o', (typed, isValid) => {
   expect(isSpendLimitFormValid(form(typed))).toBe(isValid);
 });
 
@@ -28,7 +28,7 @@ const caps: UsageCaps = {
   caps: [],
 };
 
-it('saves every form that was typed in, and all else as it was', () => {
+it('saves all edited limits and keeps the others', () => {
   const typed = { bots: { b: form({}), c: form({ dailyTokens: '500' }) } };
   expect(buildSpendCapsBody(caps, 'everything', typed)).toEqual({
     stops: 'everything',
@@ -37,7 +37,7 @@ it('saves every form that was typed in, and all else as it was', () => {
   });
 });
 
-it('never stores what only the environment of the server says', () => {
+it('does not save values that come from the server environment', () => {
   const values = { stops: 'unattended', server: { dailyUsd: 9, dailyTokens: 7 } } as const;
   const pinned = { ...caps, env: { stops: true, server: ['dailyUsd', 'dailyTokens'], values } };
   const server = form({ dailyUsd: '9', dailyTokens: '7', monthlyUsd: '50' });

@@ -64,7 +64,7 @@ const type = (group: string, label: string, value: string) =>
 const chooseBot = (value: string) =>
   fireEvent.change(screen.getByLabelText('Assistant'), { target: { value } });
 
-it('saves the caps of every bot that was typed in, and refuses nonsense by naming its bot', async () => {
+it('saves the limits of all edited bots, and selects a bot with an invalid limit', async () => {
   const { save, parts } = createParts({ caps: { stops: 'everything' } });
   await show(<SpendLimitsSettings />, parts);
   type('Separate bot', 'Dollars per day', '2');
@@ -86,7 +86,7 @@ it('saves the caps of every bot that was typed in, and refuses nonsense by namin
   });
 });
 
-it('keeps what is typed when the caps are read again or cannot be saved', async () => {
+it('keeps the entered limits after a reload or a failed save', async () => {
   const { save, parts } = createParts({ caps: { server: { dailyUsd: 3 } } });
   await show(<SpendLimitsSettings />, parts);
   type('All of Tolva', 'Dollars per day', '4');
@@ -97,7 +97,7 @@ it('keeps what is typed when the caps are read again or cannot be saved', async 
   expect(screen.getByDisplayValue('4')).toBeTruthy();
 });
 
-it('asks for no report whose days are in the wrong order', async () => {
+it('requests no report when the start date is after the end date', async () => {
   const { method, parts } = createParts();
   await show(<SpendLimitsSettings />, parts);
   const getUsage = method('getUsage');
@@ -107,7 +107,7 @@ it('asks for no report whose days are in the wrong order', async () => {
   expect(getUsage).toHaveBeenCalledOnce();
 });
 
-it('tells what subscriptions have answered apart from what is due', async () => {
+it('shows subscription usage separately from billed usage', async () => {
   const report = { notBilled: { turns: 3, tokens: 432 } };
   await show(<SpendLimitsSettings />, createParts({ report }).parts);
   const tile = screen.getByText('Subscription', { selector: 'dt' }).parentElement;
@@ -117,14 +117,14 @@ it('tells what subscriptions have answered apart from what is due', async () => 
 
 const claude = { id: 'claude-1', name: 'Work', driver: 'claudeAgent' };
 
-it('says so when no subscription reports its week', async () => {
+it('shows a notice when no subscription reports a weekly window', async () => {
   await show(<SpendLimitsSettings />, createParts().parts);
   expect(screen.getByRole('region', { name: 'Weekly usage' }).textContent).toBe(
     'Weekly usage · No weekly window reported',
   );
 });
 
-it('keeps the windows of subscriptions in view when a refresh fails', async () => {
+it('keeps showing subscription usage when a refresh fails', async () => {
   const error = 'Sign in again in Claude';
   const plan = { accounts: [{ ...claude, error, weekly: { usedPercent: 120 } }] };
   const { method, parts } = createParts({ plan });
@@ -153,7 +153,7 @@ it.each<[string, PlanUsage['accounts'] | object[], object | null, string]>([
     null,
     'Weekly usage · 40% used · Reset time not provided · Work · Highest plan usage',
   ],
-])('tells in a menu of %s', async (_case, accounts, model, text) => {
+])('shows the weekly usage in a menu: %s', async (_case, accounts, model, text) => {
   const { parts } = createParts({ plan: { accounts } });
   await parts.settingsStore.loadPlanUsage();
   const active = model && { instanceId: 'x', driverKind: null, displayName: null, ...model };
@@ -192,7 +192,7 @@ it('sends only the limits that were changed', async () => {
   expect(screen.getAllByText(/^Default: /)).toHaveLength(5);
 });
 
-it('keeps nothing for an engine that knows no limits, and asks again when told to', async () => {
+it('shows a notice when the engine does not support limits, and can check again', async () => {
   const { api, parts } = createParts();
   const getTolvaLimits = vi.fn(async () => normalizeServerLimits({ maxBots: 400 }));
   getTolvaLimits.mockRejectedValueOnce(new EngineError('no', 404));

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { normalizeUsageReport } from '../../engine/records/usage';
 import { buildUsageCsv } from './usageCsv';
 
-it('writes a table that opens in a spreadsheet and runs nothing there', () => {
+it('escapes formulas and quotes in the exported usage table', () => {
   const groups = [
     { label: 'The "best" bot', input: 12_000, turns: 3, costUsd: 0.0525, billableUsd: 0.0525 },
     { label: '=HYPERLINK("http://evil")', output: 5, turns: 1, costUsd: null },

@@ -6,6 +6,6 @@ it.each([
   ['the price is known', 1.5, false, '$1.50'],
   ['one of two prices is known', 1.5, true, 'from $1.50'],
   ['no price is known', null, true, '—'],
-])('where %s, the cost reads so', (_case, amount, isUnpriced, text) => {
+])('formats the cost when %s', (_case, amount, isUnpriced, text) => {
   expect(costText(amount, isUnpriced)).toBe(text);
 });

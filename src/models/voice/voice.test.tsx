@@ -66,7 +66,7 @@ const type = (label: string | RegExp, value: string) =>
 const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-it('saves the key of OpenAI with its voice, and shows it to nobody', async () => {
+it('saves the OpenAI key with the voice settings, and clears the key field', async () => {
   const { save } = await show({ tts: { provider: 'system', ready: true, voice: 'Alex' } });
   type('Provider', 'openai');
   expect(field('Voice or voice ID').value).toBe('marin');
@@ -97,14 +97,14 @@ it('saves the key of OpenAI with its voice, and shows it to nobody', async () =>
   expect(field('OpenAI API key').value).toBe('');
 });
 
-it('says that it has saved what needs no key', async () => {
+it('confirms saving for a provider that needs no key', async () => {
   await show({ tts: { provider: 'system' } });
   type('Speed', '1.5');
   await press('Save voice');
   expect(screen.getByRole('status').textContent).toBe('Saved');
 });
 
-it('gives a provider without a voice the first one that it lists', async () => {
+it('selects the first listed voice when the new provider has no voice yet', async () => {
   const { save, method } = await show({ tts: { provider: 'system' } });
   method('getVoices').mockResolvedValue([{ id: 'v1', name: 'Ann' }]);
   type('Provider', 'elevenlabs');
@@ -117,7 +117,7 @@ it('gives a provider without a voice the first one that it lists', async () => {
   expect(field('Voice or voice ID').value).toBe('v1');
 });
 
-it('offers only who can speak here, and brings back what was saved', async () => {
+it('lists the available and the saved provider, and restores the saved values', async () => {
   const tts = { provider: 'chatterbox', voice: 'ann', baseUrl: 'http://a:1', model: 'm' };
   const { settingsStore } = await show({ tts: { ...tts, providers: ['system', 'openai'] } });
   const options = [...field('Provider').querySelectorAll('option')].map(({ value }) => value);
@@ -131,7 +131,7 @@ it('offers only who can speak here, and brings back what was saved', async () =>
   expect(field('Chatterbox address').value).toBe('http://b:2');
 });
 
-it('opens with OpenAI chosen for whoever comes from the composer, once', async () => {
+it('preselects OpenAI once when the settings are opened from the composer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   openVoiceSettings();
   await show({ tts: { provider: 'system', ready: true } });
@@ -145,7 +145,7 @@ it('opens with OpenAI chosen for whoever comes from the composer, once', async (
   expect(field('Provider').value).toBe('system');
 });
 
-it('plays a sample, and asks for a touch where the browser wants one', async () => {
+it('plays a voice sample, and offers to turn on sound if the browser blocks it', async () => {
   const { method } = await show({ tts: { provider: 'openai', ready: true } });
   const speak = method('ttsSpeak656').mockResolvedValue(new Blob(['sound']));
   play.mockRejectedValueOnce(Object.assign(new Error('touch first'), { name: 'NotAllowedError' }));
@@ -158,7 +158,7 @@ it('plays a sample, and asks for a touch where the browser wants one', async () 
   expect(screen.getByRole('alert').textContent).toBe("Couldn't play the sample.");
 });
 
-it('saves each change of a voice of a bot at once', async () => {
+it('saves each change of the voice settings of a bot immediately', async () => {
   const { method } = await show({});
   const patch = method('patchBot');
   await act(async () => fireEvent.click(field(/^Voice messages/)));
@@ -199,12 +199,12 @@ it.each([
     },
   ],
   ['no language of Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
-])('sends %s', (_case, form, known, expected) => {
+])('builds the change of the voice settings: %s', (_case, form, known, expected) => {
   const patch = buildExtrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });
   expect(patch).toEqual({ tts: { hearLanguage: '', callPauseMs: 1700, ...expected } });
 });
 
-it('knows languages, pauses and voices by their rules', () => {
+it('validates language codes, lists pause lengths and picks default voices', () => {
   const languages = ['', 'ru', 'pt-BR', 'pt-br', 'r', 'RU'];
   expect(languages.filter((code) => CARTESIA_LANGUAGE_RE.test(code))).toEqual(['', 'ru', 'pt-BR']);
   expect(getPauseChoices('9000')).toEqual([1200, 1700, 2500, 3500, 9000]);

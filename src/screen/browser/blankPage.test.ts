@@ -12,6 +12,6 @@ it.each([
   [{ tabs: [tab('about:blank')], url: 'https://a.org/' }, false],
   [{ frame: 'data:' }, true],
   [{}, false],
-] as const)('%j is blank: %s', (change, isBlank) => {
+] as const)('the browser state %j counts as a blank page: %s', (change, isBlank) => {
   expect(isBlankBrowserPage({ ...initialBrowserState, ...change } as never)).toBe(isBlank);
 });

@@ -46,7 +46,7 @@ afterEach(() => {
 });
 
 describe('the stream', () => {
-  it('shows the pictures of a stream that comes in pieces, and confirms each', async () => {
+  it('reads frames from a stream split at any byte, and acknowledges each frame', async () => {
     await open();
     const { pathname, searchParams } = engine.line().address;
     expect(pathname).toBe('/api/bots/a%2Fb/browser/live');
@@ -76,7 +76,7 @@ describe('the stream', () => {
     expect(engine.steps()).toEqual(['resize']);
   });
 
-  it('takes a lost line up as the same viewer, and keeps the last picture meanwhile', async () => {
+  it('reconnects as the same viewer after a lost connection, and keeps the last frame', async () => {
     await steer();
     engine.line().sendEvent('frame', { data: 'AAAA' });
     await settle();
@@ -94,7 +94,7 @@ describe('the stream', () => {
     expect(state()).toMatchObject({ phase: 'live', viewerId: 'v1' });
   });
 
-  it('gives up after six losses in a row, which a sign of life interrupts', async () => {
+  it('stops reconnecting after six failures in a row, until a manual retry', async () => {
     await open();
     engine.line().sendEvent('heartbeat');
     await settle();
@@ -112,7 +112,7 @@ describe('the stream', () => {
     expect(engine.lines).toHaveLength(2);
   });
 
-  it('notices a line that has fallen silent', async () => {
+  it('reconnects when no event has arrived for too long', async () => {
     await open();
     await settle(60_000);
     // The browser may take a while to start after the engine has accepted the viewer.
@@ -132,7 +132,7 @@ describe('the stream', () => {
     [429, { phase: 'busy', notice: 'Sorry', retryable: true }],
     [418, { phase: 'error', notice: 'Sorry', retryable: true }],
     [200, { phase: 'error', notice: 'Sorry', retryable: true }],
-  ])('leaves it at an answer of %i', async (status, shown) => {
+  ])('does not reconnect after a first response of %i', async (status, shown) => {
     engine.refusals.push({ status, body: { error: 'Sorry' } });
     await open();
     expect(state()).toMatchObject(shown);
@@ -140,7 +140,7 @@ describe('the stream', () => {
     expect(engine.lines).toHaveLength(0);
   });
 
-  it('tells what keeps a bot from having a browser', async () => {
+  it('explains that Chrome must be installed when the engine reports no browser', async () => {
     engine.refusals.push({ status: 404, body: { code: 'no_browser', error: 'x' } });
     await open();
     expect(state()).toMatchObject({
@@ -149,7 +149,7 @@ describe('the stream', () => {
     });
   });
 
-  it('looks again for a missing browser without a word, one try at a time', async () => {
+  it('checks for a missing browser in the background, one request at a time', async () => {
     engine.refusals.push({ status: 404 }, { status: 404 });
     await open();
     const before = states.length;
@@ -166,7 +166,7 @@ describe('the stream', () => {
     ['asleep', { asleep: true, message: 'x' }, { phase: 'asleep', notice: null }, 1],
     ['for good', { message: 'Gone' }, { phase: 'error', notice: 'Gone' }, 1],
     ['for a moment', { retryable: true, message: 'Soon' }, { phase: 'reconnecting' }, 2],
-  ])('ends %s when the engine says so', async (_, data, shown, lines) => {
+  ])('ends the stream after an error event of the engine: %s', async (_, data, shown, lines) => {
     await open();
     engine.line().sendEvent('ready', { viewerId: 'v1' });
     engine.line().sendEvent('error', data);
@@ -177,33 +177,36 @@ describe('the stream', () => {
   });
 });
 
-describe('a session that is no longer confirmed', () => {
-  it.each(['stream', 'action', 'upload'])('ends all when the %s is refused', async (where) => {
-    if (where === 'stream') engine.refusals.push({ status: 401 });
-    await open();
-    if (where !== 'stream') {
-      engine.line().sendEvent('ready', { viewerId: 'v1' });
-      engine.line().sendEvent('fileChooser', { id: 'c1' });
-      await settle();
-      engine.respond = () => ({ status: 403 });
-      engine.uploadStatus = 401;
-      const file = new File([''], 'a.txt');
-      expect(await (where === 'upload' ? driver.upload([file]) : driver.take())).toBe(false);
-    }
-    expect(states.at(-1)).toMatchObject({ phase: 'denied', frame: null, fileChooser: null });
+describe('with an expired session', () => {
+  it.each(['stream', 'action', 'upload'])(
+    'stops all requests when the %s is refused',
+    async (where) => {
+      if (where === 'stream') engine.refusals.push({ status: 401 });
+      await open();
+      if (where !== 'stream') {
+        engine.line().sendEvent('ready', { viewerId: 'v1' });
+        engine.line().sendEvent('fileChooser', { id: 'c1' });
+        await settle();
+        engine.respond = () => ({ status: 403 });
+        engine.uploadStatus = 401;
+        const file = new File([''], 'a.txt');
+        expect(await (where === 'upload' ? driver.upload([file]) : driver.take())).toBe(false);
+      }
+      expect(states.at(-1)).toMatchObject({ phase: 'denied', frame: null, fileChooser: null });
 
-    const calls = engine.sent.length;
-    driver.reconnect();
-    expect(await driver.release()).toBe(false);
-    expect(driver.downloadUrl('d1')).toBeNull();
-    await settle(60_000);
-    expect(engine.sent).toHaveLength(calls);
-    expect(states.at(-1)?.phase).toBe('denied');
-  });
+      const calls = engine.sent.length;
+      driver.reconnect();
+      expect(await driver.release()).toBe(false);
+      expect(driver.downloadUrl('d1')).toBeNull();
+      await settle(60_000);
+      expect(engine.sent).toHaveLength(calls);
+      expect(states.at(-1)?.phase).toBe('denied');
+    },
+  );
 });
 
-describe('steering', () => {
-  it('begins with the event of the engine, not with its answer', async () => {
+describe('controlling the browser', () => {
+  it('accepts input only after the control event, not after the response to the request', async () => {
     await open();
     engine.line().sendEvent('ready', { viewerId: 'v1' });
     await settle();
@@ -217,7 +220,7 @@ describe('steering', () => {
     expect(engine.sent.at(-1)).toMatchObject({ ...press, requestId: 1 });
   });
 
-  it('sends one thing after the other, and only the last of many moves', async () => {
+  it('sends one request at a time, and merges consecutive mouse moves', async () => {
     await steer();
     let answer = (_: { status: number }) => {};
     engine.respond = () =>
@@ -241,7 +244,7 @@ describe('steering', () => {
     });
   });
 
-  it('stops when an input is lost, yet lets go of what is pressed', async () => {
+  it('halts input after a failed request, but still releases the pressed button', async () => {
     await steer();
     engine.respond = () => ({ status: 500, body: { error: 'Kova Bot fell, see http://x/?key=1' } });
     driver.input(press);
@@ -261,7 +264,7 @@ describe('steering', () => {
     expect(state().inputHalted).toBe(false);
   });
 
-  it('says so when no answer comes', async () => {
+  it('reports a timeout when the engine does not respond', async () => {
     await steer();
     engine.respond = () => new Promise(() => {});
     const taken = driver.take();
@@ -273,7 +276,7 @@ describe('steering', () => {
     expect(state().notice).toBeNull();
   });
 
-  it('makes itself known again when the engine has forgotten it', async () => {
+  it('reconnects as the same viewer when the engine responds with 404', async () => {
     await steer();
     engine.respond = () => ({ status: 404 });
     await driver.take();
@@ -281,7 +284,7 @@ describe('steering', () => {
     expect(engine.line().address.searchParams.get('resume')).toBe('v1');
   });
 
-  it('sends the newest size once the last one has arrived, and none for a fixed layout', async () => {
+  it('sends only the latest window size, and none while a fixed viewport is set', async () => {
     await steer();
     driver.resize({ width: 401, height: 251 });
     for (const width of [500, 600, 700]) driver.resize({ width, height: 300 });
@@ -297,7 +300,7 @@ describe('steering', () => {
     expect(engine.sent.at(-1)).toMatchObject({ type: 'resize', width: 800 });
   });
 
-  it('sends files as the page wants them, and tells which stay behind', async () => {
+  it('uploads as many files as the page accepts, and reports how many were left out', async () => {
     await steer();
     const files = Array.from({ length: 23 }, (_, index) => new File([''], `${index}.txt`));
     expect(await driver.upload(files)).toBe(false);
@@ -317,7 +320,7 @@ describe('steering', () => {
   });
 });
 
-it('is silent after its end', async () => {
+it('changes no state and opens no connection after it was stopped', async () => {
   await steer();
   driver.resize({ width: 900, height: 500 });
   driver.stop();

@@ -14,11 +14,11 @@ it.each([
   ['tea', null],
   ['https:\\\\example.org', null],
   ['', null],
-])('reads %j as %j', (typed, url) => {
+])('normalizes the typed address %j to %j', (typed, url) => {
   expect(normalizeBrowserUrl(typed)).toBe(url);
 });
 
-it('asks only for what a browser can do', () => {
+it('rejects invalid and unknown toolbar actions', () => {
   expect(toolbarAction({ type: 'tab-new', url: '' })).toEqual({ type: 'tab-new' });
   expect(toolbarAction({ type: 'tab-new', url: 'a b' })).toBeNull();
   expect(toolbarAction({ type: 'tab-close', tabId: 't0' })).toBeNull();

@@ -38,7 +38,7 @@ function play(touch: TouchMode, pointerType = 'touch') {
 
 const tap = ['Moved none 50,48', 'Pressed left 50,48', 'Released left 50,48'];
 
-it('takes a finger that hardly moves as a press, and any other as a scroll', () => {
+it('treats a touch that barely moves as a click, and a longer drag as scrolling', () => {
   const page = play('drag');
   page.down(50, 40);
   page.move(50, 48);
@@ -53,7 +53,7 @@ it('takes a finger that hardly moves as a press, and any other as a scroll', () 
   expect(page.sent).toEqual(['wheel 30 at 50,270', 'wheel -10 at 50,280']);
 });
 
-it('presses only, or scrolls only, as the user has chosen', () => {
+it('in tap mode a drag does nothing, in scroll mode it only scrolls', () => {
   const pressing = play('tap');
   pressing.down(50, 300);
   pressing.move(50, 100);
@@ -75,7 +75,7 @@ it('presses only, or scrolls only, as the user has chosen', () => {
   ]);
 });
 
-it('lets go of a mouse button wherever that happens', () => {
+it('releases the mouse button outside the page and when the gesture is cancelled', () => {
   const page = play('drag', 'mouse');
   page.move(10, 10, 0);
   page.down(20, 20);

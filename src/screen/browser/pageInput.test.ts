@@ -13,12 +13,12 @@ it.each([
   ['the middle', { x: 320, y: 320 }, { x: 640, y: 400 }],
   ['the first row of the page', { x: 0, y: 120 }, { x: 0, y: 0 }],
   ['the margin above it', { x: 320, y: 100 }, null],
-])('finds %s', (_, pointer, point) => {
+])('maps a pointer position to a point of the page: %s', (_, pointer, point) => {
   const box = { left: 0, top: 0, width: 640, height: 640 };
   expect(clientToPagePoint(pointer, box, page)).toEqual(point);
 });
 
-it('finds nothing without a page', () => {
+it('maps no position without a page or with an empty box', () => {
   const box = { left: 0, top: 0, width: 640, height: 640 };
   expect(clientToPagePoint({ x: 1, y: 1 }, box, null)).toBeNull();
   expect(clientToPagePoint({ x: 0, y: 0 }, { ...box, width: 0 }, page)).toBeNull();
@@ -35,7 +35,7 @@ it.each([
   ['ж', {}, ['keyDown ж 0 0', 'char ж']],
   ['Dead', {}, []],
   ['Process', {}, []],
-])('the key %s with %j', (key, modifiers, sent) => {
+])('converts the key %s with modifiers %j to browser input', (key, modifiers, sent) => {
   const inputs = keyEventToInput('down', { ...none, ...modifiers, key });
   const words = inputs.map((one) =>
     one.eventType === 'char'
@@ -48,7 +48,7 @@ it.each([
   expect(keyEventToInput('up', { ...none, key }).length).toBe(sent.length > 0 ? 1 : 0);
 });
 
-it('knows the keys that lead from page to page, where they have no other meaning', () => {
+it('goes back and forward with Alt and an arrow key, but not on a Mac or with Shift', () => {
   const press = (key: string, isMac = false, more = {}) =>
     getHistoryShortcut({ ...none, altKey: true, key, ...more }, isMac);
   expect(['ArrowLeft', 'ArrowRight', 'a'].map((key) => press(key))).toEqual([
@@ -60,11 +60,11 @@ it('knows the keys that lead from page to page, where they have no other meaning
   expect(press('ArrowLeft', false, { shiftKey: true })).toBeNull();
 });
 
-it('knows the numbers of old pages', () => {
+it('returns the Windows key codes of letters, digits and the space bar', () => {
   expect(['7', 'z', ' ', 'constructor'].map(windowsKeyCode)).toEqual([55, 90, 32, 0]);
 });
 
-it('sends a long text in pieces', () => {
+it('splits long text into chunks of at most 4096 characters, never inside an emoji', () => {
   const sizes = textInputs('x'.repeat(10_000)).map(
     ({ type, ...one }) => 'text' in one && one.text?.length,
   );

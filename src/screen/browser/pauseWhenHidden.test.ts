@@ -4,7 +4,7 @@ import { createBrowserDriver } from './browserDriver';
 import { pauseWhenHidden } from './pauseWhenHidden';
 import { simulateBrowser } from './testing/simulatedBrowser';
 
-it('sends no pictures to a page that nobody sees, unless its user steers', async () => {
+it('closes the stream while the page is hidden, unless the user controls the browser', async () => {
   const engine = simulateBrowser();
   const driver = createBrowserDriver({
     ...{ botId: 'b', threadId: 't', onState: () => {}, fetch: engine.fetch },
@@ -35,7 +35,7 @@ it('sends no pictures to a page that nobody sees, unless its user steers', async
   driver.stop();
 });
 
-it('makes way for the windows used last, and goes on as the same viewer', async () => {
+it('pauses the stream for more recently used windows, and resumes it on focus', async () => {
   const engine = simulateBrowser();
   const driver = createBrowserDriver({
     ...{ botId: 'b', threadId: 't', onState: () => {}, fetch: engine.fetch },

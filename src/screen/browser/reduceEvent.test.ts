@@ -15,7 +15,7 @@ it.each([
     { ack: 9, frame: 'data:image/png;base64,AA', frameSeq: 9 },
   ],
 ])(
-  'a picture: %s',
+  'handles a frame event: %s',
   (_, data, { ack, ...shown }: { ack?: number; frame: string | null; frameSeq: number }) => {
     const result = reduce('frame', data);
     expect(result.state).toMatchObject(shown);
@@ -30,16 +30,16 @@ it.each([
   ['fileChooser', { id: '../x' }],
   ['selectPopup', { id: '' }],
   ['constructor', {}],
-])('%s with %j changes nothing', (event, data) => {
+])('leaves the state unchanged after the event %s with data %j', (event, data) => {
   expect(reduce(event, data).state).toBe(initialBrowserState);
 });
 
-it('survives data that is damaged', () => {
+it('ignores an event with truncated JSON', () => {
   const cut = { event: 'url', data: '{"url":"https://exa' };
   expect(reduceBrowserEvent(initialBrowserState, cut).state).toBe(initialBrowserState);
 });
 
-it('keeps only tabs that can be addressed, without what a page must not show', () => {
+it('drops tabs with an invalid id, and removes credentials and unsafe addresses', () => {
   const ids = ['t0', 't01', 'tab1', 't12'];
   const tabs = ids.map((tabId) => ({
     tabId,
@@ -53,7 +53,7 @@ it('keeps only tabs that can be addressed, without what a page must not show', (
   expect(reduce('url', { url: 'javascript:alert(1)' }).state.url).toBe('');
 });
 
-it('lists the eight newest downloads, each once and without a path', () => {
+it('lists the eight newest downloads without duplicates and without paths', () => {
   let state = initialBrowserState;
   for (const id of ['1', '2', '3', '4', '5', '6', '7', '8', '9', '4']) {
     state = reduce('download', { id, fileName: `../${id}\\x`, sizeBytes: -1 }, state).state;
@@ -63,14 +63,14 @@ it('lists the eight newest downloads, each once and without a path', () => {
   expect(reduce('download', { id: 'a' }).state.downloads[0]?.fileName).toBe('download');
 });
 
-it('closes the file request that is meant', () => {
+it('closes only the file chooser with the given id', () => {
   const { state } = reduce('fileChooser', { id: 'a', multiple: 'yes', accept: '.png' });
   expect(state.fileChooser).toEqual({ id: 'a', multiple: false, accept: '.png' });
   expect(reduce('fileChooserClosed', { id: 'b' }, state).state.fileChooser).not.toBeNull();
   expect(reduce('fileChooserClosed', { id: 'a' }, state).state.fileChooser).toBeNull();
 });
 
-it('reads the options of a list in both forms', () => {
+it('reads the options of a select list as strings and as objects', () => {
   const options = ['One', { text: 'Two', disabled: true }, { label: 'Three', text: 'x' }, 4];
   const { selectPopup } = reduce('selectPopup', { id: 's', options, selectedIndex: 1.5 }).state;
   expect(selectPopup?.options.map(({ label }) => label)).toEqual(['One', 'Two', 'Three', '']);
@@ -78,7 +78,7 @@ it('reads the options of a list in both forms', () => {
   expect(selectPopup?.selectedIndex).toBe(-1);
 });
 
-it('lets input in again only when control is gained anew', () => {
+it('resumes halted input only when control is gained again', () => {
   const halted = { ...initialBrowserState, inputHalted: true };
   const held = reduce('control', { controlling: true, held: true, owned: true }, halted).state;
   expect(held.inputHalted).toBe(false);

@@ -39,7 +39,7 @@ async function show(): Promise<void> {
   await say('frame', { data: 'AAAA' });
 }
 
-it('says on a phone too why the picture stands still, and looks again', async () => {
+it('on a phone: shows that the computer is asleep, and reconnects with "Check again"', async () => {
   window.innerWidth = 390;
   await show();
   const view = within(await screen.findByRole('dialog', { name: 'Browser · live' }));
@@ -51,7 +51,7 @@ it('says on a phone too why the picture stands still, and looks again', async ()
   await view.findByText('Connecting…');
 });
 
-it('explains an address that is none, and leaves it to the engine to explain a site', async () => {
+it('shows a hint for an invalid address, and the engine error for an unknown site', async () => {
   await show();
   const field = screen.getByRole('textbox', { name: 'Page address' });
   const hint = () => screen.queryByText(/^Only http or https addresses/);
@@ -78,7 +78,7 @@ it('explains an address that is none, and leaves it to the engine to explain a s
   expect(hint()).toBeNull();
 });
 
-it('leads back into the page after an answer', async () => {
+it('focuses the browser screen after an option of a select list was chosen', async () => {
   await show();
   await say('control', { held: true, owned: true, controlling: true });
   await say('selectPopup', { id: 's', options: ['Tea', 'Milk'], selectedIndex: 0 });

@@ -14,7 +14,7 @@ function tilesWith(computers: Partial<ComputerRow>[], change: Partial<Bot> = {},
   return Object.fromEntries(tiles.map((tile) => [tile.preset, tile]));
 }
 
-it('offers every place in its order', () => {
+it('lists the tiles of all places in a fixed order', () => {
   expect(Object.keys(tilesWith([]))).toEqual(['auto', 'cloud', 'vm', 'local', 'browser', 'chat']);
 });
 
@@ -35,12 +35,12 @@ it.each([
   ],
   ['another kind', { kind: 'vps', state: 'ready' }, 'vm', 'setup Not connected setup'],
   ['another bot’s', { botId: 'x', kind: 'vm', state: 'ready' }, 'vm', 'setup Not connected setup'],
-] as const)('a computer: %s', (_, row, preset, shown) => {
+] as const)('shows the status of a computer: %s', (_, row, preset, shown) => {
   const tile = tilesWith([row])[preset];
   expect(`${tile?.tone} ${tile?.status} ${tile?.action}`).toBe(shown);
 });
 
-it('counts a server as the private computer to which its bot was sent', () => {
+it('shows a connected server as the private computer when the bot is set to it', () => {
   const { vm, cloud } = tilesWith([{ kind: 'vps', state: 'ready' }], { computer: 'vm' });
   expect([vm?.status, cloud?.status]).toEqual(['Connected', 'Not connected']);
 });
@@ -56,7 +56,7 @@ it('offers a computer of the account that the bot does not use yet', () => {
   });
 });
 
-it('says of a browser that cannot be used why, and of the bot’s own thread what holds it', () => {
+it('blocks the browser tile without Chrome, and explains why a pinned thread cannot switch', () => {
   const missing = tilesWith([], {}, { browserEngine: { noChrome: true } } as never).browser;
   expect(missing).toMatchObject({ tone: 'blocked', action: 'setup', reason: null });
   const pinned = tilesWith([], { tasks: [{ threadId: 't', surface: 'local' }] } as never);

@@ -10,6 +10,6 @@ it.each([
   ['https://login.live.com/contoso.org/Passkey', 'microsoft'],
   ['https://login.microsoftonline.com/common/fidonet', null],
   ['not an address', null],
-])('%s asks for a passkey: %s', (address, kind) => {
+])('detects whose passkey prompt %s is: %s', (address, kind) => {
   expect(passkeyChallengeKind(address)).toBe(kind);
 });

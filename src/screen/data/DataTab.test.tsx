@@ -37,7 +37,7 @@ async function open() {
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const press = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
 
-it('turns the pages of a table up to its end', async () => {
+it('pages through a table up to its last row', async () => {
   await open();
   expect(button(/Notes/)).toHaveProperty('disabled', true);
   await press(/sales/);
@@ -51,7 +51,7 @@ it('turns the pages of a table up to its end', async () => {
   expect(calls.getBotDataPage).toHaveBeenLastCalledWith('b', { cardId: 'c_2' }, 0, 50);
 });
 
-it('tells where an export went, also when something else was opened meanwhile', async () => {
+it('shows the path of a finished export after another table was opened', async () => {
   const answer = pending<ReturnType<typeof ok>>();
   calls.exportBotData.mockReturnValue(answer.promise);
   await open();
@@ -69,7 +69,7 @@ it.each([
   [0, 'No connection to Tolva.'],
   [404, 'Data is not available in this engine version.'],
   [500, 'Data did not load: HTTP 500'],
-])('a list that fails with %i: %s', async (status, text) => {
+])('shows an error when loading the list fails with status %i: %s', async (status, text) => {
   calls.getBotData.mockResolvedValue({ ok: false, status, error: `HTTP ${status}`, body: {} });
   await open();
   expect(screen.getByRole('alert').textContent).toBe(text);

@@ -3,7 +3,7 @@ import { safeExportFileName, tableToCsv, tableToJson } from './exportTable';
 
 const columns = ['a', 'b, c', 'a'].map((name) => ({ name, type: '' }));
 
-it('writes what a table program reads back, and nothing that it runs', () => {
+it('escapes formulas and quotes in the CSV export', () => {
   const rows = [
     ['=1+1', -5, null],
     [' @x', 'say "hi"', { n: [1] }],
@@ -14,7 +14,7 @@ it('writes what a table program reads back, and nothing that it runs', () => {
   );
 });
 
-it('writes a record for each row', () => {
+it('exports one JSON record per row', () => {
   expect(JSON.parse(tableToJson({ columns, rows: [[1, '=x', 3], [1]] }))).toEqual([
     { a: 3, 'b, c': '=x' },
     { a: null, 'b, c': null },
@@ -26,6 +26,6 @@ it.each([
   ['../.env', 'env.csv'],
   ['?!', 'data.csv'],
   ['x'.repeat(90), `${'x'.repeat(80)}.csv`],
-])('names the file of %s', (title, name) => {
+])('builds a safe file name for the title %s', (title, name) => {
   expect(safeExportFileName(title, 'csv')).toBe(name);
 });

@@ -64,7 +64,7 @@ async function control() {
   return screen;
 }
 
-test('watches, steers under a lease and gives it back', async () => {
+test('watches the screen, takes control with a lease and hands control back', async () => {
   const screen = await control();
   expect(screen.get()).toMatchObject({ phase: 'controlled', inputEnabled: true });
   expect(lines.map(({ isOpen, isInputOn }) => [isOpen, isInputOn])).toEqual([
@@ -81,7 +81,7 @@ test.each([
   ['revoked', 4001],
   ['expired', 4002],
   ['disconnect', 1006],
-])('a lost line stops everything: %s', async (stopReason, code) => {
+])('blocks the screen when the connection is lost: %s', async (stopReason, code) => {
   const screen = await control();
   lines[1]?.onClose({ expected: false, code });
   expect(screen.get()).toMatchObject({
@@ -99,14 +99,14 @@ test.each([
   ['lease_expired', 'expired'],
   ['lease_revoked', 'revoked'],
   ['network', 'disconnect'],
-])('a refused renewal stops the screen: %s', async (code, stopReason) => {
+])('blocks the screen when renewing the lease fails: %s', async (code, stopReason) => {
   const screen = await control();
   gateway.heartbeat.mockRejectedValue(refusal(code));
   await screen.heartbeat();
   expect(screen.get()).toMatchObject({ phase: 'blocked', stopReason, errorCode: code });
 });
 
-test('input ends with the lease, even before the line is there', async () => {
+test('stops input when the lease expires, even before the connection is ready', async () => {
   const screen = await control();
   now = 1000;
   screen.tick();
@@ -119,7 +119,7 @@ test('input ends with the lease, even before the line is there', async () => {
   expect(screen.get()).toMatchObject({ stopReason: 'expired', inputEnabled: false });
 });
 
-test('what arrives after the page was hidden changes nothing', async () => {
+test('opens no connection when the page is hidden while the screen is opening', async () => {
   const screen = start();
   const opening = screen.open();
   screen.failClosed('hidden');
@@ -128,7 +128,7 @@ test('what arrives after the page was hidden changes nothing', async () => {
   expect(lines).toHaveLength(0);
 });
 
-test('a lease that nobody waits for any more is given back at once', async () => {
+test('releases a lease that arrives after the screen was closed', async () => {
   const screen = start();
   await screen.open();
   lines[0]?.onReady();
@@ -138,7 +138,7 @@ test('a lease that nobody waits for any more is given back at once', async () =>
   expect(gateway.releaseLease).toHaveBeenCalledWith('s', lease);
 });
 
-test('a screen held by somebody else goes on being watched; the own one is taken up', async () => {
+test('keeps watching a screen leased by another user, and resumes with its own lease', async () => {
   gateway.acquireLease.mockRejectedValueOnce(refusal('lease_held'));
   const screen = await control();
   expect(screen.get()).toMatchObject({ phase: 'watching', errorCode: 'lease_held' });
@@ -153,14 +153,14 @@ test('a screen held by somebody else goes on being watched; the own one is taken
   expect(screen.get().phase).toBe('controlled');
 });
 
-test('a screen that is watched on after a refused lease still tells when its line ends', async () => {
+test('reports a lost connection while watching after a refused lease', async () => {
   gateway.acquireLease.mockRejectedValue(refusal('lease_held'));
   const screen = await control();
   lines[0]?.onClose({ expected: false, code: 1006 });
   expect(screen.get()).toMatchObject({ phase: 'blocked', stopReason: 'disconnect' });
 });
 
-test('tells the own computer from a screen that is missing', async () => {
+test('reports the local computer differently from an unavailable screen', async () => {
   gateway.status.mockResolvedValue({ isReady: false, lease: free, reason: 'no_active_screen' });
   const screen = start();
   await screen.open();
@@ -181,12 +181,12 @@ test.each([
   [200, { kind: 'vnc', path: '/api/live-screen/a%2Fb/x' }, 'invalid_response'],
   [200, { kind: 'novnc-ws', path: '/api/live-screen/other/x' }, 'invalid_response'],
   [200, { kind: 'novnc-ws', path: '/api/live-screen/a%2Fb/x?y' }, 'invalid_response'],
-])('an answer %i %j fails as %s', async (status, body, code) => {
+])('maps the response %i %j to the error %s', async (status, body, code) => {
   const calls = createLiveScreenGateway(answer(status, body));
   await expect(calls.connect('a/b', null)).rejects.toMatchObject({ code });
 });
 
-test('a connection keeps only a ticket that fits', async () => {
+test('removes the prefix of a connection ticket, and ignores a ticket that is too short', async () => {
   const path = '/api/live-screen/s/socket';
   const connect = (wsTicket: string) =>
     createLiveScreenGateway(answer(200, { kind: 'novnc-ws', path, wsTicket })).connect('s', null);
@@ -202,11 +202,13 @@ test.each([
   ['F12', 65481],
   ['Insert', null],
   ['F13', null],
-])('the key %s has the number %s', (key, keysym) => expect(keysymFor(key)).toBe(keysym));
+])('maps the key %s to the keysym %s', (key, keysym) => expect(keysymFor(key)).toBe(keysym));
 
 test.each([
   [29_200, '0:30'],
   [125_000, '2:05'],
   [-1, '0:00'],
   [3_600_000, '60:00'],
-])('%i ms are left as %s', (left, text) => expect(formatLeaseTtl(left, 0)).toBe(text));
+])('formats %i ms of remaining lease time as %s', (left, text) =>
+  expect(formatLeaseTtl(left, 0)).toBe(text),
+);

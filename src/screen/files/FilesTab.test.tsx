@@ -48,7 +48,7 @@ const answer = (text: string) => ({
   filename: 'x',
 });
 
-it('opens a file of a folder that was also sent, and only lists the others', async () => {
+it('opens folder files that were also sent in a chat, and only lists the others', async () => {
   const names = () =>
     [...document.querySelectorAll('[data-files590-folders] .files590-row')].map(
       ({ textContent }) => textContent,
@@ -62,7 +62,7 @@ it('opens a file of a folder that was also sent, and only lists the others', asy
   expect(screen.queryByRole('button', { name: 'Open a.pdf' })).toBeNull();
 });
 
-it('shows a file until the list is read anew or belongs to another bot', async () => {
+it('closes the file preview when the list is refreshed or another bot is selected', async () => {
   downloadMessageFile.mockResolvedValue(answer('x'.repeat(100_001)));
   await press('Open a.txt');
   expect(document.querySelector('[data-files590-text]')?.textContent).toHaveLength(100_000);

@@ -8,14 +8,14 @@ it.each([
   [['a/b/c.txt', 'a/b/d/e.txt'], 'a/b'],
   [['/w/x.txt', '/w/y.txt'], '/w'],
   [['/w/a/x.txt', '/w/ab/y.txt'], '/w'],
-])('files %j share "%s"', (paths, folder) => {
+])('the files %j have the common folder "%s"', (paths, folder) => {
   expect(commonFolderPrefix(paths)).toBe(folder);
 });
 
 const describeTree = (nodes: FileTreeNode[]): unknown[] =>
   nodes.map(({ name, file, children }) => (file ? name : [name, ...describeTree(children)]));
 
-it('shows folders first, and a file beside a folder of its name', () => {
+it('sorts folders before files, and keeps a file with the same name as a folder', () => {
   const files = ['/w/c.txt', '/w/a/b.txt', '/w/a', '/w/a/b.txt', '/w/a/2/x', '/other/y'];
   const tree = buildFileTree(
     files.map((path) => ({ path }) as LibraryItem),
@@ -31,6 +31,6 @@ it.each([
   ['notes.tsx', '', 'text'],
   ['answer', 'application/json', 'text'],
   ['plan.pdf', 'application/pdf', 'none'],
-])('%s (%s) can be shown as: %s', (name, type, kind) => {
+])('%s (%s) has the preview type %s', (name, type, kind) => {
   expect(previewKindOf(name, type)).toBe(kind);
 });

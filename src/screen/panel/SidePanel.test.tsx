@@ -32,14 +32,14 @@ afterEach(() => {
 
 const pressEscape = () => act(async () => fireEvent.keyDown(document.body, { key: 'Escape' }));
 
-it('offers to read anew only where that is possible', () => {
+it('shows the refresh button only on tabs that can be refreshed', () => {
   const refresh = () => screen.queryByRole('button', { name: 'Refresh activity' });
   expect(refresh()).toBeTruthy();
   act(() => sidePanel.setSidePanelTab('preview'));
   expect(refresh()).toBeNull();
 });
 
-it('leaves Escape to a window above it', async () => {
+it('leaves Escape to an open dialog above the panel', async () => {
   const above = document.createElement('div');
   above.className = 'modal-backdrop';
   document.body.append(above);
@@ -50,7 +50,7 @@ it('leaves Escape to a window above it', async () => {
   expect(sidePanel.state.get()).toMatchObject({ open: false, userClosed: true });
 });
 
-it('waits while a phone shows something else in place of the chat', async () => {
+it('on a phone: hides the panel while settings replace the chat, and ignores Escape', async () => {
   act(() => workspace.navigation.showPane('settings'));
   expect(screen.queryByRole('tablist')).toBeNull();
   await pressEscape();
@@ -58,7 +58,7 @@ it('waits while a phone shows something else in place of the chat', async () => 
   expect(screen.getByRole('tablist')).toBeTruthy();
 });
 
-it('gives way to its page once that is opened large, and to no other', () => {
+it('closes the panel when its previewed page opens in the large canvas, not for another page', () => {
   act(() => sidePanel.showSidePanelPreview({ kind: 'html', payload: { html: '<p>Plan' }, thread }));
   act(() => emitPageEvent('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Budget' }));
   expect(sidePanel.state.get().open).toBe(true);
@@ -72,6 +72,6 @@ it.each([
   ['two chats', 1122, 'split', 'beside'],
   ['two chats in the room of one', 992, 'split', 'instead'],
   ['a chat and the canvas in the room of one', 992, 'canvas', 'above'],
-])('with %s: %i px, %s, it stands %s', (_case, width, mode, place) => {
+])('with %s at %i px in %s mode, the panel position is "%s"', (_case, width, mode, place) => {
   expect(getPanelPosition(width, mode)).toBe(place);
 });

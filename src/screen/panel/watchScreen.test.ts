@@ -20,13 +20,13 @@ function watch(selectedMessages: Message[] = []) {
   return { state, signals };
 }
 
-it('tells once of a picture that arrived after the chat and before the panel', () => {
+it('signals once a screenshot that arrived before the panel was opened', () => {
   markScreenMessageSeen('early');
   expect(watch([picture('early')]).signals).toEqual(['early']);
   expect(watch([picture('early')]).signals).toEqual([]);
 });
 
-it('tells of a picture that arrives while its thread is open', () => {
+it('signals a new screenshot in the open thread, but none from loaded history', () => {
   const { state, signals } = watch();
   state.set({ selectedMessages: [picture('old')] });
   markScreenMessageSeen('new');
@@ -45,7 +45,7 @@ it('tells of a picture that arrives while its thread is open', () => {
   expect(signals).toEqual(['new']);
 });
 
-it('tells once of each running step that uses a screen', () => {
+it('signals each running step that uses a screen once', () => {
   const { state, signals } = watch();
   state.set({ selectedToolSteps: [step('1', 'bash')] });
   state.set({ selectedToolSteps: [step('1', 'bash'), step('2', 'Открыл браузер')] });

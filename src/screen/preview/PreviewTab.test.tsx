@@ -26,7 +26,7 @@ afterEach(() => {
   sidePanel.state.set({ preview: null });
 });
 
-it('enlarges a picture in steps and keeps the size for the next one', () => {
+it('zooms an image in steps, and keeps the zoom for the next image', () => {
   open({ kind: 'image', src: '/a.png', name: 'a.png' });
   for (let press = 0; press < 7; press += 1) fireEvent.click(button('Zoom in'));
   show({ kind: 'image', src: '/b.png', name: 'b.png' });
@@ -43,7 +43,7 @@ it('enlarges a picture in steps and keeps the size for the next one', () => {
   expect(button('Zoom out')).toHaveProperty('disabled', true);
 });
 
-it('offers to save a picture that the browser cannot show', () => {
+it('offers a download when the browser cannot show an image', () => {
   const download = vi.fn();
   open({ kind: 'image', src: 'blob:a', name: 'garden.heic', download });
   fireEvent.error(screen.getByRole('img'));
@@ -54,7 +54,7 @@ it('offers to save a picture that the browser cannot show', () => {
   expect(screen.getByRole('img')).toBeTruthy();
 });
 
-it('lets only that page run which the user has started', () => {
+it('runs the scripts of a page only after "Run" was pressed for that page', () => {
   const page = (text: string) =>
     ({
       kind: 'html',
@@ -69,7 +69,7 @@ it('lets only that page run which the user has started', () => {
   expect(button('Run')).toBeTruthy();
 });
 
-it('sends a form to the thread that it came from, and shows that it was answered', async () => {
+it('sends a form to the thread it came from, and disables it once it is answered', async () => {
   const submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }));
   mockEngineCalls(api, { submitWidget });
   const send = { type: 'button', label: 'Send', submit: true };

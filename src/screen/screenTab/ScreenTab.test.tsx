@@ -53,7 +53,7 @@ function show() {
 const shot = () => screen.getByAltText('Bot screenshot').getAttribute('src');
 const button = (name: string | RegExp) => screen.findByRole('button', { name });
 
-it('shows the picture that was asked for, else the newest, and each new one at its own address', async () => {
+it('shows the requested or else the newest screenshot, and reloads it on refresh', async () => {
   show();
   expect(shot()).toBe('/api/threads/thread-a/messages/new/image');
   act(() => sidePanel.state.set({ screenMessageId: 'old' }));
@@ -70,7 +70,7 @@ it('shows the picture that was asked for, else the newest, and each new one at i
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('knows for each bot whether the user holds its screen, also when the answer comes late', async () => {
+it('remembers for each bot whether the user controls its screen, also on a late response', async () => {
   show();
   const answer = pending<Response>();
   const sent: string[] = [];
@@ -90,7 +90,7 @@ it('knows for each bot whether the user holds its screen, also when the answer c
   await button('Take control');
 });
 
-it('goes over to the browser as soon as its pictures come', async () => {
+it('switches to the live browser when the first frame arrives', async () => {
   open('a');
   render(inWorkspace(<ScreenTab />, { engine: engine.state }));
   await waitFor(() => expect(browser.lines).toHaveLength(1));
@@ -111,7 +111,7 @@ it('goes over to the browser as soon as its pictures come', async () => {
   expect(events.map(({ text }) => text.length)).toEqual([4096, 904]);
 });
 
-it('takes a browser that only starts, and believes the engine that nobody has it', async () => {
+it('takes control before the first frame, and follows the control state of the engine', async () => {
   controlledScreens.set({ a: true });
   open('a');
   render(inWorkspace(<ScreenTab />, { engine: engine.state }));

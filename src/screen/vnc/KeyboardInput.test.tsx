@@ -28,7 +28,7 @@ function insert(data: string): boolean {
   return isTaken;
 }
 
-test('text without keys is struck, that of a key comes once, and nothing is pasted', () => {
+test('sends inserted text as key presses, sends a pressed key once, and ignores pasting', () => {
   expect(insert('ok')).toBe(false);
   expect(sent.splice(0)).toEqual(['+o', '-o', '+k', '-k']);
   fireEvent.keyDown(field, { key: 'a', code: 'KeyA' });
@@ -40,7 +40,7 @@ test('text without keys is struck, that of a key comes once, and nothing is past
   expect(sent).toEqual([]);
 });
 
-test('no key stays down on the desktop', () => {
+test('releases every pressed key, also when the field loses focus', () => {
   fireEvent.keyDown(field, { key: 'Shift', code: 'ShiftLeft' });
   fireEvent.keyDown(field, { key: 'A', code: 'KeyA' });
   fireEvent.keyUp(field, { key: 'Shift', code: 'ShiftLeft' });
@@ -51,7 +51,7 @@ test('no key stays down on the desktop', () => {
   expect(sent).toEqual(['+ffe9', '-ffe9']);
 });
 
-test('follows a word that a phone or an input method still changes', () => {
+test('corrects the sent text while an input method still changes the word', () => {
   fireEvent.compositionStart(field);
   for (const data of ['n', 'ni', '你']) {
     fireEvent.keyDown(field, { key: 'i', code: 'KeyI', keyCode: 229 });

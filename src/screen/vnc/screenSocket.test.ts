@@ -13,11 +13,14 @@ test.each([
   ['https://tolva.test/', '//evil.test/s', 'invalid_response'],
   ['https://tolva.test/', '/s?ticket=1', 'invalid_response'],
   ['https://tolva.test/', '/s#1', 'invalid_response'],
-])('a page at %s asks %s for a screen: %s', (address, path, expected) => {
-  const find = () => screenSocketUrl(path, pageAt(address));
-  if (expected.includes(':')) expect(find()).toBe(expected);
-  else expect(find).toThrow(expected);
-});
+])(
+  'for a page at %s and the path %s, the screen socket address is %s',
+  (address, path, expected) => {
+    const find = () => screenSocketUrl(path, pageAt(address));
+    if (expected.includes(':')) expect(find()).toBe(expected);
+    else expect(find).toThrow(expected);
+  },
+);
 
 test.each([
   ['tolva.ticket.12345678', '12345678'],
@@ -26,7 +29,7 @@ test.each([
   ['1234567', null],
   ['1234 5678', null],
   [null, null],
-])('the ticket %s travels as %s', (ticket, sent) => {
+])('sends the ticket %s in the subprotocol as %s', (ticket, sent) => {
   const own = sent === null ? [] : [`tolva.ticket.${sent}`];
   expect(screenSubprotocols(ticket)).toEqual(['binary', ...own]);
 });

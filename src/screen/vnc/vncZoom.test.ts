@@ -71,13 +71,13 @@ const gesture = (phase: string, type: string, detail: object) =>
     }),
   );
 
-it('changes nothing before the first picture of the desktop', () => {
+it('does not zoom before the first frame of the desktop', () => {
   Object.assign(client, { _fbWidth: 0 });
   expect(applyVncZoom(client, 9)).toBe(4);
   expect(client).toMatchObject({ scaleViewport: true, _display: { scale: 0.25 } });
 });
 
-it('enlarges around two fingers, a little beyond the limit while they pull', () => {
+it('zooms around a pinch, and returns to the maximum zoom when the fingers lift', () => {
   gesture('start', 'pinch', { magnitudeX: 30, magnitudeY: 40 });
   gesture('move', 'pinch', { magnitudeX: 60, magnitudeY: 80 });
   expect(client).toMatchObject({ scaleViewport: false, _display: { scale: 0.5 } });
@@ -92,7 +92,7 @@ it('enlarges around two fingers, a little beyond the limit while they pull', () 
   expect(screen.scrollLeft).toBe(0);
 });
 
-it('leaves a finger to the remote side until the desktop is enlarged', () => {
+it('sends a drag to the remote desktop at normal zoom, and scrolls when zoomed in', () => {
   gesture('start', 'drag', {});
   gesture('move', 'drag', { clientX: 180 });
   expect(reached).toHaveBeenCalledOnce();
@@ -105,7 +105,7 @@ it('leaves a finger to the remote side until the desktop is enlarged', () => {
   expect(reached).toHaveBeenCalledTimes(2);
 });
 
-it('keeps its zoom when the client fits the desktop anew', () => {
+it('keeps the zoom when the VNC client rescales the desktop', () => {
   expect(observed).toEqual([screen, client._canvas]);
   handle.set(2);
   resize();

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { clampPan, fitScale, focalScroll, nextZoomStep, zoomAtPoint, zoomLabel } from './zoom';
 
-it('goes from step to step, past one that is hardly away', () => {
+it('goes to the next zoom step, and skips a step that is almost reached', () => {
   const up = [1, 1.48, 1.49, 4, 9].map((zoom) => nextZoomStep(zoom, 'in'));
   const down = [1, 1.5, 2.5, 4].map((zoom) => nextZoomStep(zoom, 'out'));
   expect([up, down]).toEqual([
@@ -11,7 +11,7 @@ it('goes from step to step, past one that is hardly away', () => {
   expect([1, 1.5, 2.25, 3.96].map(zoomLabel)).toEqual(['1×', '1.5×', '2.3×', '4×']);
 });
 
-it('keeps the spot under the pointer, and the picture over its whole place', () => {
+it('keeps the point under the pointer in place, and the frame covered by the picture', () => {
   const size = { width: 400, height: 300 };
   const view = zoomAtPoint({ zoom: 1, x: 0, y: 0 }, 2, { x: 100, y: 150 }, size);
   expect(view).toEqual({ zoom: 2, x: -100, y: -150 });
@@ -24,7 +24,7 @@ it('keeps the spot under the pointer, and the picture over its whole place', () 
   });
 });
 
-it('scrolls a growing canvas so that its focus stays', () => {
+it('keeps the focus point in place when the canvas grows', () => {
   expect(fitScale({ width: 640, height: 640 }, { width: 1280, height: 800 })).toBe(0.5);
   expect(fitScale({ width: 640, height: 0 }, { width: 1280, height: 800 })).toBe(1);
   // The focus is at a quarter of a canvas that starts at 40 and doubles its size.

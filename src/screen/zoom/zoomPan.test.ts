@@ -48,7 +48,7 @@ it.each([
   ['double', 200, 2, 2],
   ['beyond the limit', 600, 4.5, 4],
   ['together', 60, 0.9, 1],
-])('two fingers: %s', (_, spread, shown, kept) => {
+])('zooms with two fingers: %s', (_, spread, shown, kept) => {
   pinch(spread);
   expect(view().zoom).toBeCloseTo(shown);
   expect(settled).not.toHaveBeenCalled();
@@ -63,13 +63,13 @@ it.each([
   expect(pan.down(at(3, 300, 200))).toBe(false);
 });
 
-it('keeps the spot between two fingers below them', () => {
+it('keeps the point between two fingers in place during a pinch', () => {
   pinch(200);
   // The picture stays centered.
   expect(view()).toEqual({ zoom: 2, x: -200, y: -150 });
 });
 
-it('leaves a mouse to the page until the picture is enlarged and may be moved', () => {
+it('ignores the mouse until the picture is zoomed in and mouse panning is allowed', () => {
   const click = () => {
     const claims = [
       pan.down(at(1, 300, 200, 'mouse')),
@@ -88,7 +88,7 @@ it('leaves a mouse to the page until the picture is enlarged and may be moved', 
   expect(pan.down(at(1, 300, 200, 'mouse', 1))).toBe(true);
 });
 
-it('moves an enlarged picture only once a finger has really moved', () => {
+it('pans a zoomed picture only after the finger has moved a few pixels', () => {
   pan.setZoomAt(2);
   expect(pan.down(at(1, 300, 200))).toBe(false);
   expect(pan.move(at(1, 305, 200))).toBe(false);
@@ -96,7 +96,7 @@ it('moves an enlarged picture only once a finger has really moved', () => {
   expect(view().x).toBe(-190);
 });
 
-it('scrolls an enlarged picture to its edge, then lets the page scroll', () => {
+it('scrolls a zoomed picture to its edge, then lets the page scroll', () => {
   expect(pan.scroll({ x: 10, y: 0 })).toBe(false);
   pan.setZoomAt(2, { x: 100, y: 50 });
   expect(view()).toEqual({ zoom: 2, x: 0, y: 0 });

@@ -19,7 +19,7 @@ const open = () => {
 const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-it('says of an archive that the engine has lost with its restart that it is gone', async () => {
+it('shows that an archive no longer exists when the engine responds with 404', async () => {
   method('startBackup').mockResolvedValue({ state: 'running' });
   method('getBackupJob').mockRejectedValueOnce(new EngineError('', 0));
   open();
@@ -31,7 +31,7 @@ it('says of an archive that the engine has lost with its restart that it is gone
   expect(screen.getByText(/^Status/).textContent).toContain('this archive no longer exists');
 });
 
-it('never offers the archive before in place of one that was refused', async () => {
+it('hides the previous archive when the next upload is rejected', async () => {
   method('uploadBackup').mockResolvedValueOnce({ id: 'old' });
   const here = {
     bots: 8,
@@ -69,7 +69,7 @@ it('never offers the archive before in place of one that was refused', async () 
   expect(screen.queryByRole('button', { name: 'Restore from archive' })).toBeNull();
 });
 
-it('shows no figures that the engine does not give', async () => {
+it('leaves out figures that the engine does not report', async () => {
   const { previewBackup } = await vi.importActual<typeof import('../../engine/endpoints/backup')>(
     '../../engine/endpoints/backup',
   );

@@ -20,7 +20,7 @@ const write = (value: string) => fireEvent.change(field(), { target: { value } }
 it.each([
   ['logs that were shown', { body: { payload: { techLogTail: 'broken' } } }, true],
   ['no logs that could not be shown', { status: 503 }, false],
-])('sends %s', async (_what, preview, includeTechLogs) => {
+])('a report includes %s', async (_what, preview, includeTechLogs) => {
   const sent = stubFetch(preview, { body: { ok: true } });
   await open();
   write('Nothing opens');
@@ -28,7 +28,7 @@ it.each([
   expect(sent[1]?.body).toMatchObject({ optInConfirmed: true, includeTechLogs });
 });
 
-it('keeps what was typed until it has left', async () => {
+it('keeps the typed report when the form is reopened, until it was sent', async () => {
   stubFetch({ body: { ok: true } });
   await open();
   write('It stands still');
@@ -41,7 +41,7 @@ it('keeps what was typed until it has left', async () => {
   expect(field().value).toBe('');
 });
 
-it('shows nobody what the person before them has typed', async () => {
+it('clears the typed report after signing out', async () => {
   stubFetch({ body: { ok: true } });
   await open();
   write('My diary does not open');

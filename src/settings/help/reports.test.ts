@@ -12,7 +12,7 @@ const input = {
   crash: null,
 };
 
-it('holds what was typed without what is secret, and the address only on purpose', () => {
+it('redacts email addresses in the description, and adds a contact only when given', () => {
   const payload = buildReportPayload(input);
   expect(payload).toMatchObject({
     description: 'First line\nwrite to [email]',
@@ -39,11 +39,11 @@ it.each([
   ['Win32', 'Mozilla', 'win32'],
   ['Linux armv8l', 'Android 14', 'android'],
   ['', 'Mozilla', 'web'],
-])('%s with %s is %s', (platform, userAgent, name) => {
+])('detects the platform %s with the user agent %s as %s', (platform, userAgent, name) => {
   expect(reportPlatform({ platform, userAgent })).toBe(name);
 });
 
-it('sends nothing without a yes, a text and a good address', async () => {
+it('sends no report without consent, a description and a valid contact address', async () => {
   const sent = stubFetch({});
   const codes = [
     await submitReport(input, false),
@@ -70,12 +70,12 @@ it.each([
     { ok: false, code: 'not_available' },
   ],
   [new Error('cut'), { ok: false, code: 'offline' }],
-])('tells truly what became of a report: %j', async (answer, result) => {
+])('returns the outcome of sending a report: %j', async (answer, result) => {
   stubFetch(answer);
   expect(await submitReport(input, true)).toMatchObject(result);
 });
 
-it('leaves out the log of the server, and says where nobody takes reports', async () => {
+it('removes the server log from the preview, and detects that reports are not available', async () => {
   const techLogTail = 'one\nfrom SERVER.LOG\ntwo';
   stubFetch(
     { body: { payload: { techLogTail }, sourcesRead: ['logs/server.log', 'crashes'] } },
@@ -85,7 +85,7 @@ it('leaves out the log of the server, and says where nobody takes reports', asyn
   expect(await previewReport(input)).toBe('not_available');
 });
 
-it('offers the first five crashes that have an id', async () => {
+it('lists the first five crashes with a valid id', async () => {
   const ids = ['abc', ...Array.from({ length: 7 }, (_, index) => `crash-000${index}`)];
   stubFetch({ body: { crashes: ids.map((crashId) => ({ crashId, summary: 'a\nb' })) } });
   const crashes = await fetchPendingCrashes();

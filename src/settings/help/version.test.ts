@@ -33,7 +33,7 @@ it.each([
   expect(parseBuildNumber(value)).toBe(build);
 });
 
-it('takes each field from where it is, and its own for what is missing', () => {
+it('reads version fields from different places, and uses a fallback for missing ones', () => {
   const fields = versionFieldsOf({ build: { version: '9.1', number: '#50' }, engine: null });
   expect(fields).toEqual({ tolvaVersion: 'v9.1', buildNumber: 50, engineVersion: null });
   expect(versionLine(readVersionInfo(fields))).toBe('Tolva v9.1 · build #50');

@@ -15,7 +15,7 @@ const emptyEngine = () =>
 
 afterEach(cleanup);
 
-it('shows all settings where a link leads to a page that does not exist', () => {
+it('shows all settings when a link opens an unknown page', () => {
   const workspace = makeWorkspace({ engine: emptyEngine() });
   const { openSettings } = workspace.navigation;
   openSettings('from the future');
@@ -28,7 +28,7 @@ it('shows all settings where a link leads to a page that does not exist', () => 
   expect(search()).not.toBeNull();
 });
 
-it('opens what only its first page shows, when a search leads there', () => {
+it('opens a page that has no settings tab of its own, such as notifications', () => {
   const workspace = makeWorkspace({ engine: emptyEngine() });
   workspace.navigation.openSettings('notifications');
   render(inWorkspace(<SettingsHome />, workspace));
@@ -38,7 +38,7 @@ it('opens what only its first page shows, when a search leads there', () => {
 it.each([
   ['Language', ['Language']],
   ['General', ['All settings', 'General']],
-])('calls a page as the row that opens it: %s', async (title, way) => {
+])('gives a page the title of the row that opens it: %s', async (title, way) => {
   render(inWorkspace(<SettingsHome />, makeWorkspace({ engine: emptyEngine() })));
   for (const row of way) {
     fireEvent.click(screen.getByRole('button', { name: new RegExp(`^${row}`) }));

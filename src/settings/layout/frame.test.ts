@@ -14,14 +14,14 @@ const same = (text: string) => text;
 const idsFor = (query: string, isAdvanced = false) =>
   findTabs({ query, isAdvanced, translate: same }).map(({ id }) => id);
 
-it('finds a page by its name in the language of the page, and by its id in any', () => {
+it('finds a settings page by its translated name and by its id', () => {
   expect(idsFor(' сейф ')).toEqual(['vault']);
   expect(idsFor('VAULT')).toEqual(['vault']);
   expect(idsFor('zzz')).toEqual([]);
   expect(idsFor('')).toHaveLength(SETTINGS_TABS.length - 3);
 });
 
-it('keeps the pages of the advanced mode for those who want them', () => {
+it('shows advanced pages only in advanced mode', () => {
   expect(idsFor('voice')).toEqual([]);
   expect(idsFor('voice', true)).toEqual(['voice']);
   expect(getVisibleTab('voice', true)).toBe('voice');
@@ -29,7 +29,7 @@ it('keeps the pages of the advanced mode for those who want them', () => {
   expect(getVisibleTab('vault', false)).toBe('vault');
 });
 
-it('leads to each page by exactly one row of the narrow list', () => {
+it('links each settings page from exactly one row of the narrow menu', () => {
   const targets = SETTINGS_MENU.flatMap(({ rows }) => rows).flatMap(({ target }) =>
     target.kind === 'tab' ? [target.tab] : [],
   );
@@ -47,13 +47,16 @@ it.each([
   ['storage', undefined, 'storage', 'Полная версия (Desktop)'],
   ['bots_import', undefined, 'bots_import', 'Настройки'],
   ['from the future', undefined, 'from the future', 'Настройки'],
-])('opens "%s" on a phone where it belongs', (tab, screen, alone, title) => {
-  expect(mobileScreenForTab(tab)?.id).toBe(screen);
-  expect(standaloneTabFor(tab)).toBe(alone);
-  if (title) expect(deepScreenTitle(tab)).toBe(title);
-});
+])(
+  'on a phone: finds the screen and title for the settings page "%s"',
+  (tab, screen, alone, title) => {
+    expect(mobileScreenForTab(tab)?.id).toBe(screen);
+    expect(standaloneTabFor(tab)).toBe(alone);
+    if (title) expect(deepScreenTitle(tab)).toBe(title);
+  },
+);
 
-it('begins with the list where no single page was asked for', () => {
+it('finds the menu row of a page, and none for the general page', () => {
   expect(menuRowForTab('general')).toBeUndefined();
   expect(menuRowForTab('storage')?.id).toBe('memory');
 });
@@ -73,12 +76,12 @@ it.each([
   ['пригласить', ['share', 'room']],
   ['invite', ['haveCodeV4', 'share', 'room']],
   ['нет такой настройки', []],
-])('finds the rows of the first page by "%s"', (query, keys) => {
+])('finds rows of the settings home with the search "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: () => true });
   expect(groups.flatMap(({ rows }) => rows).map(({ key }) => key)).toEqual(keys);
 });
 
-it('leaves out a row that leads nowhere, and a group without rows', () => {
+it('hides settings rows that are not offered, and groups without rows', () => {
   const groups = findHomeRows({
     query: '',
     translate: same,

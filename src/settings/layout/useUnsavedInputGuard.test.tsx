@@ -43,7 +43,7 @@ it.each([
     false,
     true,
   ],
-])('leaving with %s', (_case, type, hasFailed, asks) => {
+])('asks before closing only if there is unsaved input: %s', (_case, type, hasFailed, asks) => {
   const close = vi.fn();
   render(<Window close={close} hasFailed={hasFailed} />, { wrapper: I18nProvider });
   type();

@@ -38,7 +38,7 @@ function show(
 }
 
 it.each(['team', 'create-team', 'apps', 'skills'])(
-  'says in the view "%s" why the lists could not be read, and reads them again',
+  'in the view "%s": shows a loading error, and loads again on "Retry"',
   async (view) => {
     const { loadProfileData } = show(view, { profileError: 'Too many requests.' });
     await act(async () => {});
@@ -48,7 +48,7 @@ it.each(['team', 'create-team', 'apps', 'skills'])(
   },
 );
 
-it('says that skills are off instead of that there are none', async () => {
+it('says that skills are turned off instead of showing an empty list', async () => {
   const config = { features: { skillBurger: false } };
   const settings = { ...createStore({ config }), loadConfig: async () => null };
   show('skills', {}, {}, { settingsStore: settings as unknown as SettingsStore });
@@ -57,7 +57,7 @@ it('says that skills are off instead of that there are none', async () => {
   expect(screen.queryByText('No skills found')).toBeNull();
 });
 
-it('shows twelve bots, and opens work only where its conversation is known', async () => {
+it('limits the team diagram to twelve bots, and links only work with a known thread', async () => {
   const running = [
     { id: 'a', label: 'Trip', botId: 'bot 2', threadId: 't', at: 0 },
     { id: 'b', label: 'Homeless', botId: 'gone' },
@@ -73,7 +73,7 @@ it('shows twelve bots, and opens work only where its conversation is known', asy
   expect(selectThread).toHaveBeenCalledExactlyOnceWith('bot 2', 't');
 });
 
-it('does not call a list empty before it was read', async () => {
+it('shows the empty state only after loading has finished', async () => {
   const reading = pending<void>();
   show('apps', {}, { loadProfileData: () => reading.promise });
   expect(screen.queryByText('No published apps')).toBeNull();
@@ -81,7 +81,7 @@ it('does not call a list empty before it was read', async () => {
   expect(screen.getByText('No published apps')).toBeTruthy();
 });
 
-it('tells whose each skill is, and whether it can be changed', async () => {
+it('shows for each skill its bot and whether it is editable, read-only or off', async () => {
   const skillBurgers = [
     { name: 'plan', summary: 'Plans the week', canChange: true, botId: 'bot 1' },
     { name: 'plan', summary: '', canChange: false, botId: 'gone' },
@@ -96,7 +96,7 @@ it('tells whose each skill is, and whether it can be changed', async () => {
   ]);
 });
 
-it('saves no file when the export fails', async () => {
+it('saves no file when the team export fails', async () => {
   const saveBlob = vi.spyOn(saving, 'saveBlob').mockImplementation(() => {});
   const exportTeamBackup = vi.fn(async () => ({ format: 'openkova.backup' }));
   exportTeamBackup.mockRejectedValueOnce(new EngineError('busy', 429));

@@ -12,7 +12,7 @@ it.each([
   [3, '3 threads', '3 диалога'],
   [11, '11 threads', '11 диалогов'],
   [21, '21 threads', '21 диалог'],
-])('%s reads right in both languages', (count, english, russian) => {
+])('formats a count of %s threads in English and Russian', (count, english, russian) => {
   expect(formatCount('threads', count)).toBe(english);
   applyLanguage('ru');
   expect(formatCount('threads', count)).toBe(russian);
@@ -22,7 +22,7 @@ it.each([
   ['neither the main thread nor what was put away', 1, undefined],
   ['also those of a long list that are not here', 79, 80],
   ['at least those that are here, whatever the engine counts', 1, 0],
-])('counts %s', (_, expected, open) => {
+])('counts the threads of a bot: %s', (_, expected, open) => {
   const tasks = [makeThread('b-main'), makeThread('x'), makeThread('y', { archivedAt: 1 })];
   const counts = { settled: 0, archived: 1, runs: 0, settledMore: 0 };
   const threadCounts = open === undefined ? undefined : { ...counts, open };

@@ -59,7 +59,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('asks once the typing pauses, and only the newest answer counts', async () => {
+it('searches when typing pauses, and ignores late results of an older query', async () => {
   const { ask } = await show();
   const answers: ((found: ReturnType<typeof page>) => void)[] = [];
   ask.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
@@ -83,15 +83,18 @@ it.each([
   [new EngineError('', 503), 'The index is still warming up.'],
   [new EngineError('', 409), 'The index is still warming up.'],
   [new EngineError('', 500), 'Tolva temporarily cannot complete the request.'],
-])('tells of a search that failed with %s and keeps what the page found', async (error, told) => {
-  const { ask } = await show();
-  ask.mockRejectedValue(error);
-  await type('tea');
-  expect(screen.getByRole('listbox').textContent).toContain(told);
-  expect(options()).toEqual([expect.stringContaining('tea')]);
-});
+])(
+  'shows an error when the search fails with %s, and keeps the local results',
+  async (error, told) => {
+    const { ask } = await show();
+    ask.mockRejectedValue(error);
+    await type('tea');
+    expect(screen.getByRole('listbox').textContent).toContain(told);
+    expect(options()).toEqual([expect.stringContaining('tea')]);
+  },
+);
 
-it('shows more messages on demand, until there are none', async () => {
+it('loads more messages on request, until none are left', async () => {
   const { ask, onClose } = await show();
   const many = (from: number, count: number) =>
     Array.from({ length: count }, (_, at) => hit(`m${from + at}`, { messageId: `m${from + at}` }));
@@ -115,14 +118,14 @@ it('shows more messages on demand, until there are none', async () => {
   expect(onClose).not.toHaveBeenCalled();
 });
 
-it('says once that nothing was found', async () => {
+it('shows a single message when nothing is found', async () => {
   await show();
   await type('xylophone');
   expect(screen.getByText('No matches yet')).toBeTruthy();
   expect(document.body.textContent).not.toContain('shown above');
 });
 
-it('opens each kind of row in its own way', async () => {
+it('opens settings, bots and commands, and shows an error when opening fails', async () => {
   const { engine, onClose, onSelect, onOpenSetting } = await show();
   const before = engine.get().selection;
   const heard = vi.fn();
@@ -150,7 +153,7 @@ it('opens each kind of row in its own way', async () => {
   expect(onSelect).toHaveBeenCalledTimes(1);
 });
 
-it('says of a chat that it was put away, and opens it with another press', async () => {
+it('marks an archived chat, and restores it only after a second click', async () => {
   const { ask, onClose, onSelect } = await show();
   ask.mockResolvedValue(
     page(hit('walnuts', { threadId: 'a', isPutAway: true }), hit('figs', { threadId: 'b' })),
@@ -170,7 +173,7 @@ it('says of a chat that it was put away, and opens it with another press', async
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('leads from a bot in the archive, and from its messages, to where it comes back', async () => {
+it('opens the archive for an archived bot and for its messages', async () => {
   const { ask, onSelect, onOpenSetting } = await show();
   ask.mockResolvedValue(page(hit('walnuts', { botId: 'zora', botName: 'Zora', messageId: 'z' })));
   await type('zora');
@@ -184,7 +187,7 @@ it('leads from a bot in the archive, and from its messages, to where it comes ba
   expect(onSelect).not.toHaveBeenCalled();
 });
 
-it('tells bots of the same name apart, in their rows and in those of their messages', async () => {
+it('numbers bots with the same name, also in the results for their messages', async () => {
   const twins = ['a', 'b'].map((id) =>
     makeBot(id, { name: 'Mira', messages: [makeMessage(`of ${id}`, 1, { text: 'walnuts' })] }),
   );

@@ -20,7 +20,7 @@ const sizesOf = ({ bots, threads, content, settings }: SearchSections) =>
   [bots, threads, content, settings].map((list) => list.length);
 const idsOf = (list: SearchEntry[]) => list.map(({ id }) => id);
 
-it('lists what the page and the engine both found once, as the page found it', () => {
+it('merges duplicate results of the page and the engine, and keeps the local entry', () => {
   const local = [
     entry('local:thread:t1', { type: 'thread', threadId: 't1' }),
     entry('local:message:m1', { messageId: 'm1', threadId: 't1', source: 'waiting' }),
@@ -38,7 +38,7 @@ it('lists what the page and the engine both found once, as the page found it', (
   expect(idsOf(joined.content)).toEqual(['local:message:m1', 'message:m2', 'memory:a']);
 });
 
-it('puts main threads first, then pinned ones, then those that are loaded', () => {
+it('sorts main threads first, then pinned threads, then loaded threads', () => {
   const thread = (id: string, values: Partial<SearchEntry>) =>
     entry(id, { type: 'thread', threadId: id, ...values });
   const local = [thread('busy', {}), thread('pinned', { isPinned: true })];
@@ -47,7 +47,7 @@ it('puts main threads first, then pinned ones, then those that are loaded', () =
   expect(idsOf(threads)).toEqual(['main', 'pinned', 'busy', 'found']);
 });
 
-it('keeps the list short, except for what waits', () => {
+it('limits the length of each section depending on the selected filter', () => {
   const local = [
     ...many(9, 'bot', { type: 'bot' }),
     ...many(9, 'near'),
@@ -62,7 +62,7 @@ it('keeps the list short, except for what waits', () => {
   expect(sizes('waiting')[2]).toBe(9);
 });
 
-it('shows the rest of what was found in texts on demand, also what the page knew', () => {
+it('shows more text results in steps, without repeating local results', () => {
   const local = many(9, 'near');
   const further = [...many(9, 'near', fts), ...many(60, 'far', fts)];
   const look = (presses: number, hasNext: boolean) => {
@@ -101,7 +101,7 @@ it.each([
   ['Backspace', { isScoped: true, query: 'a' }, null],
   ['Backspace', {}, null],
 ])(
-  '%s with %o',
+  'handles the key %s in the search window with %o',
   (key, {
     shiftKey = false,
     metaKey = false,

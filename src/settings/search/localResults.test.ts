@@ -84,11 +84,11 @@ it.each<
   ['only what waits', 'paris', 'waiting', undefined, ['message:open']],
   ['texts without anything typed: only what waits', '', 'messages', undefined, ['message:open']],
   ['threads in use', 'paris', 'live', undefined, ['thread:pinned', 'thread:busy']],
-])('%s', (_, query, filter, scope, found) => {
+])('lists local search results: %s', (_, query, filter, scope, found) => {
   expect(find(query, filter, scope)).toEqual(found);
 });
 
-it('lists settings and commands in their order, and the files of the selected bot', () => {
+it('lists settings and commands in a fixed order, and the files of the selected bot', () => {
   const all = find('', 'settings');
   expect(all).toHaveLength(27);
   expect([all[0], all[18], all[19]]).toEqual([
@@ -131,13 +131,13 @@ it.each([
   ['lent коды', 'place:access'],
   ['help помощь', 'panel:help'],
   ['notifications уведомления', 'panel:notifications'],
-])('finds what people keep by each of the words "%s"', (words, id) => {
+])('finds the same entry with each of the words "%s"', (words, id) => {
   expect(words.split(' ').map((word) => [word, find(word)[0]])).toEqual(
     words.split(' ').map((word) => [word, id]),
   );
 });
 
-it('tells what a bot has done by itself from what waits for a yes', () => {
+it('lists an automatically applied action as a message, not as waiting for approval', () => {
   const done = card('The chat is in the archive', { autoApplied: true, requestId: 'r' });
   const bots = [makeBot('main', { messages: [makeMessage('m', 1, { text: '', card: done })] })];
   const find = (query: string, filter: SearchFilter) =>
@@ -147,7 +147,7 @@ it('tells what a bot has done by itself from what waits for a yes', () => {
   expect(find('archive', 'messages')).toMatchObject([told]);
 });
 
-it('finds archived bots by name, below those in use and without their threads', () => {
+it('finds archived bots by name, after active bots and without their threads', () => {
   const archivedBots = [makeBot('old', { name: 'Paris of old', tasks: anna.tasks })];
   const find = (query: string) =>
     localSearchResults({ bots, archivedBots, selection: null }, query, 'bots', null);
@@ -158,7 +158,7 @@ it('finds archived bots by name, below those in use and without their threads', 
   expect(find('').some(({ isArchived }) => isArchived)).toBe(false);
 });
 
-it('finds the greeting in the words that the reader sees', () => {
+it('finds the default greeting by its text in the current language', () => {
   const greeting = makeMessage('greeting', 1, { text: defaultGreetingText });
   const bots = [makeBot('main', { messages: [greeting] })];
   const found = localSearchResults({ bots, selection: null }, 'personal concierge', 'all', null);

@@ -3,7 +3,7 @@ import { highlightMatches, includesAllWords, parseSearchQuery } from '../../i18n
 import { getMarkedTexts } from './getMarkedTexts';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
-it('folds capitals, accents and ё, and keeps й', () => {
+it('ignores case, accents and the dots of ё, but distinguishes й from и', () => {
   for (const [text, folded] of [
     ['  Ёлка — ÉCOLE, №5! ', 'елка ecole 5'],
     ['Мой ЧАЙ', 'мой чай'],
@@ -14,7 +14,7 @@ it('folds capitals, accents and ё, and keeps й', () => {
   }
 });
 
-it('reads a query in both alphabets, groups of letters first', () => {
+it('converts a query between the Latin and the Cyrillic alphabet', () => {
   expect(searchVariants('Schuka')).toEqual(['schuka', 'щука']);
   expect(searchVariants('Юля')).toEqual(['юля', 'yulya']);
   expect(searchVariants('42')).toEqual(['42']);
@@ -31,11 +31,11 @@ it.each([
   ['мои', 'мой', false],
   ['mira otto', 'Mira', false],
   ['', 'anything', true],
-])('%s in "%s": %s', (query, text, isFound) => {
+])('the query "%s" matches "%s": %s', (query, text, isFound) => {
   expect(matchesSearch(query, undefined, text)).toBe(isFound);
 });
 
-it('joins the fields, so that a query may go from one to the next', () => {
+it('matches a query across several fields', () => {
   expect(matchesSearch('mira research', 'Mira', null, 'Research')).toBe(true);
 });
 
@@ -43,11 +43,11 @@ it.each([
   ['…a <mark>black</mark> <mark>tea</mark> or <mark>tea</mark>', ['black tea', 'black']],
   ['<mark>R&amp;D</mark> costs', ['R&D']],
   ['nothing marked', []],
-])('of "%s" the chat looks for %j', (piece, words) => {
+])('extracts from the snippet "%s" the words %j to find in the chat', (piece, words) => {
   expect(getMarkedTexts(piece)).toEqual(words);
 });
 
-it('shows the piece of a text that was found, with nothing but the matches marked', () => {
+it('shows the matching part of a text, and marks only the matches', () => {
   const far = `${'before '.repeat(40)}the kumquat${' after'.repeat(40)}`;
   const show = (text: string, query: string) =>
     highlightMatches(

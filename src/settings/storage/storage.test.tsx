@@ -54,7 +54,7 @@ const press = (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 const callsTo = (path: string) => sent.filter((call) => call.path === path);
 
-it('guesses nothing, and says of each part alone why it could not be read', async () => {
+it('shows missing figures as "No data", and an error only in the section that failed', async () => {
   answers.usage = { categories: [{ kind: 'logs' }] };
   await open();
   expect(screen.getByText(/The server returned an unsupported response/)).toBeTruthy();
@@ -66,7 +66,7 @@ it('guesses nothing, and says of each part alone why it could not be read', asyn
   expect(screen.getByText('0% of total usage')).toBeTruthy();
 });
 
-it('compacts once for two presses, and follows the job to its end', async () => {
+it('starts compaction once on a double click, and follows the job until it ends', async () => {
   vi.useFakeTimers();
   await open();
   const all = screen.getByRole('button', { name: 'Compact all' });
@@ -88,7 +88,7 @@ it('compacts once for two presses, and follows the job to its end', async () => 
   expect(sent).toHaveLength(asked);
 });
 
-it('cleans up exactly what was shown, with one key for each preview', async () => {
+it('cleans up the previewed selection, with the same idempotency key on a retry', async () => {
   await open();
   await press('Quarantine');
   await press('Pin film.mp4');
@@ -109,7 +109,7 @@ it('cleans up exactly what was shown, with one key for each preview', async () =
   expect(callsTo('usage')).toHaveLength(2);
 });
 
-it('never commits a preview that is old: it shows a new one', async () => {
+it('loads a new preview instead of committing an outdated one', async () => {
   const stale = /A fresh dry-run was loaded; commit was not performed/;
   await open();
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T10:00:00Z') });
@@ -127,7 +127,7 @@ it('never commits a preview that is old: it shows a new one', async () => {
   expect(callsTo('cleanup/preview')).toHaveLength(3);
 });
 
-it('only shows what would be deleted for ever', async () => {
+it('previews a permanent deletion, but keeps the confirm button disabled', async () => {
   await open();
   await press('Purge archive & trash permanently');
   const confirm = screen.getByRole('button', { name: /^Blocked until Passkey/ });
@@ -142,6 +142,6 @@ it.each([
   ['.trash', 'Quarantine (.trash)'],
   ['Weather', 'Weather'],
   ['', 'Other'],
-])('calls the category "%s" "%s"', (kind, label) => {
+])('labels the storage category "%s" as "%s"', (kind, label) => {
   expect(storageCategoryLabel(kind)).toBe(label);
 });

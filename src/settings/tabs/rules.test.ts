@@ -26,17 +26,20 @@ it.each([
   ['https://test.example/app#s=settings&to=x', main],
   ['https://test.example.evil.example/app#s=settings', main],
   ['javascript:alert(1)', main],
-])('leads from %j to the cabinet and nowhere else', (candidate, url) => {
-  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
-  vi.stubEnv('VITE_TOLVA_CLOUD_TEST_HOST', 'test.example');
-  expect(telegramSettingsUrl(candidate)).toBe(url);
-});
+])(
+  'uses the settings address %j only on a known cloud host, else the default',
+  (candidate, url) => {
+    vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+    vi.stubEnv('VITE_TOLVA_CLOUD_TEST_HOST', 'test.example');
+    expect(telegramSettingsUrl(candidate)).toBe(url);
+  },
+);
 
-it('knows no cabinet where there is no cloud', () => {
+it('returns no cloud settings address without a cloud host', () => {
   expect(telegramSettingsUrl(main)).toBeNull();
 });
 
-it('lists each real microphone once', () => {
+it('lists each physical microphone once', () => {
   const device = (deviceId: string, label = '', kind: MediaDeviceKind = 'audioinput') => ({
     deviceId,
     label,
@@ -73,18 +76,28 @@ it.each([
   [session(' ёлка'), null, ' ёлка', 'Ё', null, false],
   [session('Phone', ['admin']), cloud('a***@b.example', 'pro'), 'a***@b.example', 'A', 'Pro', true],
   [session('Phone', ['client']), cloud(null, null), 'Phone', 'P', null, false],
-])('tells who owns the workspace: %j, %j', (session, cloudSession, name, letter, plan, isFull) => {
-  const signIn = { session, cloudSession };
-  expect([ownerName(signIn), ownerLetter(signIn), cloudPlan(signIn)]).toEqual([name, letter, plan]);
-  expect(hasFullAccess(signIn)).toBe(isFull);
-});
+])(
+  'shows the name, plan and access of the signed-in user: %j, %j',
+  (session, cloudSession, name, letter, plan, isFull) => {
+    const signIn = { session, cloudSession };
+    expect([ownerName(signIn), ownerLetter(signIn), cloudPlan(signIn)]).toEqual([
+      name,
+      letter,
+      plan,
+    ]);
+    expect(hasFullAccess(signIn)).toBe(isFull);
+  },
+);
 
 it.each([
   [{ ...session('phone'), name: 'Ada' } as Session, 'Ada', 'P'],
   [{ kind: 'loopback', scopes: [], name: 'Émile' } as Session, 'Émile', 'T'],
   [{ kind: 'loopback', scopes: [] } as Session, 'Tolva owner', 'T'],
   [null, 'Account', 'T'],
-])('calls %j by their name, and nobody an owner who may be a guest', (session, title, letter) => {
-  const signIn = { session, cloudSession: null };
-  expect([personTitle(signIn), ownerLetter(signIn)]).toEqual([title, letter]);
-});
+])(
+  'shows the name of the user, or a generic title, for the session %j',
+  (session, title, letter) => {
+    const signIn = { session, cloudSession: null };
+    expect([personTitle(signIn), ownerLetter(signIn)]).toEqual([title, letter]);
+  },
+);

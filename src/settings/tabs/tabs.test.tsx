@@ -43,7 +43,7 @@ const getSwitch = (name: string) => screen.getByRole<HTMLButtonElement>('switch'
 const isOn = (name: string) => getSwitch(name).getAttribute('aria-checked') === 'true';
 const saveError = new EngineError('The disk is full.', 507, 'disk_full');
 
-it('shows the privacy that the engine has, also when it refuses a change', async () => {
+it('resets a privacy switch when saving fails, and confirms a saved change', async () => {
   const { settingsStore, saveConfig, settle } = createSettingsStore({
     privacy: { usageData: true },
   });
@@ -67,7 +67,7 @@ it('shows the privacy that the engine has, also when it refuses a change', async
   expect(engine.setNotice).toHaveBeenCalledWith('Privacy settings saved');
 });
 
-it('changes one feature at a time and keeps it off when the engine refuses', async () => {
+it('locks the other feature switches while saving, and keeps a feature off on an error', async () => {
   const { settingsStore, saveConfig, settle } = createSettingsStore({ features: {} });
   render(inWorkspace(<FeaturesSettings />, { settingsStore }));
   expect(['Skills', 'Thread tabs', 'Suggested replies'].map(isOn)).toEqual([true, false, true]);
@@ -84,7 +84,7 @@ it('changes one feature at a time and keeps it off when the engine refuses', asy
   expect(isOn('Thread tabs')).toBe(true);
 });
 
-it('shows what was changed in another window once this one is used again', async () => {
+it('reloads the features when the window gets focus', async () => {
   const { settingsStore } = createSettingsStore({ features: {} });
   render(inWorkspace(<FeaturesSettings />, { settingsStore }));
   const config = normalizeConfig({ features: { skillBurger: false } });
@@ -109,7 +109,7 @@ async function showPrefs(enumerateDevices?: () => Promise<object[]>) {
 const choose = (select: HTMLSelectElement, value: string) =>
   fireEvent.change(select, { target: { value } });
 
-it('follows the microphones as they come and go, and keeps the chosen one', async () => {
+it('updates the microphone list when devices change, and keeps the saved choice', async () => {
   let devices = [microphone('desk', 'Desk'), microphone('hidden')];
   const { mediaDevices, select } = await showPrefs(async () => devices);
   expect([...select.options].map(({ text }) => text)).toEqual([
@@ -127,7 +127,7 @@ it('follows the microphones as they come and go, and keeps the chosen one', asyn
   expect(window.localStorage.getItem('tolva.general.microphone')).toBe('desk');
 });
 
-it('says why there is no list of microphones, and reads it again', async () => {
+it('explains why the microphone list is unavailable, and reloads it on "Retry"', async () => {
   const { select } = await showPrefs();
   expect(select.disabled).toBe(true);
   expect(screen.getByText(/does not expose the device list/)).toBeTruthy();
@@ -138,7 +138,7 @@ it('says why there is no list of microphones, and reads it again', async () => {
   expect(screen.getByText(/No microphones found/)).toBeTruthy();
 });
 
-it('keeps showing what is stored when this device stores nothing more', async () => {
+it('keeps showing the stored choice when the device cannot save a new one', async () => {
   await showPrefs(async () => [microphone('desk', 'Desk')]);
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('full');

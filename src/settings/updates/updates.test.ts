@@ -27,11 +27,11 @@ it.each([
   ['a damaged newest', { ok: true, currentVersion: '2', latestVersion: '<3>' }, 'unknown', false],
   ['a download', { phase: 'downloading', progress: 140 }, 'downloading', true],
   ['a policy that ends it', { policy: { severity: 'mandatory' } }, 'available', true],
-])('an answer with %s', (_, answer, phase, updateAvailable) => {
+])('reads the update status from a response with %s', (_, answer, phase, updateAvailable) => {
   expect(normalizeUpdateStatus(answer)).toMatchObject({ phase, updateAvailable });
 });
 
-it('must be updated when the engine refuses it, whatever else it says', async () => {
+it('requires an update when the engine responds with 426', async () => {
   stubFetch({ status: 426, body: '<html>' }, { status: 500 });
   expect(await fetchUpdateStatus()).toMatchObject({ severity: 'mandatory', phase: 'available' });
   await expect(fetchUpdateStatus()).rejects.toThrow('Update status HTTP 500');
@@ -44,7 +44,7 @@ it.each([
   ['https://elsewhere.test/app.pkg', null],
   ['javascript:alert(1)', null],
   [`/${'a'.repeat(2048)}`, null],
-])('the installer %s', (link, safe) => {
+])('accepts the installer link %s only on a trusted HTTPS host', (link, safe) => {
   expect(safeUpdateLink(link, 'https://tolva.test')).toBe(safe);
 });
 
@@ -59,11 +59,11 @@ it.each([
   ['with markup', { bullets: ['<b>One</b>'] }, false],
   ['with a script', { title: 'javascript : x' }, false],
   ['in no language that is known', { title: { de: 'Neu' } }, false],
-])('a card %s is shown: %s', (_, change, isShown) => {
+])('shows an announcement card %s: %s', (_, change, isShown) => {
   expect(normalizeAnnouncement({ ...card, ...change }, now) !== null).toBe(isShown);
 });
 
-it('shows the newest first, each once, and links only to safe places', () => {
+it('sorts announcements by date, removes duplicates and drops unsafe links', () => {
   const list = [
     { ...card, startsAt: 1, url: 'http://a.test' },
     { ...card, title: 'Again' },
@@ -75,7 +75,7 @@ it('shows the newest first, each once, and links only to safe places', () => {
   ]);
 });
 
-it('reads each source for itself and prefers what the engine says', async () => {
+it('loads both announcement sources independently, and prefers the engine', async () => {
   stubFetch({ body: [card] }, { body: { cards: [{ ...card, title: 'Old' }] } });
   expect(await loadAnnouncements()).toMatchObject({ cards: [{ title: 'News' }], errors: [] });
   stubFetch({ status: 503 }, { body: [card] });
@@ -85,7 +85,7 @@ it('reads each source for itself and prefers what the engine says', async () => 
   });
 });
 
-it('reads no answer that is too large', async () => {
+it('rejects a response that is too large', async () => {
   stubFetch(
     { body: JSON.stringify('я'.repeat(127_999)) },
     { body: JSON.stringify('a'.repeat(255_999)) },
@@ -94,7 +94,7 @@ it('reads no answer that is too large', async () => {
   await expect(fetchJsonCapped('/feed')).rejects.toThrow('too large');
 });
 
-it('shows one card of a partner in seven days', async () => {
+it('shows a partner card at most once in seven days', async () => {
   const claims = [0, 6 * DAY, 7 * DAY, 6 * DAY];
   const granted: boolean[] = [];
   for (const after of claims) granted.push(await claimPartnerImpression('a', now + after));

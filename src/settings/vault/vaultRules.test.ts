@@ -22,7 +22,7 @@ const login = {
   exactHost: true,
 };
 
-test('sends what was typed, and nothing for nobody', () => {
+test('builds a new record from the typed values, and requires at least one bot', () => {
   expect(vaultSecretBody(' Key ', ' v ', ['a'])).toEqual({
     name: 'Key',
     value: ' v ',
@@ -39,14 +39,14 @@ test('sends what was typed, and nothing for nobody', () => {
   expect(() => vaultLoginBody(login, null)).toThrow('Choose which bots');
 });
 
-test('a replacement changes only what was typed', () => {
+test('updates only the fields that were filled in', () => {
   expect(secretPatch(' New ', '')).toEqual({ name: 'New' });
   expect(secretPatch('', 'v')).toEqual({ value: 'v' });
   const nothing = { site: '', username: ' ', password: '', totp: '1', exactHost: false };
   expect(loginPatch(nothing)).toEqual({ totp: '1', exactHost: false });
 });
 
-test('chooses bots one by one', () => {
+test('adds and removes single bots, and lists the names of the chosen bots', () => {
   expect(toggleVaultBot('all', 'a', true)).toEqual(['a']);
   expect(toggleVaultBot(['a'], 'a', true)).toEqual(['a']);
   expect(toggleVaultBot(['a'], 'a', false)).toBeNull();
@@ -61,11 +61,11 @@ test.each([
   ['secret', { id: 'a1', source: 'env' }, false],
   ['secret', { id: '../a' }, false],
   ['login', { id: 'bitwarden%3a1' }, false],
-] as const)('a %s %j can be deleted here: %s', (kind, record, isDeletable) => {
+] as const)('a vault %s %j can be deleted: %s', (kind, record, isDeletable) => {
   expect(isDeletableVaultItem(kind, record)).toBe(isDeletable);
 });
 
-test('finds records by name, site and source', () => {
+test('filters vault records by type and by source', () => {
   const listing = {
     secrets: [{ id: '1', name: 'Mail key', bots: 'all', source: 'settings' }],
     logins: [{ id: '2', site: 'bank.example', bots: [] }],
@@ -82,7 +82,7 @@ test('finds records by name, site and source', () => {
   ]);
 });
 
-test('a running deletion cannot be changed, and a failed one tried again', () => {
+test('ignores changes while a deletion is running, and allows a retry after a failure', () => {
   const run = (...actions: VaultDeleteAction[]) =>
     actions.reduce(vaultDeleteReducer, VAULT_DELETE_IDLE);
   const tap = { type: 'tap', kind: 'secret', id: 'a' } as const;

@@ -60,11 +60,11 @@ it.each<[string, string | null, object, LimitRecord | undefined, Partial<DockSta
     undefined,
     { paused: 'refused' },
   ],
-])('tells %s', (_, error, lease, stored, state) => {
+])('derives the dock state of a shared bot: %s', (_, error, lease, stored, state) => {
   expect(getDockState(error, normalizeLease(lease), stored)).toMatchObject(state);
 });
 
-it('says nothing of the sponsor’s budget to whoever pays alone', () => {
+it('hides the sponsor budget when the guest pays alone', () => {
   const out = normalizeLease({ used_amount: 1000, status: 'active' });
   expect(getDockState('ERR_CAP_EXCEEDED', out, tokens, true)).toMatchObject({
     kind: 'hints',
@@ -80,7 +80,7 @@ it.each([
   ['javascript:alert(1)', null],
   ['data:text/html,hello', null],
   ['//anna.example', null],
-])('links to the author’s page only where it is a page: %s', (address, authorPage) => {
+])('links to the author page only for a valid web address: %s', (address, authorPage) => {
   const lease = normalizeLease({ status: 'expired_readonly', external_url: address });
   expect(getDockState(null, lease, undefined)).toEqual({ kind: 'readonly', authorPage });
 });

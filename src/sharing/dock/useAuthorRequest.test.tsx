@@ -4,7 +4,7 @@ import { SharingApi } from '../../engine/endpoints/sharing';
 import { normalizeLease } from '../../engine/records/lease';
 import { useAuthorRequest } from './useAuthorRequest';
 
-it('asks once for each trouble, and again after a no', async () => {
+it('sends the author one request per problem, and allows another after a refusal', async () => {
   const request = vi.spyOn(SharingApi, 'requestAccess').mockResolvedValue('');
   const lease = normalizeLease({ listing_id: 'l' });
   const { result, rerender } = renderHook(

@@ -30,7 +30,7 @@ it.each<[string, Moment[]]>([
       ['a', 'used up', false, false, false],
     ],
   ],
-])('says that a bot answers again: %s', (_, moments) => {
+])('reports that a shared bot is available again: %s', (_, moments) => {
   const { result, rerender } = renderHook(
     ([botId, terms, isStopped, isBusy]: Moment) => useHasResumed(botId, terms, isStopped, isBusy),
     { initialProps: moments[0] as Moment },

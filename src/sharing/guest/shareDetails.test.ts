@@ -39,7 +39,7 @@ const detailsOf = (shared?: object | null) =>
     makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
   );
 
-it('reads a redemption with nested terms like one with plain terms', () => {
+it('reads sponsor, models and limit of a redeemed gift, and recognises a rental', () => {
   const { grant_id, ...rest } = wire('one');
   const plain = read({ grant_id, ...rest });
   expect(plain).toMatchObject({
@@ -51,7 +51,7 @@ it('reads a redemption with nested terms like one with plain terms', () => {
   expect(read(wire('one', { lease_id: 'l' })).kind).toBe('rent');
 });
 
-it('stores nothing while screens draw', () => {
+it('writes nothing to storage while reading share details', () => {
   redeemed('one');
   const before = localStorage.getItem(sharedBotsKey);
   const write = vi.spyOn(Storage.prototype, 'setItem');
@@ -60,7 +60,7 @@ it('stores nothing while screens draw', () => {
   expect(localStorage.getItem(sharedBotsKey)).toBe(before);
 });
 
-it('leaves nothing of the old grant when the bot moves to another one', () => {
+it('removes the data of the old grant when the bot moves to a new grant', () => {
   redeemed('one', { provider_label: 'Maker', lease_id: 'l' });
   saveShare('a', { grantId: 'two', sponsorInstanceId: 'sponsor:two' });
   const { switchedFrom: _, switchedAt, ...stored } = getStoredShare('a') as Record<string, unknown>;
@@ -73,7 +73,7 @@ it('leaves nothing of the old grant when the bot moves to another one', () => {
   });
 });
 
-it('forgets the models of an account in whose place another one answers', () => {
+it('drops the models of the previous sponsor account when another account takes over', () => {
   const ofOne = { sponsor_instance_id: 'one', provider_label: 'Maker', model_label: 'Small' };
   const other = { grant_id: 'g', sponsor_instance_id: 'two' };
   redeemed('g', ofOne);
@@ -84,7 +84,7 @@ it('forgets the models of an account in whose place another one answers', () => 
   expect(detailsOf(other)).toMatchObject({ ...fresh, limit: undefined });
 });
 
-it('knows the account behind the name of a grant', () => {
+it('matches the sponsor alias of a grant with the account behind it', () => {
   redeemed('g', { sponsor_instance_id: 'one', provider_label: 'Maker' });
   saveShare('a', { sponsorInstanceId: 'sponsor:g', allowedModelId: 'large' });
   const providerOf = (id: string) =>
@@ -92,7 +92,7 @@ it('knows the account behind the name of a grant', () => {
   expect(['one', 'sponsor:g', 'two'].map(providerOf)).toEqual(['Maker', 'Maker', null]);
 });
 
-it('calls a model what its sponsor has just called it, until the list knows better', async () => {
+it('prefers the new label of a chosen model for two minutes or until the list changes', async () => {
   const labelIn = (label: string) => {
     const models = ['small', { id: 'large', label }];
     return detailsOf(wire('one', { allowed_models: models }))?.models?.[1]?.label;
@@ -111,7 +111,7 @@ it('calls a model what its sponsor has just called it, until the list knows bett
   expect(labelIn('Old')).toBe('Old');
 });
 
-it('keeps the choice of a model under the grant that gave it', async () => {
+it('stores the chosen model under the grant that offered it', async () => {
   redeemed('one', { lease_id: 'l' });
   vi.spyOn(SharingApi, 'grantModel').mockResolvedValue({ model: 'large', label: undefined });
   await chooseGrantModel('a', 'large', () => detailsOf(wire('two')));
@@ -119,7 +119,7 @@ it('keeps the choice of a model under the grant that gave it', async () => {
   expect(getStoredShare('a').leaseId).toBeUndefined();
 });
 
-it('believes a code that was just redeemed before an older record of the bot, for two minutes', () => {
+it('prefers a just redeemed code over an older record of the bot for two minutes', () => {
   redeemed('one');
   redeemed('two');
   expect(detailsOf(wire('one'))?.grantId).toBe('two');
@@ -128,7 +128,7 @@ it('believes a code that was just redeemed before an older record of the bot, fo
   expect(detailsOf(wire('one'))?.sponsor).toBe('Sponsor of one');
 });
 
-it('takes the amounts from whoever told them last, and no lease of another grant', () => {
+it('shows the latest reported usage, and ignores leases of other grants', () => {
   redeemed('one');
   const bots = [makeBot('a', { shared: leaseOf('one', { used_amount: 10 }) })];
   const limit = () => formatLimit(bots[0] && getShareDetails(bots[0])?.limit);
@@ -142,14 +142,14 @@ it('takes the amounts from whoever told them last, and no lease of another grant
   expect(limit()).toBe('10 / 1K tokens');
 });
 
-it('keeps no lease of a bot whose sharing has ended', () => {
+it('stores no lease of a bot that is no longer shared', () => {
   saveLease(leaseOf('one'), [makeBot('a', { shared: null })]);
   expect(localStorage.getItem(sharedBotsKey)).toBeNull();
   redeemed('one');
   expect(detailsOf(null)).toBeNull();
 });
 
-it('marks a lent bot also after its end, and no bot of one’s own', () => {
+it('marks a shared bot even after access has ended, but not an own bot', () => {
   const markOf = (shared?: object | null) =>
     getShareBadge(
       makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
@@ -176,13 +176,13 @@ it.each([
     'Ended',
   ],
   ['that was taken back', { status: 'expired_readonly' }, 'Ended'],
-])('says in one word what holds for a bot %s', (_case, shared, word) => {
+])('shows a one-word badge for a bot %s', (_case, shared, word) => {
   redeemed('one', { lease_id: 'l' });
   const bot = makeBot('a', { shared: normalizeLease(shared) });
   expect(getShareBadge(bot)?.short).toBe(word);
 });
 
-it('names the kind, the sponsor and a budget in dollars', () => {
+it('formats the badge, the budget in dollars and the used part of it', () => {
   const rent = detailsOf({ kind: 'rent', sponsor_display_name: 'Anna', cap_usd: 20, used_usd: 5 });
   const gift = detailsOf({ cap_usd: 0 });
   expect(rent && [sharedBadgeText(rent), formatLimit(rent.limit), getUsedFraction(rent)]).toEqual([
@@ -193,7 +193,7 @@ it('names the kind, the sponsor and a budget in dollars', () => {
   expect(gift && [sharedBadgeText(gift), getUsedFraction(gift)]).toEqual(['Shared with you', 1]);
 });
 
-it('shows what came with the bot only as long as it is the same grant', () => {
+it('shows the shared contents only for the grant they came with', () => {
   redeemed('one');
   expect(detailsOf(wire('one'))?.contents?.history).toBe('fresh_only');
   expect(detailsOf(wire('two'))?.contents).toBeUndefined();

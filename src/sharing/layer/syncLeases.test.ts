@@ -30,7 +30,7 @@ const leases =
     new Response(JSON.stringify({ items }));
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
-it('keeps what is lent fresh, and asks nothing more of whoever has nothing', async () => {
+it('refreshes shared bots every minute and on focus, and stops polling without any', async () => {
   const bot = makeBot('a', { shared: normalizeLease({ grant_id: 'g' }) });
   const engine = fakeEngine({ allBots: [bot], bots: [bot], busy: false });
   const refreshBots = vi.fn(async () => [bot]);
@@ -58,7 +58,7 @@ it('keeps what is lent fresh, and asks nothing more of whoever has nothing', asy
   end();
 });
 
-it('does not keep others waiting for an engine that gives no answer', async () => {
+it('reports the lease check as failed when the engine does not respond, and retries', async () => {
   const told: string[] = [];
   const tellState = () => told.push(leasesCheck.get().state);
   window.addEventListener('tolva:iux-leases-checked', tellState);

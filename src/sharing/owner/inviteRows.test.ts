@@ -34,7 +34,7 @@ it.each([
     'spent 500 / 5M tokens · per month',
   ],
   [{ ...tokens, quota_known: false, invite_used_amount: 500 }, 'spent 500 / 5M tokens · per month'],
-])('says what %j has cost', (row, text) => {
+])('describes the usage of the invite %j', (row, text) => {
   const said = describeUsage(read(row));
   if (typeof text === 'string') expect(said).toBe(text);
   else expect(said).toMatch(text);
@@ -44,11 +44,11 @@ it.each([
   [{ label: ' ', snapshot: { name: '' }, code: 'TLV-1' }, 'TLV-1'],
   [{ snapshot: { name: 'Mira' }, code: 'TLV-1' }, 'Mira'],
   [{}, 'Code'],
-])('names %j', (row, name) => {
+])('finds a name for the invite %j', (row, name) => {
   expect(read(row).name).toBe(name);
 });
 
-it('gives more time to every guest who still has the bot', () => {
+it('extends only active leases of an invite, and none in the family tier', () => {
   const grants = [{ grant_id: 'a' }, { grant_id: 'b', status: 'revoked' }, { grant_id: 'c' }];
   const leases = ['a', 'b', 'c', 'other'].map((id) => ({ grant_id: id, lease_id: `l-${id}` }));
   expect(read({ trust_tier: 'client_scoped', grants }, leases).leaseIds).toEqual(['l-a', 'l-c']);
@@ -59,11 +59,11 @@ it.each([
   ['anna@example.org', 'a•••@example.org'],
   ['a@b@c', 'a•••@b'],
   ['nobody', '•••'],
-])('hides whose address %s is', (address, masked) => {
+])('masks the email address %s', (address, masked) => {
   expect(maskEmail(address)).toBe(masked);
 });
 
-it('writes a link that no name breaks out of', () => {
+it('escapes names in the HTML embed snippet', () => {
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
   expect(embedSnippet('legal-helper', null)).toBe(
     '<a href="https://cloud.example/bots/legal-helper" target="_blank" rel="noopener">Try in Tolva →</a>',
@@ -79,7 +79,7 @@ it('writes a link that no name breaks out of', () => {
   vi.unstubAllEnvs();
 });
 
-it('reads names between commas, semicolons and lines', () => {
+it('splits a list at commas, semicolons and line breaks, without duplicates', () => {
   expect(parseScopeList('~/A; ~/B, ~/A\n', 10)).toEqual(['~/A', '~/B']);
   expect(parseScopeList('a,b,c', 2)).toEqual(['a', 'b']);
 });

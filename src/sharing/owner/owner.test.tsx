@@ -80,7 +80,7 @@ const openSheet = async (isLent = false) => {
   });
 };
 
-it('shows no link that does not fit what was set meanwhile', async () => {
+it('discards an invite link when the settings change while it is created', async () => {
   const answer = pending<Invite>();
   const create = vi.spyOn(SharingApi, 'createInvite').mockReturnValue(answer.promise);
   await openSheet();
@@ -103,7 +103,7 @@ it('shows no link that does not fit what was set meanwhile', async () => {
   expect(screen.queryByText('TLV-2')).toBeNull();
 });
 
-it('sums up beside the button what a link gives away', async () => {
+it('summarizes next to the button what an invite link shares', async () => {
   const told = () => screen.queryByText(/^By this link/)?.textContent;
   await openSheet();
   expect(told()).toBeUndefined();
@@ -115,7 +115,7 @@ it('sums up beside the button what a link gives away', async () => {
   expect(told()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
 });
 
-it('offers each tier by its own words, and begins anew with each choice', async () => {
+it('lists the four access tiers, and hides the created link when a tier is chosen again', async () => {
   const answer = normalizeInvite({ invite_url: 'https://t.example/i/1', code: 'TLV-1' });
   vi.spyOn(SharingApi, 'createInvite').mockResolvedValue(answer);
   await openSheet();
@@ -135,7 +135,7 @@ it('offers each tier by its own words, and begins anew with each choice', async 
   expect(screen.queryByText('TLV-1')).toBeNull();
 });
 
-it('chooses by arrow keys where a choice changes one thing alone', async () => {
+it('changes the guest limit with the keyboard', async () => {
   await openSheet();
   await press(/^Client/, 'radio');
   const stopsOf = (name: string) =>
@@ -152,7 +152,7 @@ it('chooses by arrow keys where a choice changes one thing alone', async () => {
   expect(screen.getByRole('radio', { name: '1M' }).getAttribute('aria-checked')).toBe('true');
 });
 
-it('tells that a bot did not get into the showcase, and tries it again from the codes', async () => {
+it('keeps the invite when publishing to Explore fails, and retries from the access console', async () => {
   const answer = normalizeInvite({ invite_url: 'https://t.example/i/1', code: 'TLV-1' });
   vi.spyOn(SharingApi, 'createInvite').mockResolvedValue(answer);
   const publish = vi
@@ -180,7 +180,7 @@ it('tells that a bot did not get into the showcase, and tries it again from the 
   expect(publish.mock.calls[1]).toEqual(publish.mock.calls[0]);
 });
 
-it('says whose name the guest reads', async () => {
+it('shows the name that the guest will read', async () => {
   const session = { kind: 'loopback', name: 'Ida' } as Session;
   await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
     session,
@@ -192,7 +192,7 @@ it('says whose name the guest reads', async () => {
   expect(screen.getByText('The guest reads: “Invited by Ben”.')).toBeTruthy();
 });
 
-it('keeps everything after a refusal, and waits when it was too fast', async () => {
+it('keeps the form after a failed request, and disables the button when rate limited', async () => {
   const refusal = new EngineError('', 429, 'ERR_RATE_LIMITED');
   vi.spyOn(SharingApi, 'createInvite').mockRejectedValue(refusal);
   await openSheet();
@@ -207,15 +207,18 @@ it('keeps everything after a refusal, and waits when it was too fast', async () 
 it.each([
   ['in the log', { codesInLog: true }, 1],
   ['in a letter', {}, 0],
-])('says beforehand when the codes of guests are %s', async (_place, codes, notes) => {
-  const session = { kind: 'loopback', scopes: [], ...codes } as Session;
-  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
-    session,
-  });
-  expect(screen.queryAllByText(/^This Tolva sends no mail yet/)).toHaveLength(notes);
-});
+])(
+  'shows a note before sharing if guest codes are only in the log: %s',
+  async (_place, codes, notes) => {
+    const session = { kind: 'loopback', scopes: [], ...codes } as Session;
+    await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
+      session,
+    });
+    expect(screen.queryAllByText(/^This Tolva sends no mail yet/)).toHaveLength(notes);
+  },
+);
 
-it('lends on nothing that is lent', async () => {
+it('does not offer to share a bot that is itself shared', async () => {
   await openSheet(true);
   expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
   expect(screen.queryByRole('radio')).toBeNull();
@@ -231,7 +234,7 @@ const rental = {
 };
 const wish = { request_id: 'r', grant_id: 'g', listing_title: 'Mira', message: 'More, please' };
 
-it('lists what is lent once the engine answers, and leads from a wish to the budget', async () => {
+it('loads the access console after a retry, and tops up the budget from a request', async () => {
   const dashboard = vi
     .spyOn(SharingApi, 'dashboard')
     .mockRejectedValueOnce(new EngineError('', 503, 'HTTP_503'))
@@ -258,7 +261,7 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
 it.each([
   ['protects a quota that is known', { remaining_pct: 60 }, 0],
   ['says that nothing of a quota is held back that nobody knows', {}, 1],
-])('%s', async (_, quota, notes) => {
+])('when sharing a subscription, %s', async (_, quota, notes) => {
   const items = [{ source: 'cloud', instance_id: 'maker', display_name: 'Maker', ...quota }];
   vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue(normalizeSubscriptions({ items }));
   await openSheet();
@@ -267,7 +270,7 @@ it.each([
   expect(screen.queryAllByText(/so nothing is held back/)).toHaveLength(notes);
 });
 
-it('shows the codes while the requests are still on their way', async () => {
+it('shows the invite codes while the requests are still loading', async () => {
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(rental)]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
   vi.spyOn(SharingApi, 'accessRequests').mockReturnValue(pending<never>().promise);
@@ -277,7 +280,7 @@ it('shows the codes while the requests are still on their way', async () => {
   expect(screen.getByText('Loading…')).toBeTruthy();
 });
 
-it('lets guests use the subscriptions that are signed in on the computer', async () => {
+it('allows guests to use local AI subscriptions with a switch', async () => {
   const onChange = vi.fn();
   const value = defaultGuestScopes(false);
   await show(<ComputerScopesEditor value={value} onChange={onChange} />);
@@ -285,7 +288,7 @@ it('lets guests use the subscriptions that are signed in on the computer', async
   expect(onChange).toHaveBeenCalledWith({ ...value, localAi: { on: true } });
 });
 
-it('raises a limit in tokens by steps that fit it', async () => {
+it('raises a token limit in steps that fit its size', async () => {
   const tokens = { ...rental, cap_unit: 'tokens', cap_amount: 10_000, used_amount: 10_000 };
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(tokens)]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
@@ -304,7 +307,7 @@ it.each([
   [{ cap_amount: 10_000, used_amount: 34_400 }, [30_000, 35_000, 45_000]],
   [{ cap_amount: 10_000, used_amount: 9000 }, [5000, 10_000, 20_000]],
   [{ cap_amount: 0, used_amount: 0 }, [1_000_000, 5_000_000, 20_000_000]],
-])('offers with %o no limit that is used up already', (used, steps) => {
+])('with %o, offers only token limits above the current usage', (used, steps) => {
   const [row] = buildInviteRows([normalizeInvite({ ...rental, cap_unit: 'tokens', ...used })], []);
   expect(row && getTokenTopUps(row)).toEqual(steps);
 });
@@ -312,7 +315,7 @@ it.each([
 it.each([
   ['Please send a new invite with a higher token limit for the bot', 'Raise the limit'],
   ['Please extend my access to the bot', 'Grant 30-day access'],
-])('answers first what was asked for: %s', async (message, first) => {
+])('puts the requested action first among the answers: %s', async (message, first) => {
   const row = { ...rental, cap_unit: 'tokens', cap_amount: 5000, expires_at: Date.now() };
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(row)]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
@@ -326,7 +329,7 @@ it.each([
   ]);
 });
 
-it('names who has used how much, and looks again when it is asked to', async () => {
+it('shows the usage of each guest, and updates it on refresh', async () => {
   const used = (amount: number) => ({
     grant_id: 'g',
     guest_email: 'bea@x.org',
@@ -345,7 +348,7 @@ it('names who has used how much, and looks again when it is asked to', async () 
   expect(screen.getByText('b•••@x.org · 1.2K tokens')).toBeTruthy();
 });
 
-it('says before a yes what it costs, and which words no guest has written', async () => {
+it('shows the limit that a renewal grants, and marks a message sent with a button', async () => {
   const asked = {
     ...wish,
     message: 'Пополните, пожалуйста, бюджет бота',

@@ -99,57 +99,60 @@ const cases = tiers.flatMap((tier) =>
   (['sponsor', 'pool'] as const).map((route) => ({ ...tier, route })),
 );
 
-it.each(cases)('asks for $tier on the route $route', ({ route, ...expected }) => {
-  const { tier, runs, history, budget, people, term, opens, hasKnowledge } = expected;
-  const isSponsor = route === 'sponsor';
-  const hasLogs = history === 'full_history';
-  const contents = {
-    include_action_logs: hasLogs,
-    include_knowledge: hasKnowledge,
-    share_contents_v3: {
-      subscription: isSponsor,
+it.each(cases)(
+  'builds the invite request for $tier with the payment route $route',
+  ({ route, ...expected }) => {
+    const { tier, runs, history, budget, people, term, opens, hasKnowledge } = expected;
+    const isSponsor = route === 'sponsor';
+    const hasLogs = history === 'full_history';
+    const contents = {
+      include_action_logs: hasLogs,
+      include_knowledge: hasKnowledge,
+      share_contents_v3: {
+        subscription: isSponsor,
+        history_scope: history,
+        action_logs: hasLogs,
+        knowledge: hasKnowledge,
+      },
+    };
+    const settings = {
+      ...routes[route],
       history_scope: history,
-      action_logs: hasLogs,
-      knowledge: hasKnowledge,
-    },
-  };
-  const settings = {
-    ...routes[route],
-    history_scope: history,
-    share_history: hasLogs,
-    ...(hasLogs && { history_consent_v2: true }),
-    include_history: hasLogs,
-    ...contents,
-  };
-  const limit = isSponsor
-    ? {
-        preset: 'sub_5m',
-        cap_unit: 'tokens',
-        cap_amount: 5_000_000,
-        cap_period: 'monthly',
-        sponsor_quota_stop_pct: 70,
-      }
-    : {
-        cap_unit: 'usd',
-        cap_amount: budget[0],
-        cap_period: budget[1],
-        sponsor_quota_stop_pct: null,
-      };
-  expect(ask(fill(tier, { route }))).toEqual({
-    sponsor_bot_id: 'b',
-    invite_type: 'sponsored_bot',
-    trust_tier: tier,
-    target_harness_kind: runs,
-    max_redemptions: people,
-    use_deeplink_token: true,
-    ...term,
-    ...limit,
-    ...settings,
-    ...(isSponsor && { subscription_source: 'cloud' }),
-    capability_overrides: { ...settings, ...opens, allow_recipient_bridge: hasKnowledge },
-    snapshot: { name: 'Mira', ...contents },
-  });
-});
+      share_history: hasLogs,
+      ...(hasLogs && { history_consent_v2: true }),
+      include_history: hasLogs,
+      ...contents,
+    };
+    const limit = isSponsor
+      ? {
+          preset: 'sub_5m',
+          cap_unit: 'tokens',
+          cap_amount: 5_000_000,
+          cap_period: 'monthly',
+          sponsor_quota_stop_pct: 70,
+        }
+      : {
+          cap_unit: 'usd',
+          cap_amount: budget[0],
+          cap_period: budget[1],
+          sponsor_quota_stop_pct: null,
+        };
+    expect(ask(fill(tier, { route }))).toEqual({
+      sponsor_bot_id: 'b',
+      invite_type: 'sponsored_bot',
+      trust_tier: tier,
+      target_harness_kind: runs,
+      max_redemptions: people,
+      use_deeplink_token: true,
+      ...term,
+      ...limit,
+      ...settings,
+      ...(isSponsor && { subscription_source: 'cloud' }),
+      capability_overrides: { ...settings, ...opens, allow_recipient_bridge: hasKnowledge },
+      snapshot: { name: 'Mira', ...contents },
+    });
+  },
+);
 
 it.each([
   ['12,5', 12.5],
@@ -159,7 +162,7 @@ it.each([
   ['12.505', undefined],
   ['1e3', undefined],
   ['-5', undefined],
-])('takes a budget of "%s" as %s', (dollars, amount) => {
+])('reads a budget of "%s" as %s', (dollars, amount) => {
   expect(ask(fill('client_scoped', { route: 'pool', dollars }))?.cap_amount).toBe(amount);
 });
 
@@ -177,7 +180,7 @@ const onStarter = {
 };
 const one = { instanceId: 'claude', modelId: 'gone', allowsAllModels: false };
 
-it('knows who can pay', () => {
+it('selects the payment route, and reports a missing account or model', () => {
   const taken: [string, unknown[]][] = [
     ['the account of the bot', plan({}, [maker, starter])],
     ['the pool, on which the bot runs', plan({}, [maker, starter], onStarter)],
@@ -202,13 +205,13 @@ it('knows who can pay', () => {
   ] satisfies [string, [PaymentRoute, unknown, boolean]][]);
 });
 
-it('keeps what the owner has chosen when another preset fills the rest', () => {
+it('keeps the payment route and the sponsor name when another preset is applied', () => {
   const chosen = fill('family_full', { route: 'sponsor', sponsorName: 'Anna', people: 20 });
   const next = applyPreset(chosen, presetById('client_scoped') as SharePreset);
   expect(next).toMatchObject({ route: 'sponsor', sponsorName: 'Anna', people: 1, days: 30 });
 });
 
-it('publishes only what says what it does', () => {
+it('requires a description before a bot can be published, and builds its listing', () => {
   const form = fill('public_sealed', { isPublished: true });
   expect(buildSharePlan(form, bot, [maker]).canCreate).toBe(false);
   const listing = {

@@ -6,6 +6,6 @@ it.each([
   ['ERR_SPONSOR_COMPUTER_OFFLINE', 'offline'],
   ['ERR_AUTH_REQUIRED_SUB', 'sign_in_required'],
   ['ERR_AUTH_REQUIRED', undefined],
-])('learns from the failure %s', (code, state) => {
+])('detects the subscription state from the error %s', (code, state) => {
   expect(parseTestError(code)?.state).toBe(state);
 });

@@ -13,7 +13,7 @@ it.each([
   ['https://tolva.example', 'unknown', ''],
   ['five5', 'unknown', ''],
   ['two words', 'unknown', ''],
-])('reads %s as %s', (input, kind, code) => {
+])('recognises the type of the access code %s as %s', (input, kind, code) => {
   expect(parseAccessCode(input)).toEqual({ code, kind });
 });
 
@@ -24,22 +24,22 @@ it.each([
   ['Wed, 31 Dec 1969 00:00:00 GMT', 1],
   ['soon', 30],
   [null, 30],
-])('waits after "%s" for %i seconds', (header, seconds) => {
+])('after the Retry-After header "%s", waits %i seconds', (header, seconds) => {
   expect(retryAfterSeconds(header, 0)).toBe(seconds);
 });
 
-it('keeps the id of an attempt as long as it is the same', () => {
+it('reuses the claim id for the same attempt, and creates a new one otherwise', () => {
   const first = reuseClaim(null, 'code', 'tax');
   expect(reuseClaim(first, 'code', 'tax')).toBe(first);
   expect(reuseClaim(first, 'code').claimId).not.toBe(first.claimId);
 });
 
-it('leads only to pages of this site', () => {
+it('redirects only to pages of this site', () => {
   const paths = ['/chat?id=1', '//evil.example', '/\\evil.example', 'https://evil.example', '/a b'];
   expect(paths.map(safeRedirectPath)).toEqual(['/chat?id=1', null, null, null, null]);
 });
 
-it('finds the bot that a code has opened in the catalogue', () => {
+it('finds the unlocked bot in the catalogue', () => {
   const activation = {
     status: 'active',
     provider: '',

@@ -39,7 +39,7 @@ afterEach(() => {
 
 const advanceTime = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-it('hides nothing for a passing fault, and everything for a feature that is gone', async () => {
+it('keeps the bot catalogue after a server error, and clears it after a 404', async () => {
   catalog = [503, {}];
   expect(await loadBotCatalog()).toMatchObject({ probed: true, available: false });
   catalog = [200, { items: [locked] }];
@@ -78,7 +78,7 @@ async function press(name: string) {
   await advanceTime();
 }
 
-it('opens a private bot by its code, and an attempt of unknown outcome counts once', async () => {
+it('unlocks a private bot with a code, and retries with the same idempotency key', async () => {
   const { selectThread, field } = await openDialog();
   activation = [500, {}];
   await press('Activate');
@@ -97,7 +97,7 @@ it('opens a private bot by its code, and an attempt of unknown outcome counts on
   expect(selectThread).toHaveBeenCalledWith('b', 'b-main');
 });
 
-it('opens the room by itself once its owner lets the person in again', async () => {
+it('opens the room automatically when its owner grants access again', async () => {
   const { field } = await openDialog();
   fireEvent.change(field, { target: { value: 'https://tolva.example/g/token' } });
   activation = [410, { code: 'ERR_ACCESS_REMOVED' }];
@@ -110,7 +110,7 @@ it('opens the room by itself once its owner lets the person in again', async () 
   expect(roomsStore.get().openRoomId).toBe('r1');
 });
 
-it('counts down the wait after too many attempts', async () => {
+it('shows a countdown after too many attempts', async () => {
   const { field } = await openDialog();
   activation = [429, {}, { 'retry-after': '45' }];
   await press('Activate');
@@ -125,14 +125,14 @@ it('counts down the wait after too many attempts', async () => {
   expect(button.disabled).toBe(false);
 });
 
-it('closes the dialog when another account has taken over', async () => {
+it('closes the dialog when the engine rejects the session', async () => {
   await openDialog();
   activation = [401, {}];
   await press('Activate');
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('takes any code in one window where there is a catalogue', async () => {
+it('opens the dialog for all kinds of codes only where a bot catalogue exists', async () => {
   const asked: string[] = [];
   const stops = [
     onPageEvent('tolva:r19', () => asked.push('invitation')),

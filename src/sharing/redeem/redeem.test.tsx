@@ -72,7 +72,7 @@ async function look(code: string) {
 
 const claims = () => sent.filter(({ path }) => path.endsWith('/redeem')).map(({ body }) => body);
 
-it('takes no press in the first moment of an invitation that has opened by itself', async () => {
+it('ignores clicks briefly after an invite has opened automatically', async () => {
   const isNew = () => document.querySelector('[data-r18-layer]')?.getAttribute('data-new');
   await open('TLV-AB12-CD');
   expect([screen.getByText('Scout').tagName, isNew()]).toEqual(['H2', 'true']);
@@ -83,7 +83,7 @@ it('takes no press in the first moment of an invitation that has opened by itsel
   expect(isNew()).toBe('false');
 });
 
-it('repeats an attempt under its own id, and begins another code with a new one', async () => {
+it('retries a code with the same claim id, and uses a new id for another code', async () => {
   await open();
   await look(' tlv-ab12-cd ');
   answers.redeem = [502, {}];
@@ -102,7 +102,7 @@ it('repeats an attempt under its own id, and begins another code with a new one'
   expect(onRedeemed.mock.calls).toEqual([['b']]);
 });
 
-it('covers the chat of the other bot until the new one is open', async () => {
+it('keeps the dialog open until the chat of the new bot is shown', async () => {
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   let show = () => {};
   const opened = new Promise<void>((resolve) => {
@@ -117,7 +117,7 @@ it('covers the chat of the other bot until the new one is open', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('opens the bot at once, also while a pause is still on its way', async () => {
+it('opens the bot immediately while a pause request is still pending', async () => {
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   const onClose = await open('token');
   await press('Add bot');
@@ -127,7 +127,7 @@ it('opens the bot at once, also while a pause is still on its way', async () => 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('goes on by itself once the owner does', async () => {
+it('continues automatically when the owner resumes a paused invite', async () => {
   answers.preview = [409, { code: 'ERR_INVITE_PAUSED' }];
   await open('token');
   await advanceTime(5000);
@@ -138,7 +138,7 @@ it('goes on by itself once the owner does', async () => {
   expect(screen.getByText('Scout')).toBeTruthy();
 });
 
-it('says of a bot that was just added how it stands now', async () => {
+it('shows the current state of a bot that was just added', async () => {
   const stands = (shared: object) =>
     act(() => {
       const bot = { ...makeBot('b'), shared: normalizeLease(shared) };
@@ -165,7 +165,7 @@ it('says of a bot that was just added how it stands now', async () => {
   expect(screen.getByRole('button', { name: 'Open bot' })).toBeTruthy();
 });
 
-it('waits out too many attempts, and drops an answer that comes too late', async () => {
+it('when rate limited, allows a retry after a wait, and then another code', async () => {
   answers.preview = [429, { code: 'ERR_RATE_LIMITED' }];
   await open('token');
   const retry = screen.getByRole<HTMLButtonElement>('button', { name: 'Retry' });
@@ -178,7 +178,7 @@ it('waits out too many attempts, and drops an answer that comes too late', async
   expect(screen.getByLabelText<HTMLInputElement>('Code or link').value).toBe('');
 });
 
-it('takes from Telegram what the guest allows, and goes on once it is confirmed there', async () => {
+it('sends the history choice of the guest, and continues after the Telegram confirmation', async () => {
   const telegram = { requires_telegram_confirm: true, history_scope: 'recent_50' };
   answers.preview = [200, { preview: { ...invitation, ...telegram, include_action_logs: true } }];
   answers.redeem = [200, { status: 'pending_confirm', grant_id: 'g' }];
@@ -200,7 +200,7 @@ it('takes from Telegram what the guest allows, and goes on once it is confirmed 
   expect(onRedeemed.mock.calls).toEqual([[null], ['b']]);
 });
 
-it('lists what the bot may do on its author’s computer, and nothing where it may not go there', () => {
+it('lists the permissions on the computer of the author, and none without access to it', () => {
   const computer_scopes = {
     files: { enabled: true, access: 'read_write', folders: ['~/A', ' ', '~/B', 7, '~/C', '~/D'] },
     browser: { enabled: false },
@@ -216,7 +216,7 @@ it('lists what the bot may do on its author’s computer, and nothing where it m
   expect(linesOf({ ...invite, allow_owner_bridge: false })).toEqual([]);
 });
 
-it('offers to connect a computer only where there is one', async () => {
+it('offers to connect a computer on a desktop, but not on a phone', async () => {
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   const isOffered = async () => {
     await open('token');

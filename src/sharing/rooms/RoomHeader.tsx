@@ -6,12 +6,18 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { showToast } from '../../shell/kit/ToastHost';
 import { Screen } from '../../shell/screens/Screen';
-import { showMembers } from './access/showMembers';
 import { roomKindIcon } from './roomKinds';
 import { countPeople, findMe, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
-import { openRoomsView, patchRoom } from './roomsStore';
+import { openRoomsView, patchRoom, roomsStore } from './roomsStore';
 import { useRoomAction } from './useRoomAction';
 import './RoomHeader.css';
+
+/** Opens the access tab and scrolls to the members. */
+function showMembers(): void {
+  roomsStore.set({ tab: 'access' });
+  // The list of members renders in the next frame.
+  requestAnimationFrame(() => document.querySelector('[data-r20a-members]')?.scrollIntoView());
+}
 
 interface RoomHeaderProps {
   room: Room;

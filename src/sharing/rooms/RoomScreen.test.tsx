@@ -38,7 +38,7 @@ afterEach(() => {
 
 const field = () => screen.getByRole('textbox');
 
-it('leaves Enter to a word that is being composed, also in Safari', () => {
+it('does not send on Enter while a word is being composed, also in Safari', () => {
   const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
   fireEvent.change(field(), { target: { value: '你好' } });
   fireEvent.keyDown(field(), { key: 'Enter', isComposing: true });
@@ -48,7 +48,7 @@ it('leaves Enter to a word that is being composed, also in Safari', () => {
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('tells each message once to those who hear the page, and an answer when it is finished', () => {
+it('announces each message once to screen readers, and a bot answer when it is complete', () => {
   const told = () => document.querySelector('[aria-live="polite"]')?.textContent;
   const say = (message: RawRecord) => act(() => FakeEventSource.last.emit('room.message', message));
   const answer = { id: 'a', seqNo: 3, authorKind: 'bot', authorId: 'owl', authorName: '@owl' };
@@ -63,7 +63,7 @@ it('tells each message once to those who hear the page, and an answer when it is
   expect(screen.getByRole('log').getAttribute('aria-live')).toBe('off');
 });
 
-it('says at a question to a bot that it waits for the end of the pause', () => {
+it('shows that a question to a bot waits while the room is paused', () => {
   const reply = { id: 'a', seqNo: 2, authorKind: 'bot', turnId: 't', turnState: 'queued' };
   act(() => upsertRoom(makeRoom({ messages: [old, reply] })));
   const pause = (paused: boolean) =>
@@ -76,7 +76,7 @@ it('says at a question to a bot that it waits for the end of the pause', () => {
   expect(hints()).toBe(0);
 });
 
-it('says of a used-up budget that nothing can be sent, and not who reads it', () => {
+it('shows that sending is blocked instead of the recipients when the budget is used up', () => {
   expect(screen.getByText('People will read this.')).toBeTruthy();
   act(() => patchRoom('r1', ({ budget }) => ({ budget: { ...budget, exhausted: true } })));
   expect(screen.queryByText('People will read this.')).toBeNull();
@@ -85,7 +85,7 @@ it('says of a used-up budget that nothing can be sent, and not who reads it', ()
   expect(screen.getByText('People will read this.')).toBeTruthy();
 });
 
-it('marks what is new as read once the list stands at its end', () => {
+it('marks new messages as read when the list is scrolled to the end', () => {
   const read = vi.spyOn(RoomsApi, 'read').mockResolvedValue({});
   const feed = screen.getByRole('log');
   const stand = (scrollTop: number) => {
@@ -105,7 +105,7 @@ it('marks what is new as read once the list stands at its end', () => {
   expect(read.mock.calls).toEqual([['r1', 2]]);
 });
 
-it('sends the files that are dropped or pasted, once the room has them', async () => {
+it('sends dropped and pasted files after they have been uploaded', async () => {
   const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
   const refuse = vi.fn();
   const stop = onPageEvent('tolva:r20a-toast', refuse);
@@ -133,7 +133,7 @@ it('sends the files that are dropped or pasted, once the room has them', async (
   stop();
 });
 
-it('shows what a bot says as it has written it, and leads to it', () => {
+it('shows the text of a bot answer unchanged, and a button to open the answer', () => {
   const text = '**Rents**\n<b>1</b>';
   const reply = { ...old, authorKind: 'bot', authorName: '@owl', turnId: 't', text };
   act(() => upsertRoom(makeRoom({ messages: [{ ...reply, turnState: 'done' }] })));
@@ -142,7 +142,7 @@ it('shows what a bot says as it has written it, and leads to it', () => {
   expect(screen.getByRole('button', { name: 'Open reply' })).toBeTruthy();
 });
 
-it('takes no press in the first moment after it was closed or opened by others', async () => {
+it('ignores clicks briefly after access to the room was revoked or restored', async () => {
   const isNew = () => document.querySelector('.r20a-room')?.getAttribute('data-new');
   expect(isNew()).toBe('false');
   for (const accessRevoked of [true, false]) {
@@ -152,7 +152,7 @@ it('takes no press in the first moment after it was closed or opened by others',
   }
 });
 
-it('leads from an empty room without bots to those who could come', async () => {
+it('offers to add a bot in an empty room without bots', async () => {
   vi.spyOn(RoomsApi, 'directory').mockResolvedValue([]);
   const add = () => screen.queryByRole('button', { name: 'Add bot' });
   act(() => patchRoom('r1', () => ({ messages: [] })));

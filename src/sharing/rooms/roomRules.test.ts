@@ -22,7 +22,7 @@ it.each([
   [{ capUsd: null, usedUsd: 1000 }, 'ok'],
   [{ capUsd: 50, usedUsd: 1, exhausted: true }, 'exhausted'],
   [{ capUsd: 1, usedUsd: 1, paused: true }, 'paused'],
-])('tells the state of the budget %o', (budget, state) => {
+])('derives the budget state from %o', (budget, state) => {
   expect(roomBudgetState({ paused: false, exhausted: false, ...budget })).toBe(state);
 });
 
@@ -32,7 +32,7 @@ it.each([
   [{ capUsd: null }, { spentUsd: null, hasUnpriced: true }, 'price unknown'],
   [{ capUsd: null }, { spentUsd: 2, hasUnpriced: true }, '$2 · price unknown'],
   [{ capUsd: 5 }, { spentUsd: 0.27, hasUnpriced: true }, '$0.27 at most'],
-])('says in a room with %o what a bot has spent: %o', (budget, spent, text) => {
+])('with the budget %o and the usage %o, shows what a bot has spent', (budget, spent, text) => {
   const room = makeRoom({ budget, bots: [{ id: 'owl', ...spent }] });
   expect(room.bots.map((bot) => botSpentText(bot, room.budget))).toEqual([text]);
 });
@@ -43,18 +43,18 @@ it.each([
   [0.5, '$0.50'],
   [0, '$0'],
   [null, '—'],
-])('writes %s dollars as %s', (usd, text) => {
+])('formats %s dollars as %s', (usd, text) => {
   expect(formatRoomUsd(usd)).toBe(text);
 });
 
-it('lets the one who asked stop a turn, and admins, while it runs', () => {
+it('lets the author of a question and admins stop a turn while it runs', () => {
   const turn = (state: string, byMe: boolean, isAdmin: boolean) =>
     canStopRoomTurn(makeRoom({ activeTurn: { turnId: 't', state, byMe }, isAdmin }));
   expect([turn('working', true, false), turn('queued', false, true)]).toEqual([true, true]);
   expect([turn('working', false, false), turn('done', true, true)]).toEqual([false, false]);
 });
 
-it('lets admins put out everybody but the owner and themselves, others their own bots', () => {
+it('lets admins remove others except the owner, and members only their own bots', () => {
   const people = [
     { id: 'host', name: 'Ann', role: 'owner' },
     { id: 'me', name: 'Bea', role: 'admin', isMe: true },
@@ -70,20 +70,20 @@ it('lets admins put out everybody but the owner and themselves, others their own
   expect([putOut(true), putOut(false)]).toEqual([['cy', 'owl', 'fox'], ['owl']]);
 });
 
-it('says who else looks at the room', () => {
+it('lists the names of others viewing the room', () => {
   expect(roomHereText([])).toBe('');
   expect(roomHereText(['Ann', 'Bea'])).toBe('Ann & Bea here');
   expect(roomHereText(['Ann', 'Bea', 'Cy', 'Di'])).toBe('Ann, Bea & 2 more here');
 });
 
-it('takes a revocation that names nobody for the viewer’s own', () => {
+it('applies a revocation without a participant id to the viewer', () => {
   expect(isMyParticipant({}, 'me')).toBe(true);
   expect(isMyParticipant({ participantId: 'me' }, 'me')).toBe(true);
   expect(isMyParticipant({ participantId: 'guest' }, 'me')).toBe(false);
   expect(isMyParticipant({ participantId: 'guest' })).toBe(false);
 });
 
-it('makes initials of handles and of names of one word', () => {
+it('builds initials from handles and names', () => {
   expect(['@owl', 'Guest One Two', ''].map(initials)).toEqual(['O', 'GO', '?']);
 });
 
@@ -92,11 +92,11 @@ it.each([
   ['@', { start: 0, query: '' }],
   ['mail@ow', null],
   ['@owl ', null],
-])('finds the mention that is typed in "%s"', (draft, mention) => {
+])('finds the mention being typed in "%s"', (draft, mention) => {
   expect(mentionAtCursor(draft, draft.length)).toEqual(mention);
 });
 
-it('puts a name in the place of what was typed, with one blank behind', () => {
+it('inserts a mention in place of the typed text, followed by one space', () => {
   expect(insertMention('hi @o there', 5, 'owl')).toEqual({ draft: 'hi @owl there', caret: 8 });
 });
 
@@ -106,12 +106,12 @@ it.each([
   ['@owl @guest', ['owl'], ['guest'], true],
   ['who can help?', [], [], true],
   ['write to a@owl', [], [], true],
-])('knows whom "%s" wakes', (text, bots, people, wakesBot) => {
+])('finds the mentions in "%s", and whether a bot will answer', (text, bots, people, wakesBot) => {
   expect(parseRoomMentions(text, makeRoom())).toEqual({ bots, people, wakesBot });
   expect(parseRoomMentions(text, makeRoom({ bots: [] })).wakesBot).toBe(false);
 });
 
-it('offers an address first, each bot once, and to members only their own bots', () => {
+it('suggests an email address first, each bot once, and to members only their own bots', () => {
   const known = { handle: null, ownerName: null, ownerIsMe: false, sub: null };
   const found = [
     { ...known, kind: 'person', id: 'p', name: 'Pat@work.example' },
@@ -135,7 +135,7 @@ it.each([
   ['a group', {}, ['room', 'bot_owner']],
   ['a group that has spent its budget', { budget: { exhausted: true } }, ['bot_owner', 'room']],
   ['a room for clients', { kind: 'client_portal', isAdmin: false }, ['bot_owner']],
-])('knows who can pay for an own bot in %s', (_, record, payers) => {
+])('lists the possible payers for an own bot in %s', (_, record, payers) => {
   const own = { kind: 'bot', id: 'b', name: 'B', handle: null, ownerName: null, sub: null };
   expect(findPayers(makeRoom(record), { ...own, ownerIsMe: true })).toEqual(payers);
 });

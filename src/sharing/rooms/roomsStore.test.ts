@@ -33,7 +33,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('asks once for all who ask at the same time, and again after a failure', async () => {
+it('loads the rooms once for simultaneous calls, and again after a failure', async () => {
   vi.mocked(RoomsApi.list).mockRejectedValueOnce(new Error('offline'));
   await Promise.all([loadRooms(), loadRooms()]);
   expect(RoomsApi.list).toHaveBeenCalledOnce();
@@ -44,7 +44,7 @@ it('asks once for all who ask at the same time, and again after a failure', asyn
   expect(roomsStore.get()).toMatchObject({ available: true, rooms: [{ id: 'r1' }] });
 });
 
-it('keeps the messages that the list does not bring, and the open room that it does not know', async () => {
+it('keeps loaded messages and the open room when the room list is refreshed', async () => {
   upsertRoom(makeRoom({ messages: [message] }));
   upsertRoom(makeRoom({ id: 'joined just now' }));
   openRoom('joined just now');
@@ -56,7 +56,7 @@ it('keeps the messages that the list does not bring, and the open room that it d
   expect(findRoom('r1')).toMatchObject({ unreadCount: 3, messages: [{ id: 'm' }] });
 });
 
-it('shows the team only where there is one, and remembers the wish', async () => {
+it('shows own rooms when there is no team, but remembers the chosen scope', async () => {
   setRoomsScope('team');
   const loading = loadRooms();
   answer([makeRoom({ kind: 'private' })]);
@@ -65,7 +65,7 @@ it('shows the team only where there is one, and remembers the wish', async () =>
   expect(localStorage.getItem(scopeKey)).toBe('team');
 });
 
-it('shows nobody the rooms of whoever was signed in before', async () => {
+it('ignores a room list that arrives after the rooms were reset', async () => {
   const loading = loadRooms();
   resetRooms();
   answer([makeRoom()]);
@@ -73,7 +73,7 @@ it('shows nobody the rooms of whoever was signed in before', async () => {
   expect(roomsStore.get()).toMatchObject({ available: false, rooms: [] });
 });
 
-it('asks once more for what has changed while it was asking', async () => {
+it('loads the rooms once more when a reload is requested during loading', async () => {
   const before = loadRooms();
   const after = Promise.all([reloadRooms(), reloadRooms()]);
   answer([]);
@@ -88,7 +88,7 @@ it('asks once more for what has changed while it was asking', async () => {
 it.each([
   ['stay where they stood while the list is shown', 'team', ['a', 'b', 'new']],
   ['come in the order of their news while it is not', 'me', ['new', 'b', 'a']],
-] as const)('rooms %s', async (_case, scope, order) => {
+] as const)('after a refresh, rooms %s', async (_case, scope, order) => {
   setRoomsScope(scope);
   for (const id of ['b', 'a']) upsertRoom(makeRoom({ id }));
   const loading = loadRooms();
@@ -97,7 +97,7 @@ it.each([
   expect(roomsStore.get().rooms.map(({ id }) => id)).toEqual(order);
 });
 
-it('forgets a room that is closed to the viewer as soon as they leave it', () => {
+it('removes a room without access as soon as the user leaves it', () => {
   upsertRoom(makeRoom({ id: 'closed' }));
   patchRoom('closed', () => ({ accessRevoked: true }));
   openRoom('closed');

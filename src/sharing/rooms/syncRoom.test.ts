@@ -44,7 +44,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('keeps what was said after a refresh had left, and asks one at a time', async () => {
+it('keeps messages that are newer than a refresh, and sends one refresh at a time', async () => {
   stop = syncRoom('r1');
   await respond(makeRoom({ messages: [createMessage('a', 1)] }));
   FakeEventSource.last.emit('room.budget', {});
@@ -62,7 +62,7 @@ it('keeps what was said after a refresh had left, and asks one at a time', async
   expect(pendingRequests).toHaveLength(0);
 });
 
-it('keeps earlier messages only where none is missing between', async () => {
+it('keeps earlier messages only if there is no gap to the new page', async () => {
   stop = syncRoom('r1');
   await respond(makeRoom({ messages: [createMessage('a', 1), createMessage('b', 2)] }));
   FakeEventSource.last.emit('room.budget', {});
@@ -73,7 +73,7 @@ it('keeps earlier messages only where none is missing between', async () => {
   expect(ids()).toEqual(['x', 'y']);
 });
 
-it('shows what is new since the viewer came or came back, and never what they see arrive', async () => {
+it('marks the first new message since the last visit, but no message seen arriving', async () => {
   const firstNew = () => findRoom('r1')?.firstNewId;
   const mine = createMessage('b', 2, { authorId: 'me' });
   const messages = [createMessage('a', 1), mine, createMessage('c', 3)];
@@ -96,7 +96,7 @@ it('shows what is new since the viewer came or came back, and never what they se
   expect(firstNew()).toBe('e');
 });
 
-it('counts what others say as unread, each answer once it is finished', async () => {
+it('counts messages of others as unread, and a bot answer once it is complete', async () => {
   const unread = () => findRoom('r1')?.unreadCount;
   const say = (...message: Parameters<typeof createMessage>) =>
     FakeEventSource.last.emit('room.message', createMessage(...message));
@@ -113,7 +113,7 @@ it('counts what others say as unread, each answer once it is finished', async ()
   expect(unread()).toBe(2);
 });
 
-it('frees what a long room holds once it is left', async () => {
+it('drops old messages of a long room after leaving it', async () => {
   stop = syncRoom('r1');
   const messages = Array.from({ length: 1000 }, (_, index) => createMessage(`${index}`, index + 1));
   await respond(makeRoom({ messages }));
@@ -123,7 +123,7 @@ it('frees what a long room holds once it is left', async () => {
   expect(ids()?.length).toBeLessThan(200);
 });
 
-it('opens a stream that broke off again, and asks what it has missed', async () => {
+it('reopens a broken stream, and loads the missed messages', async () => {
   stop = syncRoom('r1');
   await respond(makeRoom());
   const first = FakeEventSource.last;
@@ -135,7 +135,7 @@ it('opens a stream that broke off again, and asks what it has missed', async () 
   expect(ids()).toEqual(['missed']);
 });
 
-it('reads the room only while somebody can see it', async () => {
+it('closes the stream while the page is hidden, and refreshes when it is shown again', async () => {
   const show = (isHidden: boolean) => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden);
     document.dispatchEvent(new Event('visibilitychange'));
@@ -154,7 +154,7 @@ it('reads the room only while somebody can see it', async () => {
   expect([FakeEventSource.last.isClosed, ids()]).toEqual([false, ['meanwhile']]);
 });
 
-it('asks now and then while other windows need the connections', async () => {
+it('polls while other windows use the connections, then reopens the stream', async () => {
   stop = syncRoom('r1');
   await respond(makeRoom({ messages: [createMessage('a', 1)], readTo: 0 }));
   const others = Array.from({ length: 3 }, () =>
@@ -179,7 +179,7 @@ it.each([
       close() {}
     },
   ],
-])('goes on by asking where there are %s', async (_, source) => {
+])('polls for new messages where there are %s', async (_, source) => {
   vi.stubGlobal('EventSource', source);
   stop = syncRoom('r1');
   await respond(makeRoom());
@@ -188,7 +188,7 @@ it.each([
   expect(ids()).toEqual(['new']);
 });
 
-it('knows how far an answer is, and asks who may stop it', async () => {
+it('updates an answer from turn events, and refreshes for an unknown turn', async () => {
   const turn = { turnId: 't', authorKind: 'bot', turnState: 'working' };
   const room = makeRoom({ messages: [createMessage('a', 1, turn)], activeTurn: { turnId: 't' } });
   stop = syncRoom('r1');
@@ -207,7 +207,7 @@ it.each([
   ['a bot is asked that waits until the pause ends', null, 'room.message', 'queued'],
   ['a bot begins', 'queued', 'room.turn', 'working'],
   ['a bot waits for a yes', 'working', 'room.turn', 'awaiting_owner'],
-])('asks who may stop what, and who works, when %s', async (_, before, name, state) => {
+])('refreshes the active turn once when %s', async (_, before, name, state) => {
   const reply = createMessage('turn-t', 2, { authorKind: 'bot', turnId: 't', turnState: state });
   stop = syncRoom('r1');
   await respond(makeRoom({ activeTurn: before && { turnId: 't', state: before } }));
@@ -223,7 +223,7 @@ it.each([
   expect(pendingRequests).toHaveLength(0);
 });
 
-it('hears nothing more of a room that the viewer was put out of', async () => {
+it('stops syncing after access was revoked, until the user is invited again', async () => {
   stop = syncRoom('r1');
   await respond(makeRoom());
   FakeEventSource.last.emit('room.revoked', { participantId: 'guest' });
@@ -241,7 +241,7 @@ it('hears nothing more of a room that the viewer was put out of', async () => {
   expect(findRoom('r1')?.accessRevoked).toBe(false);
 });
 
-it('learns from a refusal that the room is closed to the viewer', async () => {
+it('marks a room as revoked after a 404, and closes a room that was never loaded', async () => {
   upsertRoom(makeRoom());
   stop = syncRoom('r1');
   pendingRequests.shift()?.fail(new EngineError('room', 404));

@@ -26,7 +26,7 @@ async function collectEvents(): Promise<DemoEvent[]> {
   return events;
 }
 
-it('reads an answer wherever the network cuts it', async () => {
+it('reads the answer stream correctly when it is split at any byte', async () => {
   const bytes = new TextEncoder().encode(
     [
       'event: status\r\ndata: {"phase":"Читаю"}\r\n\r\n',
@@ -53,12 +53,12 @@ it.each([
   [429, '', 'ERR_DEMO_TURNS_EXCEEDED'],
   [429, '{"code":"ERR_DEMO_DAILY_CAP"}', 'ERR_DEMO_DAILY_CAP'],
   [502, '<html>', 'ERR_UPSTREAM_UNAVAILABLE'],
-])('tells an answer %i "%s" as %s', async (status, body, code) => {
+])('maps the response %i "%s" to the error %s', async (status, body, code) => {
   answerWith(() => new Response(body, { status }));
   expect(await collectEvents()).toEqual([{ type: 'error', code }]);
 });
 
-it('keeps what came before the line broke', async () => {
+it('keeps the text received before the connection broke', async () => {
   const start = new TextEncoder().encode('event: delta\ndata: {"text":"So"}\n\n');
   answerWith(() => new Response(streamOf([start], true)));
   expect(await collectEvents()).toEqual([
@@ -77,19 +77,22 @@ it.each([
   ['ERR_DEMO_IP_LIMIT', 429, minutes(5), 'in 5 min', 'ERR_DEMO_IP_LIMIT'],
   ['ERR_DEMO_DAILY_CAP', 429, null, 'demo limit for this bot', 'ERR_DEMO_DAILY_CAP'],
   ['ERR_UPSTREAM_UNAVAILABLE', 503, null, 'busy', 'ERR_UPSTREAM_UNAVAILABLE'],
-])('explains %s with %i until %s', (code, status, retryAt, text, shown) => {
-  const info = demoLimitInfo(new EngineError(code, status, code, false, retryAt), now);
-  expect(info.code).toBe(shown);
-  expect(info.text).toContain(text);
-});
+])(
+  'explains the demo limit %s (%i) with the retry time %s',
+  (code, status, retryAt, text, shown) => {
+    const info = demoLimitInfo(new EngineError(code, status, code, false, retryAt), now);
+    expect(info.code).toBe(shown);
+    expect(info.text).toContain(text);
+  },
+);
 
-it('counts free demos by the days of the whole world', () => {
+it('resets the free demos at midnight UTC', () => {
   const midnight = Date.UTC(2030, 4, 6);
   expect(nextUtcMidnight(midnight - 1)).toBe(midnight);
   expect(nextUtcMidnight(midnight)).toBe(midnight + 86_400_000);
 });
 
-it('moves each demo of the tab into the account once, past a damaged record', async () => {
+it('claims each demo of the tab once, skips a damaged record and keeps a failed claim', async () => {
   const claim = (id: string) => ({ demo_session_id: id, claim_token: `t-${id}`, slug: id });
   saveDemoClaim('a', claim('old'));
   saveDemoClaim('a', claim('1'));

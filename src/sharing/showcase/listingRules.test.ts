@@ -7,7 +7,7 @@ it.each([
   ['second-opinion', '', 'code'],
   ['hotel-help', 'legal', 'compass'],
   ['poems', 'Fun', 'bot'],
-])('gives %s in "%s" the sign %s', (slug, category, theme) => {
+])('shows %s in the category "%s" with the icon %s', (slug, category, theme) => {
   expect(listingTheme({ slug, category })).toBe(theme);
 });
 
@@ -15,11 +15,11 @@ it.each([
   ['engineering-pack', 'https://a.example/x.png', '', /^\/marketplace\/covers\/.*engineering-pack/],
   ['own', 'https://a.example/x.png', '/b.png', /^https:\/\/a\.example\/x\.png$/],
   ['own', 'http://a.example/x.png', '/b.png', /^\/b\.png$/],
-])('takes the cover of %s from "%s" or "%s"', (slug, cover, avatar, expected) => {
+])('selects the cover of %s from "%s" or "%s"', (slug, cover, avatar, expected) => {
   expect(listingCoverUrl({ slug, cover, avatar })).toMatch(expected);
 });
 
-it('shows no picture from an unsafe address', () => {
+it('shows no cover from an unsafe address', () => {
   const cover = 'http://a.example/x.png';
   expect(listingCoverUrl({ slug: 'own', cover, avatar: 'javascript:alert(1)' })).toBeNull();
 });
@@ -27,7 +27,7 @@ it('shows no picture from an unsafe address', () => {
 const chipsOf = (disclosure: string, rights: string[]) =>
   listingRightsChips({ disclosure, rights }).map(({ text, tone, icon }) => [text, tone, icon]);
 
-it('splits long lines, whose parts keep the tone of the line', () => {
+it('splits a long rights line, and keeps the tone of the line for each part', () => {
   expect(chipsOf('live_expert', ['The author can see the chat · With the bot'])).toEqual([
     ['The author can see the chat', 'warn', 'eye'],
     ['With the bot', 'warn', 'chat'],
@@ -35,7 +35,7 @@ it('splits long lines, whose parts keep the tone of the line', () => {
   expect(chipsOf('', ['Author can see the chat · With the bot'])).toHaveLength(1);
 });
 
-it('puts what matters most first, four at most, each once', () => {
+it('sorts important rights first, removes duplicates and shows at most four', () => {
   const plain = ['one', 'two', 'Two', 'three', 'four'];
   expect(chipsOf('local_private', [...plain, 'Автор не видит ваш чат'])).toEqual([
     ['Автор не видит ваш чат', 'ok', 'lock'],

@@ -30,14 +30,14 @@ it.each([
   ['forecast', ['weather']],
   ['umbrella', ['weather']],
   ['the bot', []],
-])('finds for "%s" the bots %j', (query, expected) => {
+])('a search for "%s" finds the bots %j', (query, expected) => {
   const { isSearch, relevant, others } = rankListings(listings, query);
   expect(isSearch).toBe(true);
   expect(relevant.map(({ slug }) => slug)).toEqual(expected);
   expect(relevant.length + others.length).toBe(listings.length);
 });
 
-it('shows everything without a task, the own bot first', () => {
+it('without a search, shows all listings with the Tolva bot first', () => {
   for (const query of ['', '  ', '!?']) {
     const { isSearch, relevant } = rankListings(listings, query);
     expect([isSearch, relevant.length, relevant[0]?.slug]).toEqual([
@@ -48,12 +48,12 @@ it('shows everything without a task, the own bot first', () => {
   }
 });
 
-it('searches for small words only when there are no others', () => {
+it('ignores small words in a search unless there are no others', () => {
   expect(listingSearchTokens('Find a hotel')).toEqual(['hotel']);
   expect(listingSearchTokens('the bot')).toEqual(['the', 'bot']);
 });
 
-it('merges pages by slug or id, the first wins', () => {
+it('merges pages of listings by slug or id, and keeps the first entry', () => {
   const [first, second] = [
     [{ slug: 'a', title: 'new' }, { listing_id: '1' }],
     [{ slug: 'a', title: 'old' }, { listing_id: '1' }, { title: 'nobody' }, { slug: 'b' }],

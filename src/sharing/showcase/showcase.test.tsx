@@ -67,7 +67,7 @@ const titles = () => screen.queryAllByRole('article').map((card) => card.dataset
 const nothing = () => {};
 const list = <ShowcaseList onOpenListing={nothing} onCreateBot={goTo} />;
 
-it('shows the answer to the latest task, however late an earlier one comes', async () => {
+it('ignores the late results of an earlier search', async () => {
   render(inWorkspace(list));
   await settle();
   expect(titles()).toEqual(['tolvaagent', 'scout']);
@@ -91,7 +91,7 @@ it('shows the answer to the latest task, however late an earlier one comes', asy
   expect(screen.queryByText('Best matches for your task')).toBeNull();
 });
 
-it('lets an owner take a bot out of the showcase', async () => {
+it('lets the owner remove a bot from Explore', async () => {
   answers.push([/listings\?/, () => [200, { items: [{ ...scout, is_mine: true }], total: 1 }]]);
   render(inWorkspace(list));
   await settle();
@@ -104,7 +104,7 @@ it('lets an owner take a bot out of the showcase', async () => {
   expect(titles()).toEqual(['tolvaagent']);
 });
 
-it('loads every match of a task, although other bots stand among them', async () => {
+it('loads all matches of a search with "Show more"', async () => {
   const page = (from: number, count: number) =>
     Array.from({ length: count }, (_, index) => ({ slug: `scout-${from + index}` }));
   answers.push([/q=scout&offset=0/, () => [200, { items: page(0, 50), total: 60 }]]);
@@ -118,7 +118,7 @@ it('loads every match of a task, although other bots stand among them', async ()
   expect(screen.queryByRole('button', { name: 'Show more' })).toBeNull();
 });
 
-it('shows the own bot while the catalogue is away, and says how to fill an empty one', async () => {
+it('shows the Tolva bot while the catalogue is down, and "Share bot" when it is empty', async () => {
   answers.push([/listings\?/, () => [503, {}]]);
   const { unmount } = render(inWorkspace(list));
   await settle();
@@ -135,7 +135,7 @@ it('shows the own bot while the catalogue is away, and says how to fill an empty
   stop();
 });
 
-it('holds a demo until its messages are used up, and keeps a question that was not heard', async () => {
+it('keeps a failed demo question for a retry, and ends the demo after the last message', async () => {
   let turn: Answer = [502, {}];
   answers.push([
     /demo\/sessions/,
@@ -167,7 +167,7 @@ it('holds a demo until its messages are used up, and keeps a question that was n
   expect(Object.keys(sessionStorage)).toEqual(['tolva_demo_claim_l-scout']);
 });
 
-it('keeps what was written to the author until it has arrived', async () => {
+it('keeps an access request after a failure, and sends it on the next try', async () => {
   render(inWorkspace(<ListingCard listing={normalizeListing(scout)} />));
   await press('Request access');
   const field = screen.getByLabelText('What do you need the bot for?');
@@ -181,7 +181,7 @@ it('keeps what was written to the author until it has arrived', async () => {
   expect(sent.at(-1)?.body).toMatchObject({ listing_id: 'l-scout', message: 'Offers' });
 });
 
-it('leads through the public pages without loading them anew', async () => {
+it('navigates between the public pages without reloading', async () => {
   answers.push([/listings\/nobody\?/, () => [404, { code: 'listing_not_found' }]]);
   window.history.replaceState(null, '', '/bots/nobody');
   render(

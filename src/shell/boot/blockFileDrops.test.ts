@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest';
 import { blockFileDrops } from './blockFileDrops';
 
-it('lets the browser open no file that is dropped beside its place', () => {
+it('prevents the browser from opening files dropped outside a drop zone', () => {
   document.body.innerHTML = '<p></p><input type="file"><textarea></textarea><div></div>';
   blockFileDrops(window);
   const taken = document.querySelector('div');

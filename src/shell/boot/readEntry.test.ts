@@ -43,7 +43,7 @@ it.each([
   ['/x?a=1#code=%E0', app(), '/x?a=1'],
   ['/pair-mac/?code=abcd-1234', { root: 'pairMac', userCode: 'ABCD-1234' }, undefined],
   ['/pair-mac?code=abc', { root: 'pairMac', userCode: null }, undefined],
-])('opens %s', (address, expected, left) => {
+])('selects the start page for the address %s', (address, expected, left) => {
   const result = open(address);
   expect(result.entry).toMatchObject(expected);
   if (left) expect(result.address).toBe(left);
@@ -55,11 +55,11 @@ it.each([
   ['//elsewhere.example/pair-mac?code=ABCD-1234', null],
   ['javascript:alert(1)', null],
   ['/', null],
-])('after signing in for %s goes on at %s', (next, expected) => {
+])('after signing in for %s, returns to %s', (next, expected) => {
   expect(getPairMacReturnPath(`?next=${encodeURIComponent(next)}`)).toBe(expected);
 });
 
-it('keeps an invite and who recommended it before it cleans the address', () => {
+it('stores the invite and its referrer before cleaning the address', () => {
   open('/i/abcd?ref=anna');
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'abcd' });
   expect(getRefCreator()).toBe('anna');
@@ -67,7 +67,7 @@ it('keeps an invite and who recommended it before it cleans the address', () => 
   expect(getRefCreator()).toBe('anna');
 });
 
-it('drops the whole fragment inside Telegram, and takes no code from it', () => {
+it('inside Telegram, removes the fragment and ignores pairing and link codes', () => {
   const takeTmaLinkCode = vi.fn();
   const launch = { data: '1' };
   const { entry, address } = open('/?tmaLinkCode=abcd#tgWebAppData=1&code=abc', {
@@ -80,14 +80,14 @@ it('drops the whole fragment inside Telegram, and takes no code from it', () => 
   expect(document.documentElement.dataset.tma).toBe('1');
 });
 
-it('offers a Telegram link everywhere but on the public pages', () => {
+it('reads a Telegram link code, except on the public and the pairing pages', () => {
   const tasks = { takeTmaLinkCode: () => 'link' };
   expect(open('/', tasks).entry.linkCode).toBe('link');
   expect(open('/bots', tasks).entry.linkCode).toBeNull();
   expect(open('/pair-mac', tasks).entry.linkCode).toBeNull();
 });
 
-it('listens for links of the desktop app, except where a computer is being paired', () => {
+it('handles links of the desktop app, except on the page for pairing a computer', () => {
   const installBridgeDeepLinks = vi.fn();
   open('/pair-mac', { installBridgeDeepLinks });
   expect(installBridgeDeepLinks).not.toHaveBeenCalled();

@@ -26,7 +26,7 @@ const registrationWith = (more: object) =>
     ...more,
   });
 
-it('tries again until the worker is installed, and looks for a newer one from then on', async () => {
+it('retries until the service worker is installed, then checks for updates', async () => {
   vi.useFakeTimers();
   const installed = registrationWith({});
   const register = vi

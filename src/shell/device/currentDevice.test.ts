@@ -9,7 +9,7 @@ const resize = (width: number, height: number) => {
   Object.defineProperty(window, 'innerHeight', { value: height, configurable: true });
 };
 
-it('keeps its profile while nothing relevant changes, and tells of what does', async () => {
+it('keeps the device profile on irrelevant resizes, and notifies about a layout change', async () => {
   const frames: FrameRequestCallback[] = [];
   vi.stubGlobal('requestAnimationFrame', (frame: FrameRequestCallback) => frames.push(frame));
   const isTouch = (query: string) => query === '(pointer: coarse)';

@@ -55,7 +55,7 @@ it.each<[string, DeviceProbe, string, string]>([
   ['the desktop app', { ...phone, isDesktopBridge: true }, 'desktop-app', 'desktop'],
   ['a hidden touch window', { ...phone, ...size(0, 0) }, 'mobile-web', 'mobile'],
   ['a hidden window', { ...laptop, ...size(0, 0) }, 'desktop-web', 'desktop'],
-])('recognises %s', (_, probe, kind, detectedMode) => {
+])('detects the layout for %s', (_, probe, kind, detectedMode) => {
   expect(detectSurfaceKind(probe)).toEqual({ kind, detectedMode });
 });
 
@@ -67,7 +67,7 @@ it('lets the user choose the layout, except in the desktop app', () => {
   expect(app).toMatchObject({ mode: 'desktop', isOverriddenDesktop: false });
 });
 
-it('folds tool steps on phones only', () => {
+it('shows tool steps in compact form on phones only', () => {
   const modeOn = (probe: DeviceProbe, mode: string) =>
     toolActivityModeFor(mode, resolveDeviceProfile(probe, 'auto').capabilities);
   expect([modeOn(phone, 'detailed'), modeOn(phone, 'hidden'), modeOn(laptop, 'detailed')]).toEqual([

@@ -9,9 +9,12 @@ it.each([
   ['Mozilla/5.0 (Macintosh; x86_64)', 'MacIntel', 0, 'mac-intel'],
   ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)', 'MacIntel', 0, 'mac-universal'],
   ['Mozilla/5.0 (X11; Linux x86_64)', 'Linux x86_64', 0, 'linux'],
-])('%s is %s with %i fingers: %s', (userAgent, platform, maxTouchPoints, kind) => {
-  expect(detectPlatform({ userAgent, platform, maxTouchPoints })).toBe(kind);
-});
+])(
+  'detects the platform of %s on %s with %i touch points as %s',
+  (userAgent, platform, maxTouchPoints, kind) => {
+    expect(detectPlatform({ userAgent, platform, maxTouchPoints })).toBe(kind);
+  },
+);
 
 it.each([
   ['mac-universal', { platform: 'macOS', architecture: 'arm' }, 'mac-arm'],
@@ -21,18 +24,18 @@ it.each([
   ['linux', { platform: 'Android', mobile: true }, 'android'],
   ['ios', { platform: 'Other', mobile: true }, 'ios'],
   ['linux', { platform: 'Other', mobile: true }, 'mobile'],
-] as const)('%s with the hints %o is %s', (known, hints, platform) => {
+] as const)('refines the platform %s with the hints %o to %s', (known, hints, platform) => {
   expect(refinePlatform(known, hints)).toBe(platform);
 });
 
-it('names the installer of each system', () => {
+it('builds the installer address for each system', () => {
   const path = '/api/desktop/download?platform=';
   expect(installerUrl('mac-universal')).toBe(`${path}mac&arch=universal&format=pkg`);
   expect(installerUrl('mac-arm', 'dmg')).toBe(`${path}mac&arch=arm64&format=dmg`);
   expect(installerUrl('windows')).toBe(`${path}win&arch=x64&format=exe`);
 });
 
-it('takes no computer for a phone because it can be touched', () => {
+it('does not treat a computer with a touch screen as a phone', () => {
   const touched = { userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64)', maxTouchPoints: 10 };
   expect(isMobileDevice(touched)).toBe(false);
   expect(isMobileDevice({ userAgent: 'Mozilla/5.0 (Linux; Android 15)', maxTouchPoints: 5 })).toBe(

@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('keeps the newest kind of invite for a day', () => {
+it('returns the newest pending invite, and the older one after it has expired', () => {
   open('/g/room-token/');
   expect(capturePendingRoomLink(window)).toBe('room-token');
   expect(window.location.pathname).toBe('/');
@@ -40,12 +40,12 @@ it.each([
   ['a little ahead of this clock', now + 30_000, true],
   ['far ahead of it', now + 120_000, false],
   ['at no known time', 'yesterday', true],
-])('judges an invite that was taken %s', (_, at, isKept) => {
+])('keeps or drops an invite by its age: saved %s', (_, at, isKept) => {
   sessionStorage.setItem('tolva_pending_invite_v1', JSON.stringify({ token: 'abcd', at }));
   expect(getPendingInvite() !== null).toBe(isKept);
 });
 
-it('goes on in the next tab when this one is closed, until it is forgotten', () => {
+it('restores a pending invite in a new tab, until it is cleared', () => {
   rememberInviteToken('bot-token');
   sessionStorage.clear();
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
@@ -53,7 +53,7 @@ it('goes on in the next tab when this one is closed, until it is forgotten', () 
   expect(getPendingInvite()).toBeNull();
 });
 
-it('is gone here when another tab has taken it', () => {
+it('removes a pending invite that was cleared in another tab', () => {
   rememberInviteToken('bot-token');
   sessionStorage.clear();
   const { result, unmount } = renderHook(usePendingInvite);
@@ -64,7 +64,7 @@ it('is gone here when another tab has taken it', () => {
   unmount();
 });
 
-it('remembers a room without storage, and forgets each kind alone', () => {
+it('keeps a room link when storage is blocked, and clears each kind of invite separately', () => {
   const blocked = () => {
     throw new Error('blocked');
   };
@@ -77,7 +77,7 @@ it('remembers a room without storage, and forgets each kind alone', () => {
   expect(getPendingInvite()).toBeNull();
 });
 
-it('shows a short code whole and a token by its beginning', () => {
+it('shows a short code completely, and only the beginning of a long token', () => {
   const invite = (kind: 'bot' | 'room', token: string) => ({ kind, token, at: now });
   expect(pendingInviteLabel(invite('bot', 'tlv-ab12-cd'))).toBe('TLV-AB12-CD');
   expect(pendingInviteLabel(invite('bot', 'longtoken123'))).toBe('long…');
@@ -90,6 +90,6 @@ it.each([
   ['https://tolva.example/i/Token_1/', 'Token_1'],
   ['https://tolva.example/bots/scout', 'https://tolva.example/bots/scout'],
   ['Token_1', 'Token_1'],
-])('reads the invite in "%s"', (text, expected) => {
+])('extracts the invite code from "%s"', (text, expected) => {
   expect(normalizeInviteInput(text)).toBe(expected);
 });

@@ -38,7 +38,7 @@ it('pauses a routine and shows the engine’s answer', async () => {
   });
 });
 
-it('puts the new state of a run first, once', async () => {
+it('moves an updated run to the top without duplicating it', async () => {
   const { calls, core, actions } = setUp();
   calls.runRoutine.mockResolvedValue(run('2', 'running'));
   await actions.runRoutine(routine);
@@ -46,7 +46,7 @@ it('puts the new state of a run first, once', async () => {
   expect(core.get().notice).toMatch(/^Run accepted/);
 });
 
-it('never takes a run back to its start when the stream was faster than the answer', async () => {
+it('keeps a completed run when the response to starting it arrives later', async () => {
   const { calls, core, actions } = setUp();
   const done = { ...run('3', 'completed'), startedAt: 5 };
   calls.runRoutine.mockImplementation(async () => {
@@ -66,7 +66,7 @@ it('reports an answer without a run and changes nothing', async () => {
   expect(core.get().notice).not.toMatch(/^Run accepted/);
 });
 
-it('keeps the mark of a second routine when the first one is done', async () => {
+it('keeps the second routine marked as busy when the first one has finished', async () => {
   const { calls, core, actions } = setUp();
   calls.setRoutineEnabled.mockResolvedValueOnce(routine).mockReturnValueOnce(new Promise(() => {}));
   const first = actions.toggleRoutine(routine);

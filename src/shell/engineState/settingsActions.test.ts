@@ -51,7 +51,7 @@ function setUp(bot: Partial<Bot> = {}, task: Partial<Thread> = {}, other: Partia
   return { actions, calls, core, reloads, notice: () => core.get().notice };
 }
 
-describe('where a bot or a thread works', () => {
+describe('saving the computer of a bot or thread', () => {
   it.each([
     ['bot', 'vm', {}, {}, ['setBotSurface', 'b', 'vm', undefined], 'bot: Isolated desktop'],
     [
@@ -95,16 +95,19 @@ describe('where a bot or a thread works', () => {
       'this thread: Same as bot',
     ],
     ['thread', 'cloud', {}, {}, ['setThreadSurface', 'b', 't', null], 'this thread: Same as bot'],
-  ] as const)('%s to %s, bot %j, thread %j', async (scope, surface, bot, task, call, text) => {
-    const { actions, calls, reloads, notice } = setUp(bot, task);
-    expect(await actions.saveSurface('b', 't', scope, surface)).toBe(true);
-    expect(calls.mock.calls).toEqual([call]);
-    expect(reloads.refreshBots).toHaveBeenCalledOnce();
-    expect(reloads.refreshSurfaceStatus).toHaveBeenCalledOnce();
-    expect(notice()).toBe(`Selected for ${text}`);
-  });
+  ] as const)(
+    'sets the computer of a %s to %s, with the bot %j and the thread %j',
+    async (scope, surface, bot, task, call, text) => {
+      const { actions, calls, reloads, notice } = setUp(bot, task);
+      expect(await actions.saveSurface('b', 't', scope, surface)).toBe(true);
+      expect(calls.mock.calls).toEqual([call]);
+      expect(reloads.refreshBots).toHaveBeenCalledOnce();
+      expect(reloads.refreshSurfaceStatus).toHaveBeenCalledOnce();
+      expect(notice()).toBe(`Selected for ${text}`);
+    },
+  );
 
-  it('asks nothing of the engine when nothing changes', async () => {
+  it('sends no request when nothing changes', async () => {
     const { actions, calls, notice } = setUp({ computer: 'off' }, {});
     expect(await actions.saveSurface('b', 't', 'bot', 'chat')).toBe(true);
     expect(await actions.saveSurface('b', 't', 'thread', 'auto')).toBe(true);
@@ -112,7 +115,7 @@ describe('where a bot or a thread works', () => {
     expect(notice()).toBeNull();
   });
 
-  it('refuses with the reason, and for a bot that is gone', async () => {
+  it('explains why a change is not allowed, also for a missing bot', async () => {
     const { actions, calls, notice } = setUp({ approvalMode: 'auto' });
     expect(await actions.saveSurface('b', 't', 'bot', 'local')).toBe(false);
     expect(notice()).toMatch(/^First explicitly choose/);
@@ -124,7 +127,7 @@ describe('where a bot or a thread works', () => {
   it.each([
     [403, /^The server does not allow this change/],
     [409, /^State changed\./],
-  ])('explains the status %i and catches up with the engine', async (code, text) => {
+  ])('explains the status %i, and reloads the state of the engine', async (code, text) => {
     const { actions, calls, reloads, notice } = setUp();
     calls.mockImplementation(() => {
       throw new EngineError('no', code);
@@ -136,8 +139,8 @@ describe('where a bot or a thread works', () => {
   });
 });
 
-describe('access level', () => {
-  it('of a bot holds for all its threads', async () => {
+describe('saving the access level', () => {
+  it('of a bot applies to all its threads', async () => {
     const { actions, calls, notice } = setUp({}, { approvalMode: 'ask' });
     expect(await actions.saveApproval('b', 't', 'bot', 'edits')).toBe(true);
     expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'edits', true, false, undefined]]);
@@ -151,17 +154,20 @@ describe('access level', () => {
       [['setThreadApproval', 'b', 't', 'edits', false]],
       /^Access saved for the bot and current/,
     ],
-  ] as const)('of a bot spares threads with custom permissions (%j)', async (task, more, text) => {
-    const { actions, calls, notice } = setUp({}, task, { approvalMode: 'custom' });
-    expect(await actions.saveApproval('b', 't', 'bot', 'edits')).toBe(true);
-    expect(calls.mock.calls).toEqual([
-      ['setBotApproval', 'b', 'edits', false, false, undefined],
-      ...more,
-    ]);
-    expect(notice()).toMatch(text);
-  });
+  ] as const)(
+    'of a bot does not change threads with custom permissions (%j)',
+    async (task, more, text) => {
+      const { actions, calls, notice } = setUp({}, task, { approvalMode: 'custom' });
+      expect(await actions.saveApproval('b', 't', 'bot', 'edits')).toBe(true);
+      expect(calls.mock.calls).toEqual([
+        ['setBotApproval', 'b', 'edits', false, false, undefined],
+        ...more,
+      ]);
+      expect(notice()).toMatch(text);
+    },
+  );
 
-  it('of a thread can be its own or its bot’s', async () => {
+  it('of a thread can be set separately or follow its bot', async () => {
     const { actions, calls, notice } = setUp({}, { approvalMode: 'ask' });
     await actions.saveApproval('b', 't', 'thread', 'edits');
     expect(notice()).toBe('Access level saved only for this thread');
@@ -173,7 +179,7 @@ describe('access level', () => {
     ]);
   });
 
-  it('lets a bot act alone on this computer only after a clear yes', async () => {
+  it('requires a confirmation before a bot may act automatically on this computer', async () => {
     const { actions, calls, notice } = setUp({ computer: 'local' });
     expect(await actions.saveApproval('b', 't', 'bot', 'auto')).toBe(false);
     expect(notice()).toMatch(/require explicit confirmation/);
@@ -182,14 +188,14 @@ describe('access level', () => {
     expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'auto', true, true, undefined]]);
   });
 
-  it('takes the yes of a passkey along', async () => {
+  it('sends the passkey confirmation to the engine', async () => {
     const grant = { token: 'yes', digest: 'full' };
     const { actions, calls } = setUp({ approvalMode: 'ask' });
     await actions.saveApproval('b', 't', 'bot', 'full', true, grant);
     expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'full', true, false, grant]]);
   });
 
-  it('changes nothing without a mode for the bot, or with the one in force', async () => {
+  it('sends no request without a mode for the bot, or with the current mode', async () => {
     const { actions, calls } = setUp({ approvalMode: 'ask' });
     expect(await actions.saveApproval('b', 't', 'bot', null)).toBe(false);
     expect(await actions.saveApproval('b', 't', 'bot', 'ask')).toBe(true);
@@ -198,31 +204,34 @@ describe('access level', () => {
   });
 });
 
-describe('model', () => {
+describe('saving the model', () => {
   const selection = { instanceId: 'i', model: 'm' };
 
   it.each([
     [{}, 'main', true],
     [{ mainThreadId: 't' }, 'main', false],
     [{ mainThreadId: 't' }, 't', true],
-  ])('bot %j, thread %s: for the whole bot %s', async (bot, threadId, isMain) => {
-    const { actions, calls, notice } = setUp(bot);
-    expect(await actions.saveModel('b', threadId, selection)).toBe(true);
-    expect(calls.mock.calls).toEqual([['setModel', 'b', threadId, selection, isMain]]);
-    expect(notice()).toBe(
-      isMain ? 'Model saved for the bot and main thread' : 'Model saved only for this thread',
-    );
-  });
+  ])(
+    'with the bot %j and the thread %s, applies to the whole bot: %s',
+    async (bot, threadId, isMain) => {
+      const { actions, calls, notice } = setUp(bot);
+      expect(await actions.saveModel('b', threadId, selection)).toBe(true);
+      expect(calls.mock.calls).toEqual([['setModel', 'b', threadId, selection, isMain]]);
+      expect(notice()).toBe(
+        isMain ? 'Model saved for the bot and main thread' : 'Model saved only for this thread',
+      );
+    },
+  );
 });
 
-describe('look', () => {
+describe('saving the appearance', () => {
   const look = { family: 'violet', variant: 3 } as unknown as Parameters<
     ReturnType<typeof createSettingsActions>['saveAppearance']
   >[1];
 
   beforeEach(() => deviceStorage.remove('tolva-2a-bot-appearances-v1'));
 
-  it('goes to the engine as a colour and to the device as a whole', async () => {
+  it('stores the colour in the engine and the full appearance on the device', async () => {
     const { actions, calls, notice } = setUp();
     expect(await actions.saveAppearance('b', look)).toBe(true);
     expect(calls.mock.calls).toEqual([['setBotColor', 'b', 'purple']]);
@@ -230,7 +239,7 @@ describe('look', () => {
     expect(notice()).toBe('Tolva shape and color saved');
   });
 
-  it('says when the device kept nothing', async () => {
+  it('shows a notice when the device cannot store the appearance', async () => {
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
       throw new Error('blocked');
     });
@@ -239,7 +248,7 @@ describe('look', () => {
     expect(notice()).toMatch(/^Color saved\. Allow local storage/);
   });
 
-  it('is not stored when the engine refuses it', async () => {
+  it('stores nothing on the device when the engine rejects the change', async () => {
     const { actions, calls, notice } = setUp();
     calls.mockImplementation(() => {
       throw new EngineError('no', 500);

@@ -22,7 +22,7 @@ const tellMessage = (message: Message, threadId = 'a-main') =>
   ({ type: 'message', threadId, message, patch: false }) as const;
 const finished = makeMessage('m2', 2, { text: 'Hello there', itemId: 'i1', turnId: 't1' });
 
-it('shows an answer from its first word to the stored message', async () => {
+it('shows a streamed answer without gaps until the message is stored', async () => {
   const { engine, page, texts } = await connectedEngine();
   const shown: string[] = [];
   engine.subscribe(() => {
@@ -49,7 +49,7 @@ it('applies a repeated event once', async () => {
   expect(engine.get().selectedStream[0]?.text).toBe('once');
 });
 
-it('cleans the joined text, not its pieces', async () => {
+it('replaces an attachment tag that is split between two text deltas', async () => {
   const { engine, page } = await connectedEngine();
   page.emit(
     textDelta('See <attached-fi'),
@@ -60,7 +60,7 @@ it('cleans the joined text, not its pieces', async () => {
   expect(engine.get().streamsSeq70['a-main']?.[0]?.text).toContain('<attached-file');
 });
 
-it('goes on after a reload in the middle of an answer', async () => {
+it('continues a running answer after a reload', async () => {
   const first = await connectedEngine();
   const thought = { streamKind: 'reasoning_text', turnId: 't1', delta: 'Let me think' };
   first.page.emit(runtime('turn.started'), runtime('content.delta', thought));
@@ -81,7 +81,7 @@ it('goes on after a reload in the middle of an answer', async () => {
   expect(engine.reasoningForSeq65('a-main', 't1')?.endedAt).toBeDefined();
 });
 
-it('closes the gap after the stream was cut', async () => {
+it('loads the missed messages after the stream was interrupted', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
   page.emit(tellMessage(makeMessage('m1', 1)), runtime('turn.started'), textDelta('half'));
   const messages = [makeMessage('m1', 1), makeMessage('m2', 2), makeMessage('m3', 3)];
@@ -95,7 +95,7 @@ it('closes the gap after the stream was cut', async () => {
   expect(engine.get().coreError).toBeTruthy();
 });
 
-it('keeps Stop for a turn that began while the bot list was on its way', async () => {
+it('keeps a turn running that began while the bot list was loading', async () => {
   const { engine, calls, page, bots } = await connectedEngine();
   let answer = (_bots: typeof bots) => {};
   calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
@@ -107,7 +107,7 @@ it('keeps Stop for a turn that began while the bot list was on its way', async (
   expect(engine.get().selectedStream[0]?.text).toBe('word');
 });
 
-it('believes the newer of two bot lists', async () => {
+it('ignores a bot list that is older than the current one', async () => {
   const { engine, calls, bots } = await connectedEngine();
   const answers: ((list: typeof bots) => void)[] = [];
   calls.getBots.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
@@ -124,7 +124,7 @@ it('believes the newer of two bot lists', async () => {
   expect(engine.get().bots).toHaveLength(2);
 });
 
-it('takes a changed message from its event, also over a page that was read before', async () => {
+it('applies a changed message from its event, even over a page loaded earlier', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
   page.emit(tellMessage(makeMessage('m2', 2, { text: 'old' })));
   const patch = (id: string) => ({
@@ -146,7 +146,7 @@ it('takes a changed message from its event, also over a page that was read befor
   expect(texts()).toEqual(['new']);
 });
 
-it('tells the inbox of a request and of its answer, not of the words for it', async () => {
+it('updates the inbox for a request and its answer, but not for a new answer text', async () => {
   const { engine, page } = await connectedEngine();
   const card = { title: 'May I?', requestId: 'r' } as Message['card'] & object;
   const tell = (change: object, patch = true) =>
@@ -157,7 +157,7 @@ it('tells the inbox of a request and of its answer, not of the words for it', as
   expect(engine.get().inboxChanges).toBe(2);
 });
 
-it('reads a thread again of which more has changed, once for a burst of changes', async () => {
+it('combines changes that arrive while a thread reloads into one more reload', async () => {
   const { calls, page } = await connectedEngine();
   calls.getThread.mockClear();
   const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true, reread: true };
@@ -166,11 +166,11 @@ it('reads a thread again of which more has changed, once for a burst of changes'
   expect(calls.getThread).toHaveBeenCalledTimes(2);
 });
 
-describe('stopping', () => {
+describe('stopping a turn', () => {
   it.each([
     ['the turn ends first', true],
     ['the engine answers first', false],
-  ])('keeps the text on screen all the time: %s', async (_, endsFirst) => {
+  ])('keeps the text visible the whole time: %s', async (_, endsFirst) => {
     const { engine, calls, page } = await connectedEngine();
     page.emit(runtime('turn.started'), textDelta('Half an ans'));
     const shown = () => {
@@ -193,14 +193,14 @@ describe('stopping', () => {
     expect(shown()).toEqual([]);
   });
 
-  it('keeps the text also when another device stops the turn', async () => {
+  it('keeps the text when another device stops the turn', async () => {
     const { engine, page } = await connectedEngine();
     page.emit(runtime('turn.started'), textDelta('Half'));
     page.emit(runtime('turn.completed', { turnId: 't1', status: 'cancelled' }));
     expect(engine.get().selectedStoppedSeq65.map(({ text }) => text)).toEqual(['Half']);
   });
 
-  it('shows what was stopped before this page was open, once, and offers to go on with the last', async () => {
+  it('shows earlier stopped answers once, and offers to continue only the last one', async () => {
     const { engine, calls } = await connectedEngine();
     const messages = [makeMessage('m1', 1), makeMessage('m2', 3)];
     const stopped = [
@@ -217,7 +217,7 @@ describe('stopping', () => {
     ]);
   });
 
-  it('says when it failed and keeps nothing', async () => {
+  it('shows a notice when stopping fails, and stores no partial answer', async () => {
     const { engine, calls, page } = await connectedEngine();
     page.emit(runtime('turn.started'), textDelta('Half'));
     calls.interrupt579.mockRejectedValue(new Error('no connection'));
@@ -227,7 +227,7 @@ describe('stopping', () => {
   });
 });
 
-it('leaves a long thread alone while an answer streams', async () => {
+it('does not update the messages of a long thread while an answer streams', async () => {
   const { engine, calls, page } = await connectedEngine();
   const messages = Array.from({ length: 3000 }, (_, at) => makeMessage(`m${at}`, at));
   engine.mergeThreadSeq70('a-main', messages);

@@ -28,7 +28,7 @@ function Page({ outside }: { outside: EngineEnvironment }) {
   );
 }
 
-it('starts once, redraws only what changed, and ends with its component', async () => {
+it('starts once, rerenders only changed parts, and stops when unmounted', async () => {
   const { outside, page, calls } = makeEngine();
   const { container, unmount } = render(<Page outside={outside} />, { wrapper: StrictMode });
   await act(settle);

@@ -12,7 +12,7 @@ it.each([
   [0.9, null, 'Inbox'],
   [7, '7', 'Inbox · 7 unread'],
   [10, '9+', 'Inbox · 10 unread'],
-])('shows %s new items', (count, badge, name) => {
+])('shows the badge and label for %s new items', (count, badge, name) => {
   render(
     <I18nProvider>
       <InboxButton place="header" count={count} working={false} onClick={() => {}} />

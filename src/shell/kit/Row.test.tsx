@@ -8,7 +8,7 @@ import { Row } from './Row';
 const show = (page: ReactNode) => render(<I18nProvider>{page}</I18nProvider>);
 afterEach(cleanup);
 
-it('keeps the controls of a row apart from its press', () => {
+it('separates clicks on the actions of a row from opening the row', () => {
   const open = vi.fn();
   const remove = vi.fn();
   const row = (isBusy: boolean) => (
@@ -42,7 +42,7 @@ it('keeps the controls of a row apart from its press', () => {
   expect(open).toHaveBeenCalledOnce();
 });
 
-it('is a single element unless something stands beside its press', () => {
+it('renders a row without actions as a single button, link or div', () => {
   const { container } = render(
     <>
       <Row data-way="a" title="Button" press={{ className: 'mine', onClick: () => {} }} />

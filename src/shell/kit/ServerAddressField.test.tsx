@@ -8,7 +8,7 @@ function Form() {
   return <ServerAddressField label="Address" value={address} onValue={setAddress} />;
 }
 
-it('adds what was left out once the field is left, and not while somebody types', () => {
+it('adds the missing URL scheme when the field loses focus, not while typing', () => {
   render(<Form />);
   const field = screen.getByLabelText<HTMLInputElement>('Address');
   fireEvent.change(field, { target: { value: 'localhost:11434/v1' } });

@@ -1,5 +1,8 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { formatFileType } from './formatFileType';
+
+/** Returns a short name for a file type, such as "PDF" instead of "application/pdf". */
+const formatFileType = ({ name, mime = '' }: { name: string; mime?: string | undefined }): string =>
+  (/\.([a-z0-9]{1,5})$/i.exec(name)?.[1] ?? mime.split('/').at(-1) ?? '').toUpperCase();
 
 interface UnsupportedImageProps {
   file: Parameters<typeof formatFileType>[0];

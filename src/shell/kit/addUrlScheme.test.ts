@@ -9,6 +9,6 @@ it.each([
   ['http://api.example.com', 'http://api.example.com'],
   ['HTTPS://api.example.com', 'HTTPS://api.example.com'],
   ['', ''],
-])('completes “%s”', (typed, address) => {
+])('adds the missing URL scheme to “%s”', (typed, address) => {
   expect(addUrlScheme(typed)).toBe(address);
 });

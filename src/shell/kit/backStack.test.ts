@@ -81,7 +81,7 @@ test.each<[string, string]>([
   // Back can try again to close a dialog that has refused, and never skips it.
   ['show:B open:X back back back', 'B X'],
   ['show:B open:X open:y back back close back', 'A'],
-])('%s leads to %s', (steps, end) => {
+])('after the steps "%s", the page shows "%s"', (steps, end) => {
   const page = openPage();
   for (const step of steps.split(' ')) {
     const [what, name] = step.split(':');
@@ -94,7 +94,7 @@ test.each<[string, string]>([
   expect(page.see()).toBe(end);
 });
 
-test('in whatever order things open and close, Back takes one thing from the top', () => {
+test('closes only the topmost dialog or page on Back, whatever was opened and closed before', () => {
   const actions = ['open', 'close', 'show', 'back', 'forward'] as const;
   const length = 6;
   for (let walk = 0; walk < actions.length ** length; walk++) {
@@ -135,7 +135,7 @@ test('in whatever order things open and close, Back takes one thing from the top
   }
 });
 
-test('windows opened and closed a hundred times leave the history short', () => {
+test('keeps the browser history short after a hundred dialogs were opened and closed', () => {
   const page = openPage();
   for (let time = 0; time < 100; time++) {
     page.open('x');

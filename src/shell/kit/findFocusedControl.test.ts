@@ -8,7 +8,7 @@ beforeEach(() => {
     '<div id="card"><button id="allow">Allow</button></div><button id="other">Other</button>';
 });
 
-it('knows the button that lost the focus because it was disabled', () => {
+it('finds the button that lost the focus because it was disabled', () => {
   find('allow').focus();
   expect(findFocusedControl(find('card'))).toBe(find('allow'));
   // Some browsers blur a button by themselves when it is disabled.
@@ -18,7 +18,7 @@ it('knows the button that lost the focus because it was disabled', () => {
   expect(findFocusedControl(find('card'))).toBe(find('allow'));
 });
 
-it('lets go of who has gone elsewhere', () => {
+it('finds nothing after the focus was moved elsewhere', () => {
   find('allow').focus();
   find('allow').blur();
   expect(findFocusedControl(find('card'))).toBeNull();

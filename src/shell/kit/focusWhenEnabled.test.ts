@@ -4,7 +4,7 @@ import { restoreFocusToButtons } from './focusWhenEnabled';
 
 const find = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
-it('a button that works has the focus again afterwards, unless the user has gone on', async () => {
+it('returns the focus to a button that is enabled again, unless the user has moved on', async () => {
   document.body.innerHTML = '<button id="save">Save</button><button id="other">Other</button>';
   restoreFocusToButtons();
   const work = async (meanwhile = () => {}) => {

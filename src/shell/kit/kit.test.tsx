@@ -27,7 +27,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('explains why a button is disabled, unless something else does', () => {
+it('explains a disabled button in its tooltip, unless it has its own explanation', () => {
   show(
     <>
       <Button disabled>plain</Button>
@@ -44,7 +44,7 @@ it('explains why a button is disabled, unless something else does', () => {
   expect(titles).toEqual([expect.stringContaining('Not available yet'), 'mine', null, null]);
 });
 
-it('shows the value 0 of a settings row, and no chevron on one that leads nowhere', () => {
+it('shows the value 0 in a settings row, and a chevron only on a clickable row', () => {
   const { container } = show(
     <>
       <SettingsRow label="a" value={0} />
@@ -56,7 +56,7 @@ it('shows the value 0 of a settings row, and no chevron on one that leads nowher
   expect(container.querySelectorAll('.r18-row__chevron')).toHaveLength(1);
 });
 
-it('gives each toast its own full time', () => {
+it('shows each toast for its full duration', () => {
   show(<ToastHost />);
   const undo = vi.fn();
   const send = (detail: ToastRequest) =>
@@ -99,7 +99,7 @@ it('closes only the topmost layer with Escape, and a menu before its layer', () 
   expect(closeSheet).toHaveBeenCalledOnce();
 });
 
-it('leaves Escape to a platform window that stands above a layer', () => {
+it('does not close a sheet with Escape while a window is open above it', () => {
   const closeSheet = vi.fn();
   show(
     <>
@@ -115,7 +115,7 @@ it('leaves Escape to a platform window that stands above a layer', () => {
   expect(closeSheet).not.toHaveBeenCalled();
 });
 
-it('gives a sheet the focus, unless its content took it, and the opener gets it back', () => {
+it('moves the focus into an opened sheet, and back to its opener after closing', () => {
   const page = (sheet: ReactNode) => (
     <I18nProvider>
       <button type="button">opener</button>
@@ -148,7 +148,7 @@ it('gives a sheet the focus, unless its content took it, and the opener gets it 
   expect(document.activeElement).toBe(screen.getByText('opener'));
 });
 
-it('keeps a window open while a provider dialog inside it is closed', () => {
+it('keeps a window open when a provider or file dialog inside it is cancelled', () => {
   const onClose = vi.fn();
   const page = (inner: ReactNode) => (
     <I18nProvider>

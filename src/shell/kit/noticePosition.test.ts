@@ -14,6 +14,6 @@ it.each([
   ['in the lowest room that is high enough', 'p___rr_pp_', 40, 32],
   ['over words, as high as possible, where nothing is free', 'prrrrpprr_', 40, 28],
   ['nowhere, where everything can be pressed', 'pprp_pprpp', 40, null],
-])('stands %s', (_, page, height, top) => {
+])('places a notice %s', (_, page, height, top) => {
   expect(findNoticeTop(read(page), height)).toBe(top);
 });

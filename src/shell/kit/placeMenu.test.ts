@@ -9,6 +9,6 @@ it.each([
   ['above it near the lower edge', { top: 700, bottom: 732, right: 390 }, { left: 190, top: 394 }],
   ['inside the left edge', { top: 100, bottom: 132, right: 50 }, { left: 8, top: 138 }],
   ['inside the right edge', { top: 100, bottom: 132, right: 400 }, { left: 192, top: 138 }],
-])('stands %s', (_, button, expected) => {
+])('places a menu %s', (_, button, expected) => {
   expect(placeMenu(button, menu, viewport)).toEqual(expected);
 });

@@ -29,7 +29,7 @@ it.each([
   expect(document.activeElement?.id).toBe(expected);
 });
 
-it('never returns it to an element that has left the page, or to the page itself', () => {
+it('never returns the focus to a removed element or to the page itself', () => {
   document.body.innerHTML = composer;
   for (const gone of [document.createElement('button'), document.body, null]) {
     (document.activeElement as HTMLElement).blur();

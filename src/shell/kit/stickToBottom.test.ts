@@ -48,7 +48,7 @@ function makeFeed() {
   };
 }
 
-it('stays at the end however much comes at once, and leaves whoever reads above alone', () => {
+it('scrolls to new content at the end, but not while the user reads above', () => {
   const { feed, grow, draw, isAtEnd } = makeFeed();
   const follower = stickToBottom(feed);
   grow(300);
@@ -73,7 +73,7 @@ it.each([
   ['a finger has left it, whose click comes late', ['pointerup'], 300],
   ['it has become a movement', ['pointercancel'], 300],
   ['the menu of the browser has opened', ['contextmenu'], 300],
-])('keeps what is pressed in its place until %s', (_, events, ms) => {
+])('keeps a pressed element in its place until %s', (_, events, ms) => {
   vi.useFakeTimers();
   const { feed, grow, draw, isAtEnd } = makeFeed();
   const follower = stickToBottom(feed);
@@ -88,7 +88,7 @@ it.each([
   follower.stop();
 });
 
-it('moves nobody who reads near the end when nothing has come while he pressed', () => {
+it('does not scroll after a click near the end when there is no new content', () => {
   vi.useFakeTimers();
   const { feed } = makeFeed();
   const follower = stickToBottom(feed);

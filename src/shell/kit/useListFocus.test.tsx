@@ -15,7 +15,7 @@ function Choices({ isBusy = false, chosen = '' }) {
   );
 }
 
-it('stays in the group when what was pressed cannot be pressed again', () => {
+it('keeps the focus in the group when the pressed button stays disabled', () => {
   const { rerender } = render(<Choices />);
   screen.getByText('There').focus();
   rerender(<Choices isBusy />);

@@ -11,7 +11,7 @@ function Sheet({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   return <div ref={sheet}>inside</div>;
 }
 
-it('closes what is open on a press elsewhere and on Escape', () => {
+it('closes an open element on a click outside and on Escape', () => {
   const onClose = vi.fn();
   const { rerender } = render(<Sheet isOpen onClose={onClose} />);
   fireEvent.pointerDown(screen.getByText('inside'));

@@ -27,7 +27,7 @@ function Pages({ open, entries }: { open: string[]; entries: string[] }) {
   );
 }
 
-it('leads into each page, and back to the entry that opened it', () => {
+it('focuses the back button of an opened page, and its list entry after going back', () => {
   const entries = ['tea', 'more', 'a "quoted" one'];
   const { rerender } = render(<Pages open={[]} entries={entries} />);
   expect(document.activeElement).toBe(document.body);

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { createStore } from '../../engine/store';
 import { useStore } from './useStore';
 
-it('subscribes once, however often its component draws', () => {
+it('subscribes only once, regardless of rerenders', () => {
   const store = createStore({ count: 1 });
   const subscribe = vi.spyOn(store, 'subscribe');
   const { result, rerender } = renderHook(() => useStore(store, ({ count }) => count));

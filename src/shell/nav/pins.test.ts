@@ -13,12 +13,12 @@ it.each([
   ['an empty list', '[]', []],
   ['foreign entries', '["a",1,null,"b"]', ['a', 'b']],
   ['too many', '["a","b","c","d","e","f","g"]', ['a', 'b', 'c', 'd', 'e', 'f']],
-])('reads %s from the device', (_case, stored, pins) => {
+])('reads the stored pins: %s', (_case, stored, pins) => {
   if (stored !== null) localStorage.setItem(key, stored);
   expect(getPinnedBots()).toEqual(pins);
 });
 
-it('tells of each change, also of one that the device refuses to keep', () => {
+it('notifies about each change of the pins, even if the device cannot store it', () => {
   const heard = vi.fn(() => getPinnedBots());
   window.addEventListener('tolva:mascot-r18', heard);
   savePinnedBots(['a']);
@@ -35,7 +35,7 @@ it('tells of each change, also of one that the device refuses to keep', () => {
   window.removeEventListener('tolva:mascot-r18', heard);
 });
 
-it('keeps the latest pins, those of bots that are gone included', () => {
+it('removes the oldest pins when there are too many', () => {
   const pinned = ['a', 'b', 'c', 'd', 'e'].reduce<string[]>(
     (pins, id) => togglePin(pins, id, 4),
     [],

@@ -28,7 +28,7 @@ function arrive() {
 }
 const covers = () => screen.queryByText(/invite/) !== null;
 
-it('covers the workspace until the room stands in it, and never again', () => {
+it('shows the invite screen until the invited room is open, and not again afterwards', () => {
   const reports = arrive();
   act(() => clearPendingInvite('room'));
   expect(covers()).toBe(true);
@@ -38,7 +38,7 @@ it('covers the workspace until the room stands in it, and never again', () => {
   expect(covers()).toBe(false);
 });
 
-it('gives way to the window that says why the link leads nowhere', () => {
+it('hides the invite screen when the dialog about a failed room link opens', () => {
   arrive();
   act(() => clearPendingInvite('room'));
   expect(covers()).toBe(true);

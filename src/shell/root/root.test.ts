@@ -36,7 +36,7 @@ beforeEach(() => {
   authPhase = 'connected';
 });
 
-it('shows one window at a time, and forgets the classic look with its window', () => {
+it('shows one window at a time, and resets the classic view when its window closes', () => {
   const { navigation } = start();
   navigation.open('botProfile');
   navigation.showClassic('botProfile');
@@ -49,7 +49,7 @@ it('shows one window at a time, and forgets the classic look with its window', (
   expect(navigation.get().overlay).toBeNull();
 });
 
-it('leads back from the automations to the chat, wherever they were opened', () => {
+it('returns from the automations to the chat', () => {
   const { navigation } = start();
   navigation.open('botProfile');
   navigation.openAutomations();
@@ -58,7 +58,7 @@ it('leads back from the automations to the chat, wherever they were opened', () 
   expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'chat' });
 });
 
-it('opens the shelf of saved answers over the chat, from wherever it is asked for', () => {
+it('opens the bookmarks over the chat from any view', () => {
   const { navigation } = start();
   navigation.openAutomations();
   navigation.open('search');
@@ -76,7 +76,7 @@ it('opens the shelf of saved answers over the chat, from wherever it is asked fo
   expect(navigation.get()).toMatchObject(shelf);
 });
 
-it('shows settings and inbox as panes on a phone, afresh each time', () => {
+it('on a phone: shows settings and inbox as panes, and resets the settings each time', () => {
   mode = 'mobile';
   const { navigation } = start();
   navigation.open('search');
@@ -94,7 +94,7 @@ it('shows settings and inbox as panes on a phone, afresh each time', () => {
   expect(navigation.get()).toMatchObject({ pane: 'chat', stageView: 'automations' });
 });
 
-it('moves open settings along when the layout changes', () => {
+it('keeps the settings open when the layout changes', () => {
   const { navigation } = start();
   navigation.openSettings('ai');
   navigation.onLayoutChange(true);
@@ -108,16 +108,19 @@ it.each([
   ['on a phone in the current look', 'mobile', true, 'connected', null, 'create'],
   ['without a connection', 'desktop', true, 'offline', 'No connection', null],
   ['on a desktop', 'desktop', false, 'connected', null, 'create'],
-] as const)('answers the wish for a new bot %s', (_, device, current, phase, notice, overlay) => {
-  [mode, isR18, authPhase] = [device, current, phase];
-  const { navigation } = start();
-  navigation.requestCreateBot();
-  expect(navigation.get().overlay).toBe(overlay);
-  if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringContaining(notice));
-  else expect(setNotice).not.toHaveBeenCalled();
-});
+] as const)(
+  'handles the request for a new bot %s',
+  (_, device, current, phase, notice, overlay) => {
+    [mode, isR18, authPhase] = [device, current, phase];
+    const { navigation } = start();
+    navigation.requestCreateBot();
+    expect(navigation.get().overlay).toBe(overlay);
+    if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringContaining(notice));
+    else expect(setNotice).not.toHaveBeenCalled();
+  },
+);
 
-it('keeps the eight threads that were open last, the newest at the end', () => {
+it('keeps the eight most recently opened threads, with the newest at the end', () => {
   const { navigation } = start();
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i', 'c']) {
     navigation.onThreadSelected({ botId: 'bot', threadId: id });
@@ -127,7 +130,7 @@ it('keeps the eight threads that were open last, the newest at the end', () => {
   expect(threads.join('')).toBe('bdefghic');
 });
 
-it('keeps the choices for the sidebar on the device', () => {
+it('stores the sidebar preferences on the device', () => {
   start().navigation.savePreferences({ navigationMode: 'advanced', showMainBot: false });
   expect(start().navigation.get()).toMatchObject({
     navigationMode: 'advanced',
@@ -146,7 +149,7 @@ it.each([
   ['tolva:r19-create', { task: 'Plan my trips' }, { overlay: 'create' }],
   ['tolva:seq60-show-main-bot', false, { showMainBot: false }],
   ['tolva:seq60-show-main-bot', 'false', { showMainBot: true }],
-])('answers %s with %o', (name, detail, expected) => {
+])('handles the event %s with %o', (name, detail, expected) => {
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   window.dispatchEvent(new CustomEvent(name, { detail }));
@@ -160,7 +163,7 @@ it.each([
 it.each([
   ['signed-out', null],
   ['other-session', 'session'],
-] as const)('leaves no window open for whoever comes after "%s": %s', (reason, overlay) => {
+] as const)('after the sign-out reason "%s", the open window is %s', (reason, overlay) => {
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   navigation.open('session');
@@ -169,7 +172,7 @@ it.each([
   stop();
 });
 
-it('opens the live screen only when the bot has no computer of its own', async () => {
+it('opens the live screen when no bot is selected', async () => {
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   window.dispatchEvent(new Event('tolva:open-live-screen'));
@@ -189,7 +192,7 @@ it.each([
   ['.', 'Slash', '/'],
   ['.', 'Period', '.'],
   ['u', 'KeyF', 'u'],
-])('reads the key %s at %s as %s', (key, code, expected) => {
+])('maps the key %s with the code %s to the shortcut key %s', (key, code, expected) => {
   expect(shortcutKey({ key, code })).toBe(expected);
 });
 
@@ -205,7 +208,7 @@ it('leaves Command-K to the browser on phones', () => {
   expect(navigation.get().settingsTab).toBe('account');
 });
 
-it('keeps the landing page while a sign-in on it is being checked', () => {
+it('keeps the sign-in page open while a sign-in is being checked', () => {
   let isHeld = false;
   const screens = (['loading', 'pairing', 'loading', 'connected', 'loading'] as const).map(
     (phase) => {
@@ -217,7 +220,7 @@ it('keeps the landing page while a sign-in on it is being checked', () => {
   expect(chooseRootScreen('loading', false)).toBe('boot');
 });
 
-it('names the owner by the session, and draws the letter of the account first', () => {
+it('takes the owner name from the session, and the initial from the account first', () => {
   const session: Session = {
     kind: 'session',
     id: '1',
@@ -236,7 +239,7 @@ it('names the owner by the session, and draws the letter of the account first', 
   expect(ownerLabels(null, null).ownerInitial).toBe('T');
 });
 
-it('makes one new chat for each bot where nothing else does, however often it is asked meanwhile', async () => {
+it('creates only one new thread per bot when several are requested at the same time', async () => {
   const { engine, navigation } = start();
   let finish = () => {};
   const isFinished = new Promise<void>((resolve) => {

@@ -33,7 +33,7 @@ function LiveScreen() {
   return <p>live</p>;
 }
 
-it('says that a screen did not load, and loads it again', async () => {
+it('shows an error when a screen fails to load, and loads it again on "Retry"', async () => {
   let hasNetwork = false;
   const load = async () => {
     if (!hasNetwork) throw new Error('offline');
@@ -51,7 +51,7 @@ it('says that a screen did not load, and loads it again', async () => {
   expect(await screen.findByText('code ABCD')).toBeTruthy();
 });
 
-it('keeps a screen that breaks from taking the workspace with it', async () => {
+it('keeps the workspace usable when a screen crashes', async () => {
   const onClose = vi.fn();
   Object.assign(screens, { LiveScreenModal: async () => ({ LiveScreenModal: LiveScreen }) });
   render(
@@ -73,7 +73,7 @@ it('keeps a screen that breaks from taking the workspace with it', async () => {
   expect(await screen.findByText('live')).toBeTruthy();
 });
 
-it('answers who asked for a screen before it had loaded', async () => {
+it('delivers an event to its screen after the screen has loaded', async () => {
   const load = vi.fn(async () => ({ BugReportHost: Report }));
   Object.assign(screens, { BugReportHost: load });
   render(

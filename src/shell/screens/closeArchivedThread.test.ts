@@ -26,7 +26,7 @@ async function setUp() {
   return { engine, navigation, end, tabs, tell };
 }
 
-it('leaves a chat that its bot puts away, and offers the way back', async () => {
+it('leaves a thread that its bot archives, and shows a notice about the archive', async () => {
   const { engine, tabs, tell } = await setUp();
   tell({ archivedAt: 5 });
   expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-main' });
@@ -36,7 +36,7 @@ it('leaves a chat that its bot puts away, and offers the way back', async () => 
     .toBe('The chat “Taxes” is in the archive.');
 });
 
-it('leaves a chat that was put away before anybody looked', async () => {
+it('leaves a thread that was archived before the page started to watch it', async () => {
   const { engine, navigation, end, tell } = await setUp();
   end();
   tell({ archivedAt: 5 });
@@ -45,7 +45,7 @@ it('leaves a chat that was put away before anybody looked', async () => {
   expect(engine.get().selection?.threadId).toBe('b-main');
 });
 
-it('takes the tab of another chat away and stays where the user is', async () => {
+it('closes the tab of another archived thread without changing the open thread', async () => {
   const { engine, tabs, tell } = await setUp();
   engine.selectThread('a', 'a-main');
   tell({ archivedAt: 5 });
@@ -55,7 +55,7 @@ it('takes the tab of another chat away and stays where the user is', async () =>
 it.each<[string, Partial<Thread>[]]>([
   ['an earlier run of a routine', [{ automation: true, archivedAt: 5 }]],
   ['a chat that still lies in the archive', [{ archivedAt: 5 }, { archivedAt: 5, waiting: true }]],
-])('stays in %s', async (_, told) => {
+])('keeps an archived thread open: %s', async (_, told) => {
   const { engine, tabs, tell } = await setUp();
   for (const values of told) {
     engine.selectThread('b', 'b-2');

@@ -6,7 +6,7 @@ import { openThread } from './openThread';
 
 beforeEach(() => offerNotice.set({ offer: null }));
 
-it('offers to bring a chat back that was put away, and opens it then', async () => {
+it('offers to restore an archived thread, and opens it afterwards', async () => {
   const { engine, calls } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue({ title: 'Taxes', archivedAt: 5 });
   await openThread(engine, 'b', 'b-9');
@@ -25,7 +25,7 @@ it('offers to bring a chat back that was put away, and opens it then', async () 
 it.each([
   ['of an unknown bot', 'x', { title: 'Taxes', archivedAt: 5 }],
   ['that is gone', 'b', null],
-])('says that a chat %s cannot be opened', async (_, botId, metadata) => {
+])('shows a notice that a thread %s cannot be opened', async (_, botId, metadata) => {
   const { engine, calls } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(metadata);
   await openThread(engine, botId, 'b-9');

@@ -15,7 +15,7 @@ function setUp() {
 }
 
 describe('loading', () => {
-  it('keeps the last configuration beside the error of a later load', async () => {
+  it('keeps the last configuration when a later load fails', async () => {
     const { method, store } = setUp();
     const config = { privacy: {} };
     method('getConfig').mockResolvedValueOnce(config).mockRejectedValueOnce(new Error('down'));
@@ -24,7 +24,7 @@ describe('loading', () => {
     expect(store.get()).toMatchObject({ config, configError: expect.any(String) });
   });
 
-  it('shows the usage of the range asked for last, and loads until it is there', async () => {
+  it('shows the usage of the last requested range, and stays loading until it arrives', async () => {
     const { method, store } = setUp();
     const june = pending();
     const july = pending();
@@ -39,7 +39,7 @@ describe('loading', () => {
     expect(store.get()).toMatchObject({ usage: { from: '3' }, usageLoading: false });
   });
 
-  it('empties the voices and says in the service’s own words why', async () => {
+  it('clears the voices when loading fails, and shows the error of the voice service', async () => {
     const { method, store } = setUp();
     method('getVoices')
       .mockResolvedValueOnce([{ id: 'v', name: 'V' }])
@@ -51,7 +51,7 @@ describe('loading', () => {
 });
 
 describe('saving', () => {
-  it('takes over the answer, and hands a failure on without a change', async () => {
+  it('stores the response, and passes on an error without a change', async () => {
     const { method, store } = setUp();
     const caps = { stops: 'everything' } as Parameters<typeof store.saveCaps>[0];
     method('saveUsageCaps')
@@ -62,7 +62,7 @@ describe('saving', () => {
     expect(store.get()).toMatchObject({ caps, capsError: null });
   });
 
-  it('is not undone by what was being loaded meanwhile', async () => {
+  it('is not overwritten by a load that started earlier', async () => {
     const { method, store } = setUp();
     const old = pending();
     method('getConfig').mockReturnValue(old.promise);
@@ -102,7 +102,7 @@ describe('import', () => {
         importError: expect.any(String),
       },
     ],
-  ])('%s', async (_, detection, grok, connector, expected) => {
+  ])('detects what can be imported %s', async (_, detection, grok, connector, expected) => {
     const { method, store } = setUp();
     const answers = {
       getSetupDetection: detection,
@@ -128,7 +128,7 @@ describe('import', () => {
     });
   });
 
-  it('looks again after something was brought over', async () => {
+  it('refreshes the import list after a part was imported', async () => {
     const { method, store } = setUp();
     method('importGrokPart').mockResolvedValue({ ok: true });
     method('getGrokLook').mockResolvedValue({ files: [], bots: ['left'] });
@@ -137,10 +137,10 @@ describe('import', () => {
   });
 });
 
-describe('a new bot', () => {
+describe('creating a bot', () => {
   const key = 'tolva-2a-bot-appearances-v1';
 
-  it('gets the standard look, and stands in the bot list when the call returns', async () => {
+  it('saves the default appearance, and refreshes the bot list', async () => {
     deviceStorage.remove(key);
     const { engine, method, store } = setUp();
     method('createBot').mockResolvedValue('new');
@@ -151,7 +151,7 @@ describe('a new bot', () => {
     expect(engine.setNotice).not.toHaveBeenCalled();
   });
 
-  it('is there although the device keeps no look', async () => {
+  it('succeeds with a notice when the device cannot store the appearance', async () => {
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
       throw new Error('blocked');
     });
@@ -165,7 +165,7 @@ describe('a new bot', () => {
     );
   });
 
-  it('that the engine refuses changes nothing', async () => {
+  it('changes nothing when the engine rejects the bot', async () => {
     deviceStorage.remove(key);
     const { engine, method, store } = setUp();
     method('createBot').mockRejectedValue(new EngineError('limit', 403));
@@ -175,7 +175,7 @@ describe('a new bot', () => {
   });
 });
 
-it('shows the next person nothing of the last one, also from late answers', async () => {
+it('clears the settings data after signing out, also from late responses', async () => {
   const { method, store } = setUp();
   store.start();
   method('getConfig').mockResolvedValue({ privacy: {} });

@@ -13,7 +13,7 @@ async function openPage(): Promise<SidePanel> {
 
 beforeEach(() => localStorage.clear());
 
-it('only counts while the user keeps the panel shut', async () => {
+it('only counts new events while the user keeps the panel closed', async () => {
   localStorage.setItem(closedKey, '1');
   const panel = await openPage();
   panel.signalLiveScreen('m1');
@@ -26,7 +26,7 @@ it('only counts while the user keeps the panel shut', async () => {
   expect(localStorage.getItem(closedKey)).toBeNull();
 });
 
-it('opens by itself, but not in the place of a second chat', async () => {
+it('opens the panel automatically, except while a second chat needs the space', async () => {
   const panel = await openPage();
   panel.blockAutoOpen(true);
   panel.signalLiveScreen('m1');
@@ -37,7 +37,7 @@ it('opens by itself, but not in the place of a second chat', async () => {
   expect(panel.state.get()).toMatchObject({ open: true, badge: 0 });
 });
 
-it('stays held back after a preview', async () => {
+it('remembers that the user closed the panel, even after a preview was opened', async () => {
   const panel = await openPage();
   panel.closeSidePanel();
   panel.showSidePanelPreview({ kind: 'file', name: 'plan.pdf' });
@@ -53,7 +53,7 @@ it.each([
   ['preview', false, 'live'],
   ['preview', true, 'preview'],
 ] as const)(
-  'a new picture finds %s (something shown: %s) and leaves %s',
+  'a new screenshot changes the tab %s (with a preview: %s) to %s',
   async (tab, isShown, after) => {
     const panel = await openPage();
     if (isShown) panel.showSidePanelPreview({ kind: 'text', text: 'a', name: 'a.txt' });
@@ -64,7 +64,7 @@ it.each([
   },
 );
 
-it('ends the address of a picture that is no longer shown', async () => {
+it('releases the blob URL of an image that is no longer shown', async () => {
   const panel = await openPage();
   const end = vi.fn();
   URL.revokeObjectURL = end;
@@ -76,7 +76,7 @@ it('ends the address of a picture that is no longer shown', async () => {
   expect(end).toHaveBeenCalledExactlyOnceWith('blob:one');
 });
 
-it('shows nothing of one person to the next', async () => {
+it('clears the panel after signing out, but not when only the session changes', async () => {
   const panel = await openPage();
   panel.showSidePanelPreview({ kind: 'text', name: 'diary.md', text: 'Dear diary' });
   panel.signalLiveScreen('m1');

@@ -21,11 +21,11 @@ function setUp() {
 const showPage = (visibilityState: DocumentVisibilityState) =>
   vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibilityState);
 
-describe('polls', () => {
+describe('polling', () => {
   beforeEach(() => vi.useFakeTimers());
   afterEach(() => vi.useRealTimers());
 
-  it('reads the inbox every minute while connected and visible', async () => {
+  it('loads the inbox every minute while connected and visible', async () => {
     const { engine, method, store } = setUp();
     const reads = () => method('getInbox').mock.calls.length;
     store.start();
@@ -51,7 +51,7 @@ describe('polls', () => {
     expect(reads()).toBe(3);
   });
 
-  it('reads the inbox at once when a bot asks for something', async () => {
+  it('loads the inbox immediately when a bot requests something', async () => {
     const { engine, method, store } = setUp();
     engine.set({ authPhase: 'connected', session: session('a'), inboxChanges: 0 });
     store.start();
@@ -60,7 +60,7 @@ describe('polls', () => {
     store.stop();
   });
 
-  it('follows a GitHub sign-in until it is done', async () => {
+  it('checks a GitHub sign-in until it is complete', async () => {
     const { method, store } = setUp();
     store.start();
     method('startGithub').mockResolvedValue({ state: 'signing-in', userCode: 'AB-12' });
@@ -78,7 +78,7 @@ describe('polls', () => {
 });
 
 describe('loading', () => {
-  it('needs both the inbox and its count', async () => {
+  it('keeps the inbox and its count when one of them fails to load', async () => {
     const { method, store } = setUp();
     await store.loadInbox();
     method('getInbox').mockResolvedValue([]);
@@ -91,7 +91,7 @@ describe('loading', () => {
     });
   });
 
-  it('shows only the skills of the bot asked for last', async () => {
+  it('shows only the skills of the last requested bot', async () => {
     const { method, store } = setUp();
     method('getSkills').mockResolvedValueOnce([{ name: 'old' }]);
     await store.loadSkills('z');
@@ -108,7 +108,7 @@ describe('loading', () => {
     expect(store.get().skills).toEqual([{ name: 'b' }]);
   });
 
-  it('keeps the storage meter when a library cannot be read', async () => {
+  it('keeps the storage usage when the library fails to load', async () => {
     const { method, store } = setUp();
     const storage = { usedBytes: 1, maxBytes: 2 };
     method('getAttachmentStorage').mockResolvedValue(storage);
@@ -119,7 +119,7 @@ describe('loading', () => {
     expect(store.get()).toMatchObject({ library: null, storage, libraryError: expect.any(String) });
   });
 
-  it('takes what it can get of the profile and names the first failure', async () => {
+  it('updates the parts of the profile that load, and reports the first error', async () => {
     const { method, store } = setUp();
     const teamMap = { running: [], queued: [], collaborations: [] };
     method('getTeamMap').mockResolvedValueOnce(teamMap);
@@ -143,7 +143,7 @@ describe('loading', () => {
 });
 
 describe('changes', () => {
-  it('give the answer after the vault was read again', async () => {
+  it('return the result after the vault was reloaded', async () => {
     const { method, store } = setUp();
     const vault = { secrets: [], logins: [], managers: [] };
     method('deleteVaultSecret').mockResolvedValue({ keysOff: ['openai'] });
@@ -152,14 +152,14 @@ describe('changes', () => {
     expect(store.get().vault).toBe(vault);
   });
 
-  it('that fail are handed on and read nothing again', async () => {
+  it('pass on an error and reload nothing', async () => {
     const { method, store } = setUp();
     method('markInbox').mockRejectedValue(new EngineError('gone', 404));
     await expect(store.markInbox('i', 'done')).rejects.toThrow('gone');
     expect(method('getInbox')).not.toHaveBeenCalled();
   });
 
-  it('verify GitHub only after a token', async () => {
+  it('verify GitHub only after a token was entered', async () => {
     const { method, store } = setUp();
     const read = method('getGithub');
     await store.githubToken('t');
@@ -169,8 +169,8 @@ describe('changes', () => {
   });
 });
 
-describe('another person', () => {
-  it('sees nothing of the last one after a sign-out, also from late answers', async () => {
+describe('when the user changes', () => {
+  it('clears all data after signing out, also from late responses', async () => {
     const { engine, method, store } = setUp();
     engine.set({ authPhase: 'connected', session: session('a') });
     store.start();
@@ -186,7 +186,7 @@ describe('another person', () => {
     store.stop();
   });
 
-  it('gets an inbox of their own when their session takes over', async () => {
+  it('loads a new inbox when another session starts', async () => {
     const { engine, method, store } = setUp();
     store.start();
     engine.set({ authPhase: 'connected', session: session('a') });

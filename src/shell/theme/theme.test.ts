@@ -31,13 +31,13 @@ it.each([
     'light',
   ],
   ['light when that is stored', { 'tolva-2a-ui-theme': 'light' }, 'light'],
-])('is %s', (_, stored, expected) => {
+])('selects the theme: %s', (_, stored, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   expect(renderHook(useThemePreference).result.current.resolved).toBe(expected);
   expect(document.documentElement.dataset.theme).toBe(expected);
 });
 
-it('follows the system live once it was chosen, and colours the browser bars', () => {
+it('follows live changes of the system theme, and colours the browser bars', () => {
   const { result } = renderHook(useThemePreference);
   const color = () => document.querySelector('meta')?.getAttribute('content');
   expect(color()).toBe('#000000');
@@ -49,7 +49,7 @@ it('follows the system live once it was chosen, and colours the browser bars', (
   expect(localStorage.getItem('tolva-2a-ui-theme')).toBe('system');
 });
 
-it('follows a choice that is made in another window', () => {
+it('applies a theme that was selected in another window', () => {
   const { result } = renderHook(useThemePreference);
   localStorage.setItem('tolva-2a-ui-theme', 'light');
   act(() => window.dispatchEvent(new StorageEvent('storage', { key: 'tolva-2a-ui-theme' })));
@@ -67,11 +67,11 @@ it.each([
   ['No errors found', 'success'],
   ['Automation enabled', 'success'],
   ['Added to Vault. The value is no longer displayed.', 'success'],
-])('"%s" is a notice of %s', (notice, tone) => {
+])('the notice "%s" has the type %s', (notice, tone) => {
   expect(getToastTone(notice)).toBe(tone);
 });
 
-it('takes what is said of a failure for one, whatever its words', () => {
+it('recognises the text of an engine error as an error notice', () => {
   const text = engineErrorText(new EngineError('', 403, 'not_allowed'));
   expect(getToastTone(text)).toBe('error');
 });
@@ -80,7 +80,7 @@ it.each([
   [40, 50],
   [900, 400],
   [-20, 12],
-])('a heading that ends at %i puts the notice at %i', (bottom, top) => {
+])('below a heading that ends at %i, a notice is placed at %i', (bottom, top) => {
   const heading = document.createElement('header');
   heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
   expect(getToastTop(heading, 1200)).toBe(top);

@@ -21,11 +21,11 @@ it.each([
   [1024 * 1024, '1024 KB'],
   [1024 * 1024 + 1, '1.0 MB'],
   [5.25 * 1024 * 1024, '5.3 MB'],
-])('%s bytes read as "%s"', (bytes, text) => {
+])('formats %s bytes as "%s"', (bytes, text) => {
   expect(formatFileSize(bytes)).toBe(text);
 });
 
-it('knows the message of a file only with its thread', () => {
+it('creates a message for a file only if its thread is known', () => {
   const file = { id: 'f', name: 'a.png', path: 'p/a.png', kind: 'image', messageId: 'm' } as const;
   expect(createFileMessage(file)).toBeNull();
   expect(createFileMessage({ ...file, threadId: 't' }, 5)).toMatchObject({
@@ -35,7 +35,7 @@ it('knows the message of a file only with its thread', () => {
   });
 });
 
-it('opens a file by its name, and a page elsewhere by its link', () => {
+it('previews a file on a click, and links to an external page', () => {
   const picture = { id: 'f', name: 'a.png', path: 'p/a.png', kind: 'image' } as const;
   const file = { ...picture, messageId: 'm', threadId: 't' };
   const onPreview = vi.fn(async () => {});
@@ -124,7 +124,7 @@ afterEach(() => {
   restoreScreens();
 });
 
-it('opens the page that was asked for', async () => {
+it('opens the requested page of the workspace window', async () => {
   Object.assign(screens, { MemoryPanel: async () => ({ MemoryPanel }) });
   await open('memory');
   expect(await screen.findByText('What the bot remembers')).toBeTruthy();
@@ -132,7 +132,7 @@ it('opens the page that was asked for', async () => {
   expect(screen.queryByText('What the bot remembers')).toBeNull();
 });
 
-it('tells a connection that is checked again from a new one', async () => {
+it('shows a service as connected while its connection is being checked again', async () => {
   const service = { id: 'mail', name: 'Mail', connected: true, pending: true };
   await open('connections', undefined, [service]);
   expect(screen.getByText(/^The engine is checking the connection/)).toBeTruthy();
@@ -152,7 +152,7 @@ it('shows the files of one bot, and on request those of all', async () => {
   expect(files().map((name) => name?.textContent)).toEqual(['plan.md', 'notes.md']);
 });
 
-it('keeps the switch in its place while the skills load again', async () => {
+it('keeps the switch of a skill in its place while the skills reload', async () => {
   const store = makeStore([skill('letters'), skill('trips', { staged: true, enabled: false })]);
   await open('skills', store);
   const toggle = screen.getByRole('switch', { name: 'Disable letters' });
@@ -167,7 +167,7 @@ it('keeps the switch in its place while the skills load again', async () => {
   );
 });
 
-it('adds by source, whatever else was typed, and keeps the form when the engine refuses', async () => {
+it('adds a skill by its source, and keeps the form when the engine rejects it', async () => {
   const store = makeStore([]);
   store.calls.addSkillSource.mockRejectedValueOnce(new EngineError('Taken', 400, 'skill_exists'));
   await open('skills', store);

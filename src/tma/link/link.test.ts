@@ -14,7 +14,7 @@ it.each([
   [410, {}, 'expired'],
   [500, {}, 'error'],
   [0, {}, 'error'],
-])('takes %i %j for what it is', (status, body, outcome) => {
+])('classifies the link response %i %j', (status, body, outcome) => {
   expect(classifyLink(status, body)).toBe(outcome);
 });
 
@@ -22,7 +22,7 @@ const { origin } = window.location;
 const minute = 60_000;
 beforeEach(() => sessionStorage.clear());
 
-it('takes the code out of the address and keeps it for a quarter of an hour', () => {
+it('removes the link code from the address, and remembers it for 15 minutes', () => {
   const open = (path: string, now: number) => {
     window.history.replaceState(null, '', path);
     return readLinkCode(window.location.href, now);

@@ -19,7 +19,7 @@ const addElement = (part: string, marks: Record<string, string> = {}) => {
 };
 const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-it('keeps the workspace in front for as long as the window shows that was asked for', async () => {
+it('keeps the workspace in front while the requested window is open', async () => {
   addElement('app-shell');
   const { result } = renderHook(useAppLayer);
   let opened: HTMLElement | undefined;
@@ -35,7 +35,7 @@ it('keeps the workspace in front for as long as the window shows that was asked 
   expect(result.current).toMatchObject({ isInFront: false, hasWindow: false });
 });
 
-it('waits for a workspace that starts slowly, and four seconds for the window after that', async () => {
+it('waits for a slow workspace, and then up to four seconds for the window', async () => {
   const { result } = renderHook(useAppLayer);
   const open = vi.fn();
   act(() => result.current.openInApp(open));
@@ -48,7 +48,7 @@ it('waits for a workspace that starts slowly, and four seconds for the window af
   expect(result.current.isInFront).toBe(false);
 });
 
-it('opens nothing any more once somebody has gone elsewhere', async () => {
+it('opens no window after the user has left', async () => {
   const { result } = renderHook(useAppLayer);
   const open = vi.fn();
   act(() => result.current.openInApp(open));
@@ -58,7 +58,7 @@ it('opens nothing any more once somebody has gone elsewhere', async () => {
   expect(open).not.toHaveBeenCalled();
 });
 
-it('sees a window also while the page never stands still', async () => {
+it('detects an open window even while the page changes constantly', async () => {
   const shell = addElement('app-shell', { 'data-mobile-tab': 'chat' });
   const { result } = renderHook(useAppLayer);
   shell.dataset.mobileTab = 'inbox';
@@ -69,7 +69,7 @@ it('sees a window also while the page never stands still', async () => {
   expect(result.current.hasWindow).toBe(true);
 });
 
-it('has a room give the stage back to the chat before a canvas opens beside it', async () => {
+it('returns from a room to the chat before opening a canvas', async () => {
   const heard: unknown[] = [];
   const stops = [
     onPageEvent('tolva:tma73-select-bot', (detail) => heard.push(detail)),

@@ -20,7 +20,7 @@ it.each([
   [200, { error: 'link-required', link_url: 'https://t.me/x' }, { linkUrl: 'https://t.me/x' }],
   [501, {}, { kind: 'unavailable' }],
   [401, {}, { kind: 'rejected' }],
-])('takes %i %j for what it is', (status, body, expected) => {
+])('classifies the sign-in response %i %j', (status, body, expected) => {
   expect(classifySignIn(status, body)).toMatchObject(expected);
 });
 
@@ -29,7 +29,7 @@ it.each([
   [own.replace('ABCD', 'WXYZ'), own],
   [`https://else.test/?tmaLinkCode=${linkCode}`, own],
   [undefined, own],
-])('makes of the proposal %s the link that is opened', (proposed, url) => {
+])('builds the link address from the proposed address %s', (proposed, url) => {
   expect(createLinkUrl(linkCode, proposed)).toBe(url);
 });
 
@@ -40,7 +40,7 @@ it.each([
   [0, undefined],
   ['', undefined],
   [null, undefined],
-])('reads the time %j', (value, time) => {
+])('parses the expiry time %j', (value, time) => {
   expect(parseExpiry(value)).toBe(time);
 });
 
@@ -67,19 +67,22 @@ it.each([
   ],
   ['no answer', [null], 'offline', 1],
   ['an answer that breaks off', [[401, {}], null], 'offline', 2],
-] as const)('signs in where the engine finds %s', async (_, answers, kind, calls) => {
-  const left = [...answers] as ([number, object] | null)[];
-  const ask = vi.fn(async () => {
-    const answer = left.shift();
-    if (!answer) throw new TypeError('Failed to fetch');
-    return Response.json(answer[1], { status: answer[0] });
-  });
-  vi.stubGlobal('fetch', ask);
-  expect((await signIn('a=1')).kind).toBe(kind);
-  expect(ask).toHaveBeenCalledTimes(calls);
-});
+] as const)(
+  'handles the sign-in when the session check returns %s',
+  async (_, answers, kind, calls) => {
+    const left = [...answers] as ([number, object] | null)[];
+    const ask = vi.fn(async () => {
+      const answer = left.shift();
+      if (!answer) throw new TypeError('Failed to fetch');
+      return Response.json(answer[1], { status: answer[0] });
+    });
+    vi.stubGlobal('fetch', ask);
+    expect((await signIn('a=1')).kind).toBe(kind);
+    expect(ask).toHaveBeenCalledTimes(calls);
+  },
+);
 
-it('gives the token to calls of the own engine alone', () => {
+it('adds the token only to API requests to the own engine', () => {
   const place = { origin: 'https://tolva.test', href: 'https://tolva.test/x' };
   const sent = (input: string, headers = {}) =>
     new Headers(withBearerToken(input, { headers }, place)?.headers).get('authorization');

@@ -9,11 +9,11 @@ test.each([
   ['- [x] milk\n- bread\n\n> said Ada', 'milk\nbread\nsaid Ada'],
   ['| Day | Rain |\n|---|---:|\n| Mon | 3 |', 'Day Rain\nMon 3'],
   ['snake_case and 2 * 3 * 4 stay', 'snake_case and 2 * 3 * 4 stay'],
-])('reads %j out as somebody would', (markdown, spoken) => {
+])('converts Markdown to text for reading aloud: %j', (markdown, spoken) => {
   expect(toSpokenText(markdown)).toBe(spoken);
 });
 
-test('ends a long text with a whole sentence', () => {
+test('shortens a long text at the end of a sentence', () => {
   const spoken = toSpokenText('One sentence. '.repeat(1000));
   expect(spoken.length).toBeGreaterThan(3900);
   expect(spoken.endsWith('sentence.')).toBe(true);

@@ -9,7 +9,7 @@ const line = (text: string) => `<w:p><w:r><w:t xml:space="preserve">${text}</w:t
 const row = (...cells: string[]) =>
   `<w:tr>${cells.map((cell) => `<w:tc><w:tcPr/>${line(cell)}</w:tc>`).join('')}</w:tr>`;
 
-test('a letter from Word, with its tables and notes', async () => {
+test('reads the text, tables and footnotes of a Word document', async () => {
   const document = [
     line('Rent &amp; terms &#8364;'),
     '<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr><w:tabs><w:tab w:pos="9"/></w:tabs></w:pPr>',
@@ -26,7 +26,7 @@ test('a letter from Word, with its tables and notes', async () => {
   );
 });
 
-test('the sheets of Excel, in their order, as people see their cells', async () => {
+test('reads the sheets of an Excel file in their order, with formatted cells', async () => {
   const styles =
     '<numFmts><numFmt numFmtId="164" formatCode="0.0&quot; days&quot;"/><numFmt numFmtId="165" formatCode="dd.mm.yyyy"/></numFmts>' +
     '<cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="22"/><xf numFmtId="164"/><xf numFmtId="165"/></cellXfs>';
@@ -54,6 +54,6 @@ test('the sheets of Excel, in their order, as people see their cells', async () 
 test.each([
   ['any other archive', { 'notes.txt': 'Hello' }],
   ['a letter without words', { 'word/document.xml': '<w:p/>' }],
-])('%s holds no text', async (_, parts) => {
+])('finds no text in %s', async (_, parts) => {
   expect(await read(parts)).toBeNull();
 });

@@ -41,7 +41,7 @@ describe('a new routine', () => {
       { kind: 'cron', expression: ' 0  9 * * MON ', timeZone: ' Nowhere ' },
       { type: 'cron', expression: '0  9 * * MON', timeZone: 'Nowhere' },
     ],
-  ])('%j', (form, schedule) => {
+  ])('creates the schedule for the input %j', (form, schedule) => {
     const fields = { name: 'News', prompt: 'Look', botId: 'b', enabled: true, schedule };
     expect(JSON.stringify(validate(form))).toBe(JSON.stringify({ fields }));
   });
@@ -57,12 +57,12 @@ describe('a new routine', () => {
     [{ kind: 'interval', everyMinutes: '60.5' }, /Проверьте/],
     [{ kind: 'interval', everyMinutes: '' }, /Проверьте/],
     [{ kind: 'once', once: '' }, /Проверьте/],
-  ])('refuses %j', (form, problem) => {
+  ])('rejects the input %j', (form, problem) => {
     expect(validate(form)).toEqual({ problem: expect.stringMatching(problem) });
   });
 });
 
-it('begins with Monday to Friday, and a press adds or removes one day', () => {
+it('selects Monday to Friday at first, and toggles single days', () => {
   const days = createRoutineForm(null, 'b', now).weekdays;
   expect(days).toEqual([1, 2, 3, 4, 5]);
   expect([6, 1, 3, 6].reduce(toggleWeekday, days)).toEqual([2, 4, 5]);
@@ -95,7 +95,7 @@ describe('a stored routine', () => {
       { kind: 'once', once: '2027-01-04T08:30' },
     ],
     [{ type: 'limit_reset' }, { kind: 'daily' }],
-  ])('%j fills the window', (schedule, form) => {
+  ])('fills the form from the schedule %j', (schedule, form) => {
     expect(createRoutineForm(routine(schedule), 'other', now)).toMatchObject({
       ...form,
       name: 'News',
@@ -104,7 +104,7 @@ describe('a stored routine', () => {
     });
   });
 
-  it('keeps its schedule until somebody changes that', () => {
+  it('keeps its schedule until the schedule is edited', () => {
     const stored = routine({ type: 'daily', time: '07:15', weekdays: [] });
     const form = { ...createRoutineForm(stored, 'b', now), name: 'Other' };
     const fields = { name: 'Other', prompt: 'Look', botId: 'b', enabled: false };
@@ -118,7 +118,7 @@ describe('a stored routine', () => {
     expect(validateRoutineForm(touched, limited, now)).toEqual({ fields });
   });
 
-  it('keeps the grid of an interval', () => {
+  it('keeps the start time of an interval', () => {
     const stored = routine({ type: 'interval', everyMinutes: 60, anchorAt: 7 });
     const form = { ...createRoutineForm(stored, 'b', now), isScheduleTouched: true };
     expect(validateRoutineForm(form, stored, now)).toMatchObject({
@@ -135,6 +135,6 @@ it.each([
   [{ type: 'daily', weekdays: [1] }, false],
   [{ type: 'limit_reset' }, true],
   [{}, true],
-])('%j can only be read: %s', (schedule, isReadOnly) => {
+])('the schedule %j is read-only: %s', (schedule, isReadOnly) => {
   expect(isReadOnlySchedule(schedule)).toBe(isReadOnly);
 });

@@ -14,7 +14,7 @@ const routine = (name: string, values: Partial<Routine> = {}): Routine => ({
   ...values,
 });
 
-describe('the search', () => {
+describe('searching routines', () => {
   it.each([
     ['ежик', 'Ёжик', true],
     ['cafe', 'Café  Rio', true],
@@ -23,12 +23,12 @@ describe('the search', () => {
     ['mira', 'News', true],
     ['news of', 'News', false],
     ['', 'News', true],
-  ])('"%s" in "%s"', (query, name, isFound) => {
+  ])('compares the query "%s" with the routine "%s"', (query, name, isFound) => {
     expect(matchesRoutineQuery({ name, prompt: 'the garden' }, query, 'Mira')).toBe(isFound);
   });
 });
 
-it('groups by bot, with what is switched on first', () => {
+it('groups routines by bot, with the enabled ones first', () => {
   const bots = [
     { id: 'b', name: 'Mira' },
     { id: 'c', name: 'Mira' },

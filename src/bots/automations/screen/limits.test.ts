@@ -16,11 +16,11 @@ it.each([
   [window(99, 1), false],
   [window(null, null), false],
   [null, false],
-])('%j is exhausted: %s', (one, isExhausted) => {
+])('recognizes whether the quota %j is exhausted: %s', (one, isExhausted) => {
   expect(isQuotaExhausted(one)).toBe(isExhausted);
 });
 
-it('names each limit once, with the latest time at which it ends', () => {
+it('lists each reached limit once, with its latest reset time', () => {
   const account = { plan: null, error: null, driver: 'claude' };
   const planUsage: PlanUsage = {
     checkedAt: 0,

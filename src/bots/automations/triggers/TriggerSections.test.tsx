@@ -34,7 +34,7 @@ function show(answers: Parameters<typeof mockEngineCalls>[1] = {}, botId = 'b') 
 }
 afterEach(cleanup);
 
-it('keeps the secret of each new webhook until it is hidden', async () => {
+it('shows the secret of each new webhook until it is hidden', async () => {
   let number = 0;
   const createWebhook = vi.fn(async () => {
     number += 1;
@@ -66,14 +66,17 @@ it.each([
   ['offline', () => Promise.reject(new EngineError('x', 0, 'offline_mode', true)), 'No connection'],
   ['refused', refused(403, 'not yours'), 'No access: not yours'],
   ['broken', refused(500, 'HTTP 500'), 'Error: HTTP 500'],
-])('a list that is %s is not called empty', async (_, listWebhooks, text) => {
-  show({ listWebhooks });
-  expect((await screen.findByRole('alert')).textContent).toContain(text);
-  expect(screen.queryByText(/^No webhooks yet/)).toBeNull();
-  expect(screen.queryByRole('status', { name: 'Loading webhooks' })).toBeNull();
-});
+])(
+  'shows an error instead of an empty list if the request for webhooks is %s',
+  async (_, listWebhooks, text) => {
+    show({ listWebhooks });
+    expect((await screen.findByRole('alert')).textContent).toContain(text);
+    expect(screen.queryByText(/^No webhooks yet/)).toBeNull();
+    expect(screen.queryByRole('status', { name: 'Loading webhooks' })).toBeNull();
+  },
+);
 
-it('a webhook is switched on and tried out; a failure leaves the list as it was', async () => {
+it('switches a webhook on and tests it; a failed test keeps the list unchanged', async () => {
   const listWebhooks = vi.fn(done([webhook]));
   const patchWebhook = vi.fn(done({ ...webhook, enabled: true }));
   const { press, find } = show({ listWebhooks, patchWebhook, testWebhook: refused(500, 'down') });
@@ -95,7 +98,7 @@ const catalogue = {
   notConnected: ['Email'],
 };
 
-it('an event without a name is called after what happens, and a closed app says so', async () => {
+it('names a new app trigger after its event, and reports that the bot cannot use the app', async () => {
   const createAppTrigger = vi.fn(refused(403));
   const { press, type, find } = show({
     getAppTriggerEvents: done(catalogue),
@@ -115,7 +118,7 @@ it('an event without a name is called after what happens, and a closed app says 
   expect(find('app-prompt')).toHaveProperty('value', 'Sum it up');
 });
 
-it('a catalogue that did not come says why, and one that lacks an app grows with it', async () => {
+it('shows why the app events failed to load, and reloads them after an app is connected', async () => {
   const getAppTriggerEvents = vi.fn(done(catalogue));
   getAppTriggerEvents.mockImplementationOnce(refused(500, 'The engine is tired') as never);
   const { press, workspace } = show({ getAppTriggerEvents });

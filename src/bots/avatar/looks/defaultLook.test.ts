@@ -8,11 +8,11 @@ it.each([
   ['abc', 'chrome', { face: 'pig', color: 'gray' }],
   ['abc', 'ultraviolet', { face: 'pig', color: 'white' }],
   ['', undefined, defaultMascotLook('tolva')],
-])('the seed "%s" with the colour %s', (seed, color, look) => {
+])('selects the default look for the seed "%s" with the colour %s', (seed, color, look) => {
   expect(defaultMascotLook(seed, color)).toEqual(look);
 });
 
-it('gives the thirteenth face the first role', () => {
+it('repeats the roles from the thirteenth face on', () => {
   expect([roleForFace('lion'), roleForFace('penguin'), roleForFace('dragon')]).toEqual([
     'ceo-strategist',
     'digital-twin',

@@ -8,7 +8,7 @@ const photo = (type: string) => `data:image/${type};base64,AAAA`;
 
 beforeEach(() => localStorage.clear());
 
-it('reads what is sound in a damaged store, and cleans it with the next look', () => {
+it('reads the valid looks of a damaged store, and repairs it with the next save', () => {
   const look = { face: 'owl', color: 'teal' };
   localStorage.setItem(
     key,
@@ -44,12 +44,12 @@ it('reads what is sound in a damaged store, and cleans it with the next look', (
   });
 });
 
-it.each(['[]', 'null', '{', '7'])('reads nothing out of %s', (text) => {
+it.each(['[]', 'null', '{', '7'])('reads no looks from the invalid value %s', (text) => {
   localStorage.setItem(key, text);
   expect(readMascotLooks().size).toBe(0);
 });
 
-it('says that a look was not kept', () => {
+it('reports that a look could not be saved', () => {
   const heard = vi.fn();
   window.addEventListener('tolva:mascot-r18', heard);
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -62,7 +62,7 @@ it('says that a look was not kept', () => {
   window.removeEventListener('tolva:mascot-r18', heard);
 });
 
-it('lets the address outrank the stored pack', () => {
+it('a pack in the URL overrides the stored pack', () => {
   expect(currentMascotPack()).toBe('zoo');
   setMascotPack('toys');
   expect(currentMascotPack('?mascotPack=marks')).toBe('marks');

@@ -7,7 +7,7 @@ const sanitize = (inside: string, attributes = 'viewBox="0 0 10 10"') =>
 
 const dot = '<circle r="4"/>';
 
-it('keeps a plain drawing with its gradients', () => {
+it('keeps a simple drawing with gradients', () => {
   const drawing =
     '<defs><linearGradient id="a"><stop offset="1" stop-color="#fff"/></linearGradient></defs>' +
     '<g clip-path="url(#c1)"><path d="M0 0h9" fill="url(#a)"/></g>';
@@ -30,7 +30,7 @@ it.each([
     '<h:script xmlns:h="http://www.w3.org/1999/xhtml">x</h:script>',
   ],
   ['loose text, comments and data', 'text<!-- note --><![CDATA[<script/>]]>'],
-])('drops %s', (_what, part) => {
+])('removes %s', (_what, part) => {
   expect(sanitize(part + dot)).toBe(sanitize(dot));
   expect(sanitize(part)).toBeNull();
 });
@@ -47,11 +47,11 @@ it.each([
   'transform="javascript:alert(1)"',
   'fill="&#x75;rl(//evil.example)"',
   'xmlns:x="http://www.w3.org/1999/xlink" x:href="https://evil.example"',
-])('drops the attribute %s', (attribute) => {
+])('removes the attribute %s', (attribute) => {
   expect(sanitize(`<circle r="4" ${attribute}/>`)).toBe(sanitize(dot));
 });
 
-it('drops a value that is too long', () => {
+it('removes an attribute whose value is too long', () => {
   expect(sanitize(`<circle r="4" d="${'M0 0'.repeat(1001)}"/>`)).toBe(sanitize(dot));
 });
 
@@ -66,11 +66,11 @@ it.each([
     'a text that is too long',
     `<svg xmlns="http://www.w3.org/2000/svg">${dot}</svg>`.padEnd(24_001),
   ],
-])('refuses %s', (_what, text) => {
+])('rejects %s', (_what, text) => {
   expect(sanitizeAvatarSvg(text)).toBeNull();
 });
 
-it('takes the longest text, gives a size to a drawing without one and cuts titles whole', () => {
+it('accepts the maximum length, adds a missing `viewBox` and cuts titles between characters', () => {
   const longest = `<svg xmlns="http://www.w3.org/2000/svg">${dot}</svg>`.padEnd(24_000);
   expect(sanitizeAvatarSvg(longest)).toContain('viewBox="0 0 100 100"');
   // Half of a surrogate pair cannot be encoded in a data URL.

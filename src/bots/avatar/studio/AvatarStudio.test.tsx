@@ -26,7 +26,7 @@ const press = (role: string, name: string) =>
 beforeEach(() => localStorage.clear());
 afterEach(cleanup);
 
-it('dresses a bot as a lion in the lion’s colour, and back through a pack for all bots', () => {
+it('selects a lion with its colour, and removes it when another pack is selected', () => {
   open();
   press('radio', 'Platinum Ice · Research');
   expect(look).toEqual({
@@ -43,7 +43,7 @@ it('dresses a bot as a lion in the lion’s colour, and back through a pack for 
   expect(look.face).toBe('koala');
 });
 
-it('takes a safe drawing and gives back the text of any other', async () => {
+it('accepts a safe SVG drawing, and keeps the text of a rejected one', async () => {
   open();
   press('tab', 'My Custom');
   const box = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Paste result' });
@@ -66,7 +66,7 @@ it('takes a safe drawing and gives back the text of any other', async () => {
   expect(look.custom).toBeUndefined();
 });
 
-it('takes a picture off with the first pack that is pressed; its own tab brings none back', () => {
+it('selecting a pack removes a custom picture, and its own tab does not restore it', () => {
   const drawing = { kind: 'svg', svg: '<svg xmlns="http://www.w3.org/2000/svg"/>' } as const;
   open({ face: 'cat', color: 'red', custom: drawing });
   press('tab', 'Photo / Twin');
@@ -77,7 +77,7 @@ it('takes a picture off with the first pack that is pressed; its own tab brings 
   expect(look).toEqual({ face: 'cat', color: 'red' });
 });
 
-it('reaches every choice of a group by arrows without choosing', () => {
+it('arrow keys move the focus within a group without selecting', () => {
   open();
   const red = screen.getByRole('radio', { name: 'Red' });
   red.focus();

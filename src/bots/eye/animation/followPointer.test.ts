@@ -9,7 +9,7 @@ const box = { left: 0, top: 0, width: 200, height: 200 };
 
 afterEach(() => document.body.replaceChildren());
 
-it('looks at what is far with all its reach, and past nothing near', () => {
+it('moves the pupils towards the pointer, up to a maximum distance', () => {
   expect(getPupilOffset(eye, box, { x: 100, y: 100 })).toEqual({ x: 0, y: 0 });
   const near = getPupilOffset(eye, box, { x: 118, y: 100 });
   expect(near.x).toBeCloseTo(9 * Math.tanh(0.1));
@@ -18,7 +18,7 @@ it('looks at what is far with all its reach, and past nothing near', () => {
   expect(far.y).toBeCloseTo(9);
 });
 
-it('follows the pointer until it has it, looks ahead for an approval, and rests unseen', () => {
+it('follows the pointer, looks straight ahead for an approval, and stops when removed', () => {
   const root = document.createElement('span');
   root.innerHTML = '<span class="lumi-pupil"></span>';
   document.body.append(root);

@@ -1,11 +1,22 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { EyeSpec, EyeState } from '../model/types';
 import { easeSpin, eyeStateRates } from './easeSpin';
 import { createEyeAnimation, type EyeAnimation } from './eyeAnimation';
 import { followPointer } from './followPointer';
 import { observeVisibility } from './observeVisibility';
 import { startBlinking } from './startBlinking';
-import { useReducedMotion } from './useReducedMotion';
+
+const query = '(prefers-reduced-motion: reduce)';
+
+function subscribe(notify: () => void): () => void {
+  const preference = window.matchMedia?.(query);
+  preference?.addEventListener('change', notify);
+  return () => preference?.removeEventListener('change', notify);
+}
+
+const isReduced = () => window.matchMedia?.(query).matches ?? false;
+
+const useReducedMotion = () => useSyncExternalStore(subscribe, isReduced);
 
 export interface EyeAnimationOptions {
   rootRef: RefObject<HTMLElement | null>;

@@ -7,10 +7,13 @@ it.each([
   [false, true, 8, 1],
   [false, false, 4, 1],
   [false, false, 8, 0],
-])('software %s, coarse %s, %i processors: tier %i', (software, coarse, processors, tier) => {
-  const device = { hasSoftwareGpu: software, hasCoarsePointer: coarse, processors };
-  expect(chooseInitialTier(device)).toBe(tier);
-});
+])(
+  'with software GPU %s, coarse pointer %s and %i processors, starts with tier %i',
+  (software, coarse, processors, tier) => {
+    const device = { hasSoftwareGpu: software, hasCoarsePointer: coarse, processors };
+    expect(chooseInitialTier(device)).toBe(tier);
+  },
+);
 
 /** The first frame has no previous frame, so its duration is 0. */
 const run = (tier: number, frames: number, milliseconds: number) => {
@@ -21,7 +24,7 @@ const run = (tier: number, frames: number, milliseconds: number) => {
   return pace;
 };
 
-it('steps down once frames have been slow for a while, and never beyond the last tier', () => {
+it('lowers the quality after several slow frames, down to the last tier', () => {
   expect(run(0, 12, 50).tier).toBe(0);
   expect(run(0, 13, 50)).toMatchObject({ tier: 2, frames: 0 });
   expect(run(0, 13, 50).average).toBeCloseTo(35.9, 1);

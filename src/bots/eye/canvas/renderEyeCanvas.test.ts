@@ -31,7 +31,7 @@ function setUp({ isStill = false, hasContext = true } = {}) {
   return { clear, gradient, host, life, frames, stop };
 }
 
-it('draws while somebody looks, goes on after a pause, and leaves nothing behind', () => {
+it('draws only while it is not paused, and cleans up when it is stopped', () => {
   const { clear, host, life, frames, stop } = setUp();
   expect(host.dataset.renderer).toBe('canvas');
   expect(clear).toHaveBeenCalledTimes(1);
@@ -55,7 +55,7 @@ it('draws while somebody looks, goes on after a pause, and leaves nothing behind
   expect(host.dataset.renderer).toBeUndefined();
 });
 
-it('shows less when frames take long', () => {
+it('lowers the quality when frames are slow', () => {
   const { host, life, frames } = setUp();
   // Software rendering starts with a low quality.
   expect(host.dataset.quality).toBe('3');
@@ -65,7 +65,7 @@ it('shows less when frames take long', () => {
   expect(host.dataset.quality).toBe('4');
 });
 
-it('paints only colours and places that the surface understands', () => {
+it('uses only valid colours and positions in gradients', () => {
   const { gradient, life, frames } = setUp();
   life.isPaused = false;
   life.wake();
@@ -79,7 +79,7 @@ it('paints only colours and places that the surface understands', () => {
   }
 });
 
-it('stands still for those who want less motion', () => {
+it('draws a single frame with reduced motion', () => {
   const { clear, host, life, frames } = setUp({ isStill: true });
   life.isPaused = false;
   life.wake();
@@ -88,7 +88,7 @@ it('stands still for those who want less motion', () => {
   expect(host.dataset.renderer).toBe('canvas');
 });
 
-it('leaves the drawn eye where there is no surface', () => {
+it('keeps the SVG eye if there is no canvas context', () => {
   const { host, stop } = setUp({ hasContext: false });
   expect(stop).toBeUndefined();
   expect(host.dataset.renderer).toBeUndefined();

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { eyeDetailForSize, generateEye } from './generateEye';
 import { hashSeed, seededRandom } from './random';
 
-it('hashes and draws the same numbers on every device', () => {
+it('generates the same hashes and random numbers on every device', () => {
   expect(hashSeed('abc')).toBe(0x14bf8c6c);
   expect(hashSeed('')).toBe(0x5265513b);
   expect(seededRandom(0)()).toBeCloseTo(0.2664292, 7);
@@ -19,14 +19,14 @@ it.each([
   ['', { detail: 'small', variant: 5 }, 'ice', '951320ac', 'fd9f6d9d'],
   ['', {}, 'ice', 'cb92c810', '1811d947'],
   ['Привет 👁', { detail: 'medium', family: 'rose', variant: 23 }, 'rose', 'a0990c4c', '33197f37'],
-] as const)('gives "%s" with %j its own eye', (seed, options, family, look, rings) => {
+] as const)('generates the expected eye for "%s" with %j', (seed, options, family, look, rings) => {
   const eye = generateEye(seed, options);
   expect(eye.palette.id).toBe(family);
   expect(eye.sig).toBe(look);
   expect(hashSeed(JSON.stringify(eye.rings)).toString(16)).toBe(rings);
 });
 
-it('places the void, the lights and the rings', () => {
+it('calculates the positions of the void, the lights and the rings', () => {
   const eye = generateEye('scout', { detail: 'small', family: 'ice', variant: 3 });
   expect(eye).toMatchObject({
     growth: 1.1185,
@@ -57,7 +57,7 @@ it('places the void, the lights and the rings', () => {
   });
 });
 
-it('keeps the mark of the brand in every colour', () => {
+it('the eyes of the brand names keep two pupils in every colour', () => {
   for (const seed of [' Tolva ', 'LUMI']) {
     expect(generateEye(seed)).toMatchObject({ pupils: 2, palette: { id: 'gold' } });
     expect(generateEye(seed, { family: 'rose' })).toMatchObject({
@@ -67,7 +67,7 @@ it('keeps the mark of the brand in every colour', () => {
   }
 });
 
-it('takes variant 0 for the eye of the seed, and no unknown family', () => {
+it('uses the default eye for variant 0 and an unknown colour family', () => {
   expect(generateEye('scout', { variant: 0, family: 'teal' })).toEqual(generateEye('scout'));
 });
 
@@ -76,6 +76,6 @@ it.each([
   [65, 'medium'],
   [159, 'medium'],
   [160, 'full'],
-])('draws %i pixels in %s detail', (size, detail) => {
+])('uses for a size of %i pixels the detail level %s', (size, detail) => {
   expect(eyeDetailForSize(size)).toBe(detail);
 });

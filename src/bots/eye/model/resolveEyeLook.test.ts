@@ -11,7 +11,7 @@ it.each([
   ['that colour without a fallback', 'other', 'blue', undefined, { family: 'ice', variant: 0 }],
   ['the fallback over an invalid look', 'broken', 'magenta', fallback, fallback],
   ['nothing', 'other', undefined, undefined, null],
-])('takes %s', (_, id, color, given, expected) => {
+])('selects as the look of the eye: %s', (_, id, color, given, expected) => {
   const stored = {
     chosen: { family: 'violet', variant: 3 },
     broken: { family: 'ice', variant: 24 },

@@ -27,7 +27,7 @@ function open(saveAppearance: () => Promise<boolean>) {
 const isPressed = (name: string) =>
   screen.getByRole('button', { name }).getAttribute('aria-pressed');
 
-it('starts with the look of the bot, and changes one half of it at a time', async () => {
+it('starts with the current look of the bot, and changes shape and colour separately', async () => {
   const { onClose, save, press } = open(async () => true);
   // A variant above 11 is kept and shows the name of another shape.
   expect(screen.getByText('Platinum · Eclipse')).toBeTruthy();
@@ -43,7 +43,7 @@ it('starts with the look of the bot, and changes one half of it at a time', asyn
   expect(isPressed('Nova')).toBe('true');
 });
 
-it('stays open while it saves, and when that fails', async () => {
+it('stays open while it saves, and after saving has failed', async () => {
   let finish = (_isSaved: boolean) => {};
   const { onClose, press } = open(() => new Promise((resolve) => (finish = resolve)));
   press('Save Tolva');
@@ -58,7 +58,7 @@ it('stays open while it saves, and when that fails', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('says what went wrong', async () => {
+it('shows the error when saving fails', async () => {
   const { onClose, press } = open(() => Promise.reject(new EngineError('', 429)));
   press('Save Tolva');
   expect((await screen.findByRole('alert')).textContent).toContain('Too many requests');

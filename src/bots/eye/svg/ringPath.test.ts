@@ -3,7 +3,7 @@ import { eyeRingPath } from './ringPath';
 
 const ring = { cx: 100, cy: 100, start: 0, span: 360 };
 
-it('leaves closed circles to a plain circle', () => {
+it('returns no path for a closed circle', () => {
   expect(eyeRingPath(ring, 50, 2)).toBeNull();
 });
 
@@ -14,7 +14,7 @@ it.each([
   expect(eyeRingPath({ ...ring, ...part }, 50, 2)).toBe(path);
 });
 
-it('rounds a square towards its corners, turned by the start of the ring', () => {
+it('draws a rounded square that is rotated by the start of the ring', () => {
   const points = (start: number) =>
     [...(eyeRingPath({ ...ring, start }, 50, 3) ?? '').matchAll(/([\d.]+) ([\d.]+)/g)].map(
       ([, x, y]) => Math.hypot(Number(x) - 100, Number(y) - 100),

@@ -67,7 +67,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('gives all rights only after a yes, and to an account with a passkey only with it', async () => {
+it('full access requires a confirmation, and a passkey if the account has one', async () => {
   const { setBotAccessAll, send590 } = show([], true);
   acceptConfirm.mockReturnValueOnce(false);
   await press('switch', 'Access All (Admin)');
@@ -81,7 +81,7 @@ it('gives all rights only after a yes, and to an account with a passkey only wit
   expect(setBotAccessAll).not.toHaveBeenCalled();
 });
 
-it('stops waiting after a time, and still takes a late answer', async () => {
+it('shows a timeout after 15 seconds, and still accepts a late response', async () => {
   vi.useFakeTimers();
   const { setBotAccessAll } = show();
   const answer = pending<object>();
@@ -97,7 +97,7 @@ it('stops waiting after a time, and still takes a late answer', async () => {
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('says why the passkeys could not be asked for', async () => {
+it('shows an error if the passkeys could not be loaded', async () => {
   const { send590 } = show();
   send590.mockResolvedValueOnce({ ok: false, status: 408, body: {} as never });
   await press('switch', 'Access All (Admin)');
@@ -105,7 +105,7 @@ it('says why the passkeys could not be asked for', async () => {
   expect(allRights().getAttribute('aria-checked')).toBe('false');
 });
 
-it('lists what the bot may do without asking, and takes it back', async () => {
+it('lists the actions that are always allowed, and revokes one', async () => {
   const always = { allowKey: 'a', scope: 'create any bot', threadId: '', threadTitle: '' };
   const here = { ...always, threadId: 't', threadTitle: 'Trip' };
   const { getAllowedActions, disallowAction } = show([], false, [always, here]);
@@ -122,7 +122,7 @@ it('lists what the bot may do without asking, and takes it back', async () => {
   expect(disallowAction).toHaveBeenLastCalledWith('a', always);
 });
 
-it('opens single items and the whole vault to the bot', async () => {
+it('gives the bot access to single vault items or to all of them', async () => {
   const { updateVaultSecret } = show([
     { id: 'mine', name: 'Mine', bots: ['a'] },
     { id: 'shared', name: 'Shared', bots: 'all' },
@@ -147,7 +147,7 @@ it('opens single items and the whole vault to the bot', async () => {
   ]);
 });
 
-it('opens to a lent bot only what was given to it by name', async () => {
+it('a lent bot can get access to single vault items, but not to the whole vault', async () => {
   const vault: VaultListing['secrets'] = [
     { id: 'home', name: 'Home', bots: 'all' },
     { id: 'other', name: 'Other', bots: ['b'] },

@@ -56,7 +56,7 @@ it.each([
   [408, true],
   [502, true],
 ])(
-  'after an answer %i it is known as %s that the bot may have all rights',
+  'after a failed request with status %i, full access is recorded as possible: %s',
   async (status, mayHave) => {
     const { engine, setBotAccessAll } = createEngine();
     setBotAccessAll.mockRejectedValueOnce(new EngineError('no', status));
@@ -65,7 +65,7 @@ it.each([
   },
 );
 
-it('never takes full rights for those from before when a lost request is sent again', async () => {
+it('repeating a lost request keeps the original rights for the later restore', async () => {
   const first = createEngine();
   first.setBotAccessAll.mockRejectedValueOnce(new EngineError('lost', 0));
   await expect(grantFullAccess(first.engine, 'a')).rejects.toThrow('lost');
@@ -75,7 +75,7 @@ it('never takes full rights for those from before when a lost request is sent ag
   expect(readAdminSnapshot('a')).toMatchObject({ approval: 'ask', surface: 'local' });
 });
 
-it('gives nothing while the device cannot remember the rights', async () => {
+it('requests no full access if the current rights cannot be stored on the device', async () => {
   const { engine, setBotAccessAll } = createEngine();
   vi.spyOn(deviceStorage, 'write').mockReturnValue(false);
   await expect(grantFullAccess(engine, 'a')).rejects.toThrow('Full access was not enabled');
@@ -103,14 +103,14 @@ it.each<[string, Partial<Bot>, object]>([
     { computer: 'local', approvalMode: 'auto', mcpServers: [] },
     { approvalMode: 'auto', acknowledgeLocalAuto: true, mcpServers: [] },
   ],
-])('brings back %s', async (_, values, expected) => {
+])('restores %s', async (_, values, expected) => {
   const { engine, patchBot } = createEngine(values);
   await restoreAccess(engine, 'a', await grantFullAccess(engine, 'a'));
   expect(patchBot).toHaveBeenCalledWith('a', expect.objectContaining(expected));
   expect(readAdminSnapshot('a')?.active).toBe(false);
 });
 
-it('gives threads their own mode again, except those that are gone', async () => {
+it('restores the approval modes of threads, and skips deleted threads', async () => {
   const tasks = [
     makeThread('kept', { approvalMode: 'edits' }),
     makeThread('plain'),
@@ -126,7 +126,7 @@ it('gives threads their own mode again, except those that are gone', async () =>
   ]);
 });
 
-it('takes the desktop companion along, which may fail', async () => {
+it('also changes the approval mode of the desktop app, and ignores its errors', async () => {
   const setMode = vi.fn().mockRejectedValueOnce(new Error('asleep'));
   vi.stubGlobal('tolvaBridge', { approvals: { setMode } });
   const { engine } = createEngine();
@@ -137,7 +137,7 @@ it('takes the desktop companion along, which may fail', async () => {
   ]);
 });
 
-it('opens and closes the vault for this bot alone', async () => {
+it('grants and revokes vault access only for this bot', async () => {
   const { engine, items, updateVaultSecret } = createEngine(chosen, {
     forAll: 'all',
     narrowed: 'all',
@@ -158,7 +158,7 @@ it('opens and closes the vault for this bot alone', async () => {
   expect(updateVaultSecret).toHaveBeenCalledTimes(3);
 });
 
-it('keeps the record when not all rights could be taken back', async () => {
+it('keeps the stored rights if not all of them could be restored', async () => {
   const { engine, patchBot, updateVaultSecret } = createEngine(chosen, { x: ['a'], y: ['b', 'a'] });
   const snapshot = { ...(await grantFullAccess(engine, 'a')), vault: {} };
   updateVaultSecret.mockRejectedValueOnce(new EngineError('', 500));
@@ -168,7 +168,7 @@ it('keeps the record when not all rights could be taken back', async () => {
   expect(readAdminSnapshot('a')?.active).toBe(true);
 });
 
-it('reads no damaged record', () => {
+it('ignores damaged stored rights', () => {
   for (const text of ['{', '[]', '{"a":{"active":1}}', '{"a":{"active":true,"vault":{}}}']) {
     deviceStorage.write('tolva-460-admin-access', text);
     expect(readAdminSnapshot('a')).toBeNull();

@@ -33,7 +33,7 @@ function setUp(archivedBots: Bot[] = []) {
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name });
 
-it('archives after one question, and says why it could not', async () => {
+it('archives a bot after a confirmation, and shows why this failed', async () => {
   const { engine, archiveBot676 } = setUp();
   const onArchived = vi.fn();
   const bot = makeBot('mira', { name: 'Mira' });
@@ -49,7 +49,7 @@ it('archives after one question, and says why it could not', async () => {
   expect(button(/^Archive bot/)).toBeTruthy();
 });
 
-it('keeps the main bot, which only leaves the list on this device', () => {
+it('the main bot cannot be archived, only hidden from the list on this device', () => {
   const { engine } = setUp();
   const main = makeBot('main', { isDefault: true });
   const { container } = render(inWorkspace(<ArchiveBotControl bot={main} />, { engine }));
@@ -63,14 +63,14 @@ it('keeps the main bot, which only leaves the list on this device', () => {
   expect(told).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-it('holds a chief of staff back with the reason', () => {
+it('the Chief of Staff cannot be archived, and the reason is shown', () => {
   const { engine } = setUp();
   const bot = makeBot('chief', { chiefOfStaff: true });
   render(inWorkspace(<ArchiveBotControl bot={bot} />, { engine }));
   expect(button(/^Archive bot ?Choose another Chief of Staff first/).disabled).toBe(true);
 });
 
-it('lists the archive where one looks for it, open or closed as it was left', () => {
+it('lists archived bots in the sidebar and the settings, and remembers an opened list', () => {
   const { engine, set } = setUp();
   const lists = inWorkspace(
     <>
@@ -95,7 +95,7 @@ it('lists the archive where one looks for it, open or closed as it was left', ()
   expect(localStorage.getItem('tolva-676-bot-archive-open')).toBe('1');
 });
 
-it('deletes for ever only what may go, by its exact name, and keeps the typed text', async () => {
+it('permanent deletion requires the exact name, which stays in the field after an error', async () => {
   const { engine, set, deleteBotPermanently677 } = setUp([ada, chief]);
   render(inWorkspace(<ArchivedBotsList />, { engine }));
   expect(screen.queryByRole('button', { name: 'Delete Chief forever' })).toBeNull();
@@ -127,7 +127,7 @@ it('deletes for ever only what may go, by its exact name, and keeps the typed te
   ]);
 });
 
-it('lists the chats that were put away, the last one first, and opens one again', async () => {
+it('lists the archived chats of all bots, the latest first, and restores one', async () => {
   const { engine } = setUp();
   const archived = { open: 1, archived: 1, settled: 0, settledMore: 0, runs: 0 };
   const bots = [

@@ -15,7 +15,7 @@ it.each([
   ['This bot is the Chief of Staff.', 400, {}, /^Choose another Chief of Staff first/],
   ['No.', 400, { isDefault: true }, /^The main Tolva/],
   ['This bot is the chief of staff.', 403, {}, /^This action is not available/],
-])('says why a bot stays in the list: %s (%i)', (message, status, bot, text) => {
+])('explains why a bot cannot be archived: %s (%i)', (message, status, bot, text) => {
   const failure = new EngineError(message, status);
   expect(archiveErrorText(failure, { isDefault: false, ...bot })).toMatch(text);
 });
@@ -26,11 +26,11 @@ it.each([
   ['something_new', 404, /already deleted or not found/],
   ['default_bot_protected', 404, /^The main Tolva can't be deleted/],
   ['something_new', 503, /^Tolva /],
-])('says why a bot is not deleted: %s (%i)', (code, status, text) => {
+])('explains why a bot cannot be deleted: %s (%i)', (code, status, text) => {
   expect(deleteForeverErrorText(new EngineError('', status, code))).toMatch(text);
 });
 
-it('takes no other spelling for the name, and asks for the one the engine knows', () => {
+it('requires the exact original name of the bot to confirm its deletion', () => {
   const name = getExactName({ name: 'Connections helper', rawName: 'Composio  helper' });
   const typed = ['Composio  helper', 'Composio helper', 'composio  helper', 'Composio  helper '];
   expect(typed.map((text) => confirmNameMatches(text, name))).toEqual([true, false, false, false]);

@@ -41,7 +41,7 @@ function show(tasks: Thread[], inbox: InboxItem[] = [], selectedThreadId?: strin
   return { counts, onOpen, select: (id?: string) => rerender(row(id)) };
 }
 
-it('lists the threads about failures, the latest first, with what is new in each', () => {
+it('lists the problem threads, the latest first, with their unread counts', () => {
   const tasks = [
     incident('old', 1),
     makeThread('talk', { updatedAt: 9 }),
@@ -57,7 +57,7 @@ it('lists the threads about failures, the latest first, with what is new in each
   ]);
 });
 
-it('counts nothing that was seen: opened from here, or while it was open', () => {
+it('a problem thread has no unread count after it was opened', () => {
   const later = Date.now() + 60_000;
   const { counts, onOpen, select } = show([incident('a', later), incident('b', 1)]);
   fireEvent.click(screen.getAllByRole('button')[0] as HTMLElement);
@@ -71,7 +71,7 @@ it('counts nothing that was seen: opened from here, or while it was open', () =>
   expect(counts().flat()).toEqual(['a', undefined, 'b', undefined]);
 });
 
-it('sends the words of the button, in the language of the page', () => {
+it('a quick action sends its label in the language of the page', () => {
   localStorage.setItem('tolva.ui.lang', 'ru');
   const onSend = vi.fn();
   render(inWorkspace(<ChiefQuickActions botName="Tolva" onSend={onSend} intro={false} />));

@@ -15,7 +15,7 @@ import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { getFaceIndex, mascotColor } from '../../avatar/looks/catalogue';
+import { getFaceIndex, mascotColor, mascotColors, mascotFaces } from '../../avatar/looks/catalogue';
 import { saveMascotLook } from '../../avatar/looks/lookStore';
 import { faceLabel } from '../../avatar/looks/packFaces';
 import { useMascotPack } from '../../avatar/looks/packStore';
@@ -24,9 +24,14 @@ import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
 import { PresetSelect } from './PresetSelect';
 import { takePendingCreateIntent } from './pendingCreateIntent';
-import { pickRandomColor, pickRandomFace } from './randomLook';
 import { type NewBotFields, useNewBot } from './useNewBot';
 import './NewBotSheet.css';
+
+const pickRandom = <Item,>(items: readonly Item[]) =>
+  items[Math.floor(Math.random() * items.length)] as Item;
+
+const pickRandomFace = () => pickRandom(mascotFaces);
+const pickRandomColor = () => pickRandom(mascotColors).id;
 
 /** Returns the fields that the screen which opened this form has prepared. */
 function consumeCreateIntent(presets: { id: string }[]): Partial<NewBotFields> {

@@ -56,7 +56,7 @@ afterEach(() => {
   setPendingCreateIntent(null);
 });
 
-it('makes a bot with the chosen face and opens its main thread', async () => {
+it('creates a bot with the selected face and opens its main thread', async () => {
   open(NewBotSheet);
   type('tolva-bot-title', '  ');
   submit();
@@ -80,7 +80,7 @@ it('makes a bot with the chosen face and opens its main thread', async () => {
   expect(selectThread).toHaveBeenCalledWith('new', 'home');
 });
 
-it('draws all bots in the pressed style from then on, also when no bot is made', () => {
+it('a selected pack applies to all bots, even if no bot is created', () => {
   open(NewBotSheet);
   press('tab', 'Toys');
   expect(currentMascotPack()).toBe('toys');
@@ -88,7 +88,7 @@ it('draws all bots in the pressed style from then on, also when no bot is made',
   expect(currentMascotPack()).toBe('toys');
 });
 
-it('is empty at each opening', () => {
+it('is empty each time it opens', () => {
   open(NewBotSheet);
   type('tolva-bot-title', 'Nora');
   type('tolva-bot-role', 'Travel');
@@ -99,7 +99,7 @@ it('is empty at each opening', () => {
   expect(screen.getByTestId('create-preview-r18').dataset.r18Custom).toBeUndefined();
 });
 
-it('stays open until the engine has answered, and keeps everything when it refuses', async () => {
+it('stays open until the engine responds, and keeps the input after an error', async () => {
   const answer = pending<never>();
   createBot.mockReturnValue(answer.promise);
   open(NewBotSheet);
@@ -116,7 +116,7 @@ it('stays open until the engine has answered, and keeps everything when it refus
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('says so when the device has no room for the face', async () => {
+it('reports that the face could not be saved on this device', async () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('full');
   });
@@ -127,7 +127,7 @@ it('says so when the device has no room for the face', async () => {
   expect(engine.setNotice).toHaveBeenCalledWith(expect.stringContaining('The face was not saved'));
 });
 
-it('throws the dice for a drawn face in the place of a picture', () => {
+it('the random button replaces a custom picture by a drawn face', () => {
   open(NewBotSheet);
   const preview = () => screen.getByTestId('create-preview-r18').dataset.r18Custom;
   press('radio', 'Rose Gold · Concierge');
@@ -144,7 +144,7 @@ it.each<[string, PendingCreateIntent, string, string]>([
   ['a task', { task: 'Plan my trips' }, 'Plan my trips', ''],
   ['a preset', { templateId: 'planner' }, '', 'planner'],
   ['a preset that nobody knows', { templateId: 'gone' }, '', ''],
-])('begins with %s, once', (_, intent, role, presetId) => {
+])('starts with %s, only once', (_, intent, role, presetId) => {
   setPendingCreateIntent(intent);
   open(NewBotSheet);
   expect(field('tolva-bot-role').value).toBe(role);
@@ -152,7 +152,7 @@ it.each<[string, PendingCreateIntent, string, string]>([
   expect(takePendingCreateIntent()).toBeNull();
 });
 
-it('takes a description in the classic form, and leaves a wish for the other one', async () => {
+it('the classic form sends a description, and keeps a pending task for the new form', async () => {
   setPendingCreateIntent({ task: 'Plan my trips' });
   open(CreateAssistantModal, 'No presets today.');
   expect(screen.getByRole('alert').textContent).toBe('No presets today.');

@@ -35,7 +35,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('lists the threads of a bot, its main one first and none twice or from the archive', () => {
+it('lists the threads of a bot, the main one first and without archived ones', () => {
   const tasks = [
     makeThread('a-main', { title: 'Main' }),
     makeThread('trip', { busy: true }),
@@ -53,7 +53,7 @@ it('lists the threads of a bot, its main one first and none twice or from the ar
   expect(calls).toEqual(['notes', 'chat']);
 });
 
-it('tells of each bot whether the model of its main chat can answer', async () => {
+it('shows for each bot whether the model of its main chat is ready', async () => {
   const tasks = [makeThread('a-main', { modelSelection: selection('home') })];
   open([
     makeBot('a', { tasks, modelSelection: selection('work') }),
@@ -69,13 +69,13 @@ it('tells of each bot whether the model of its main chat can answer', async () =
   expect(calls).toEqual(['settings', 'settings', 'settings', 'settings']);
 });
 
-it('changes the shape and colour of a bot', () => {
+it('opens the dialog for the shape and colour of a bot', () => {
   open([makeBot('a', { name: 'Ada' })]);
   fireEvent.click(screen.getByRole('button', { name: 'Change shape and color for Ada' }));
   expect(screen.getByText('Assistant shape and color')).toBeTruthy();
 });
 
-it('offers to make the first bot', () => {
+it('offers to create the first bot', () => {
   open([]);
   fireEvent.click(screen.getByRole('button', { name: 'Create assistant' }));
   expect(calls).toEqual(['create']);

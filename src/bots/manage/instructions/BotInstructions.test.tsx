@@ -29,7 +29,7 @@ const save = () =>
     fireEvent.click(screen.getByRole('button', { name: 'Save' }));
   });
 
-it('sends what was changed and leaves alone what is only shown in other words', async () => {
+it('sends only the changed fields, and not a name that is merely displayed differently', async () => {
   const patchBot = await open(makeBot('a', { name: 'Scout', rawName: 'Scout  (old)' }));
   expect(instructions().value).toBe('Be brief.');
   type(instructions(), 'Be kind.');
@@ -38,7 +38,7 @@ it('sends what was changed and leaves alone what is only shown in other words', 
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
 });
 
-it('keeps what was typed when saving fails and the window is closed', async () => {
+it('keeps the input after saving has failed and the window was closed', async () => {
   const refused = vi.fn(async () => Promise.reject(new Error('cut')));
   const main = makeBot('main', { isDefault: true });
   await open(main, refused);

@@ -21,7 +21,7 @@ function show(bot: Bot, patchBot = vi.fn(async () => ({}))) {
 const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Name' });
 const nameButton = () => screen.getByRole('button', { name: 'Scout Rename' });
 
-it('changes a name in its place, and keeps what was typed when that fails', async () => {
+it('renames a bot in place, and keeps the input after an error', async () => {
   const patchBot = vi.fn(async () => ({}));
   patchBot.mockRejectedValueOnce(new Error('cut'));
   const { engine } = show(makeBot('a', { name: 'Scout' }), patchBot);
@@ -38,7 +38,7 @@ it('changes a name in its place, and keeps what was typed when that fails', asyn
   expect(document.activeElement).toBe(nameButton());
 });
 
-it('gives up with Escape, which leaves the window around it open', () => {
+it('Escape cancels the renaming and leaves the surrounding window open', () => {
   const { patchBot } = show(makeBot('a', { name: 'Scout' }));
   fireEvent.click(nameButton());
   expect(fireEvent.keyDown(field(), { key: 'Escape' })).toBe(false);
@@ -46,7 +46,7 @@ it('gives up with Escape, which leaves the window around it open', () => {
   expect(patchBot).not.toHaveBeenCalled();
 });
 
-it('leaves the main bot its name', () => {
+it('the main bot cannot be renamed', () => {
   show(makeBot('a', { name: 'Tolva', isDefault: true }));
   expect(screen.getByRole('heading', { name: 'Tolva' })).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();

@@ -11,7 +11,7 @@ import { notifyFinished } from './notifyFinished';
 
 beforeEach(() => localStorage.clear());
 
-describe('a bot has finished', () => {
+describe('a bot counts as finished', () => {
   const idle = makeBot('a');
   const busy = makeBot('a', { busy: true });
   const thread = (isBusy: boolean) => makeBot('a', { tasks: [makeThread('t', { busy: isBusy })] });
@@ -31,7 +31,7 @@ describe('a bot has finished', () => {
   });
 });
 
-describe('the notice', () => {
+describe('the notification', () => {
   const told = vi.fn();
   let isHidden: boolean;
   let shown: Notice[];
@@ -57,7 +57,7 @@ describe('the notice', () => {
   const finish = (openThread = vi.fn()) =>
     notifyFinished({ bot: makeBot('a'), threadId: 't' }, openThread);
 
-  it('leads to the conversation that ended', () => {
+  it('opens the conversation that has finished', () => {
     vi.spyOn(window, 'focus').mockImplementation(() => {});
     const openThread = vi.fn();
     finish(openThread);
@@ -71,13 +71,13 @@ describe('the notice', () => {
     ['the user did not ask for it', () => setBotNotify('a', false)],
     ['the browser does not allow it', () => (Notice.permission = 'denied')],
     ['the browser has no notices', () => Reflect.deleteProperty(window, 'Notification')],
-  ])('stays away when %s', (_, change) => {
+  ])('is not shown when %s', (_, change) => {
     change();
     finish();
     expect(told).not.toHaveBeenCalled();
   });
 
-  it('comes from the service worker where pages may not notify', async () => {
+  it('is created by the service worker if pages cannot create notifications', async () => {
     const showNotification = vi.fn(async () => {});
     class PhoneNotice {
       static permission = 'granted';
@@ -92,7 +92,7 @@ describe('the notice', () => {
   });
 });
 
-describe('a notice that is no news any more', () => {
+describe('a shown notification', () => {
   const row = (read: boolean) => ({ read, origin: { botId: 'a', threadId: 't' } }) as InboxItem;
   const values = (inbox: InboxItem[], inboxError: string | null = null) =>
     ({ inbox, inboxError }) as WorkspaceValues;
@@ -104,7 +104,7 @@ describe('a notice that is no news any more', () => {
     ['goes when another device has shown the answer as it came', [values([])], true],
     ['stays as long as nobody has read it', [values([row(false)]), values([row(false)])], false],
     ['stays while the inbox cannot be read', [values([], 'offline')], false],
-  ])('%s', (_, steps, isGone) => {
+  ])('the notification %s', (_, steps, isGone) => {
     const inbox = createStore(values([]));
     const withdraw = vi.fn();
     closeNotificationOnceRead(inbox, 't', withdraw);
@@ -114,8 +114,11 @@ describe('a notice that is no news any more', () => {
   });
 });
 
-it.each(['nonsense', '[true]', '{"a":"yes"}', '{"b":true}'])('%s asks for no notice', (text) => {
-  localStorage.setItem('tolva-r18-bot-notify', text);
-  expect(isBotNotifyOn('a')).toBe(false);
-  expect(isBotNotifyOn('toString')).toBe(false);
-});
+it.each(['nonsense', '[true]', '{"a":"yes"}', '{"b":true}'])(
+  'the stored value %s does not enable notifications',
+  (text) => {
+    localStorage.setItem('tolva-r18-bot-notify', text);
+    expect(isBotNotifyOn('a')).toBe(false);
+    expect(isBotNotifyOn('toString')).toBe(false);
+  },
+);

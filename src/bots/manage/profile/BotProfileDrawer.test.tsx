@@ -45,7 +45,7 @@ const press = (name: string | RegExp, role = 'button') =>
     fireEvent.click(screen.getByRole(role, { name }));
   });
 
-it('lists the latest open threads, and finds any of them', async () => {
+it('lists the latest open threads, and searches all of them', async () => {
   const tasks = [0, 1, 2, 3, 4, 5].map((number) =>
     makeThread(`t${number}`, {
       title: `Weekly report ${number}`,
@@ -67,7 +67,7 @@ it('lists the latest open threads, and finds any of them', async () => {
   expect(onClose).toHaveBeenCalled();
 });
 
-it('runs and switches only the routines of this bot', async () => {
+it('shows and runs only the routines of this bot', async () => {
   const routine = (id: string, botId: string): Routine => ({
     ...{ id, botId, name: id, prompt: '', enabled: true, nextRunAt: null, updatedAt: 0 },
     schedule: { type: 'daily', time: '08:00' },
@@ -84,7 +84,7 @@ it('runs and switches only the routines of this bot', async () => {
   expect(screen.getByRole<HTMLButtonElement>('switch').disabled).toBe(true);
 });
 
-it('makes a copy with the same face, and says when the engine made none', async () => {
+it('duplicates a bot with its face, and shows an error if no copy was created', async () => {
   saveMascotLook('a', { face: 'owl', color: 'pink' });
   const duplicateBot = vi.fn<() => Promise<{ id: string | null; paused: boolean }>>();
   duplicateBot.mockResolvedValueOnce({ id: null, paused: false });
@@ -101,7 +101,7 @@ it('makes a copy with the same face, and says when the engine made none', async 
   expect(setNotice).toHaveBeenCalledWith('Bot duplicated');
 });
 
-it('shows twelve of many files, and saves what it cannot show', async () => {
+it('shows twelve files at first, and downloads a file without a preview', async () => {
   const files = Array.from({ length: 13 }, (_, number): LibraryItem => {
     const name = `report ${number}.pdf`;
     return {

@@ -33,7 +33,7 @@ async function open() {
   return { ...engine, onClose };
 }
 
-it('shows the rights in place, and closes for the window that shares the bot', async () => {
+it('shows the access rights in place, and closes when the sharing window opens', async () => {
   Object.assign(screens, { BotAccessPanel: async () => ({ BotAccessPanel }) });
   const asked = vi.fn();
   window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => asked(detail), {
@@ -51,27 +51,30 @@ it.each([
   ['granted', undefined],
   ['denied', /^Notifications are blocked/],
   [null, /^This browser does not support/],
-])('asks before it switches notices on: %s', async (answer, notice) => {
-  const requestPermission = vi.fn(async () => {
-    Notice.permission = String(answer);
-  });
-  const Notice = { permission: 'default', requestPermission };
-  if (answer) vi.stubGlobal('Notification', Notice);
-  const { setNotice } = await open();
-  const toggle = screen.getByRole('switch', { name: 'Notifications' });
-  await act(async () => {
-    fireEvent.click(toggle);
-  });
-  expect(toggle.getAttribute('aria-checked')).toBe('true');
-  expect(isBotNotifyOn('a')).toBe(true);
-  expect(requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0);
-  if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringMatching(notice));
-  else expect(setNotice).not.toHaveBeenCalled();
+])(
+  'asks the browser for permission when notifications are switched on: %s',
+  async (answer, notice) => {
+    const requestPermission = vi.fn(async () => {
+      Notice.permission = String(answer);
+    });
+    const Notice = { permission: 'default', requestPermission };
+    if (answer) vi.stubGlobal('Notification', Notice);
+    const { setNotice } = await open();
+    const toggle = screen.getByRole('switch', { name: 'Notifications' });
+    await act(async () => {
+      fireEvent.click(toggle);
+    });
+    expect(toggle.getAttribute('aria-checked')).toBe('true');
+    expect(isBotNotifyOn('a')).toBe(true);
+    expect(requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0);
+    if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringMatching(notice));
+    else expect(setNotice).not.toHaveBeenCalled();
 
-  setNotice.mockClear();
-  await act(async () => {
-    fireEvent.click(toggle);
-  });
-  expect(isBotNotifyOn('a')).toBe(false);
-  expect(setNotice).not.toHaveBeenCalled();
-});
+    setNotice.mockClear();
+    await act(async () => {
+      fireEvent.click(toggle);
+    });
+    expect(isBotNotifyOn('a')).toBe(false);
+    expect(setNotice).not.toHaveBeenCalled();
+  },
+);

@@ -24,19 +24,19 @@ const job = (nodes: ThreadJobNode[], needsInput: string[] = []): ThreadJob => ({
 });
 const root = node('root', { botName: 'Tolva', parentId: undefined });
 
-describe('who asked whom', () => {
+describe('the exchanges between bots', () => {
   const read = (...args: Parameters<typeof job>) =>
     jobGraphExchanges(job(...args), 'Teammate').map(
       ({ asker, helper, state }) => `${asker?.name} > ${helper.name}: ${state}`,
     );
 
-  it('leaves out groups and bots that work for themselves', () => {
+  it('leave out groups and tasks that a bot gave to itself', () => {
     const nodes = [root, node('group', { groupId: 'g' }), node('own', { botId: 'root' })];
     expect(read(nodes)).toEqual([]);
     expect(read([node('a')])).toEqual(['Teammate > a: working']);
   });
 
-  it('puts open work first and the newest before older', () => {
+  it('list open work first, and the newest before older work', () => {
     const nodes = [
       root,
       node('done', { status: 'completed', createdAt: 9 }),
@@ -52,7 +52,7 @@ describe('who asked whom', () => {
     ]);
   });
 
-  it('counts from the last message that the user wrote here', () => {
+  it('start at the last message that the user wrote in the thread', () => {
     const messages = [
       makeMessage('q', 5, { role: 'user' }),
       makeMessage('r', 6, { role: 'user', roomRequest: { id: 'r', phase: 'request' } }),
@@ -83,7 +83,7 @@ describe('following a job', () => {
     return { read, onChange, isOver, stopper };
   }
 
-  it('waits for changes until all is finished', async () => {
+  it('polls for changes until all work is finished', async () => {
     const { read, onChange, isOver } = follow(false, [open, open, finished]);
     await vi.advanceTimersByTimeAsync(5000);
     expect(read.mock.calls.map(([asked]: unknown[]) => asked)).toEqual([
@@ -95,13 +95,13 @@ describe('following a job', () => {
     expect(isOver).toHaveBeenCalled();
   });
 
-  it('goes on while the thread works, but not without a break', async () => {
+  it('continues while the thread is running, with a pause between requests', async () => {
     const { read } = follow(true, Array(100).fill(finished));
     await vi.advanceTimersByTimeAsync(9500);
     expect(read).toHaveBeenCalledTimes(10);
   });
 
-  it('gives up after four failures in a row', async () => {
+  it('stops after four failures in a row', async () => {
     const { read, onChange, isOver } = follow(true, [open, null, null, null, null, open]);
     await vi.advanceTimersByTimeAsync(1000 + 2000 + 5000 + 14_999);
     expect(read).toHaveBeenCalledTimes(4);
@@ -111,7 +111,7 @@ describe('following a job', () => {
     expect(isOver).toHaveBeenCalled();
   });
 
-  it('ends at once when it is stopped', async () => {
+  it('stops at once when it is aborted', async () => {
     const { read, isOver, stopper } = follow(true, [null, open]);
     await vi.advanceTimersByTimeAsync(500);
     stopper.abort();

@@ -20,7 +20,7 @@ describe('permission decisions', () => {
     ...values,
   });
 
-  it('show an answered question once, and an open one as asked', () => {
+  it('appear once when they are answered, and as “asked” while they are open', () => {
     const events = decisionsToActivityEvents([
       decide({ decision: 'card-shown', requestId: 'r1' }),
       decide({ decision: 'user-approved', requestId: ' r1 ' }),
@@ -31,7 +31,7 @@ describe('permission decisions', () => {
     expect(new Set(events.map(({ id }) => id)).size).toBe(3);
   });
 
-  it('keep only what is known to be harmless', () => {
+  it('contain only values that are known to be harmless', () => {
     const [event] = decisionsToActivityEvents([
       decide({ at: '2026-05-01T10:00:00Z', tool: 'my_api_key', source: ' Policy ', via: 'pigeon' }),
       decide({ at: 'yesterday' }),
@@ -48,7 +48,7 @@ describe('permission decisions', () => {
   });
 });
 
-it('tool steps tell when they ended and how long they took', () => {
+it('the events of tool steps contain the end time and the duration', () => {
   const step = (values: Partial<ToolStep>): ToolStep => ({
     id: 's',
     title: 'bash · ls',
@@ -69,7 +69,7 @@ it('tool steps tell when they ended and how long they took', () => {
   ]);
 });
 
-it('what the conversation keeps of earlier turns joins the steps of the latest one', () => {
+it('combines the steps of earlier turns with the live steps of the latest turn', () => {
   const message = (id: string, at: number, failed = false) =>
     ({ id, at, activity: { name: 'agent_browser_open · a.example', failed } }) as Message;
   const messages = [message('a', 5), message('b', 9, true), { id: 'text', at: 9 } as Message];
@@ -82,7 +82,7 @@ it('what the conversation keeps of earlier turns joins the steps of the latest o
   expect(read([{ id: 's', title: 'bash', status: 'success', startedAt: 10 }])).toEqual(known);
 });
 
-it('says what was done and where, never what a tool was given', () => {
+it('shows what an action did and where, but not the arguments of a tool', () => {
   const stored = (name: string, label: string, failed = false) =>
     ({ id: label, at: 1, tool: { name }, activity: { name: label, failed } }) as Message;
   const deeds = earlierStepsToActivityEvents(
@@ -109,7 +109,7 @@ it('says what was done and where, never what a tool was given', () => {
   expect(live.map(({ deed }) => deed)).toEqual(['Pressed “Order”', undefined, undefined]);
 });
 
-it('tells what was noted and what a permission was asked for', () => {
+it('shows the text of a saved note and the subject of a permission request', () => {
   const label = 'memory_update · Likes tea';
   const noted = { id: 'a', at: 1, tool: { name: 'memory_update' }, activity: { name: label } };
   const step = { id: 's', title: 'memory_update', detail: 'Likes tea', startedAt: 1 };
@@ -139,7 +139,7 @@ const event = (id: string, at: number, values: Partial<ActivityEvent> = {}): Act
   ...values,
 });
 
-it('a thread shows its own events, and the main thread those without one', () => {
+it('a thread shows its own events, and the main thread also those without a thread', () => {
   const events = [
     event('here', 1, { botId: 'b', threadId: 't' }),
     event('here', 2, { botId: 'b', threadId: 't' }),
@@ -157,7 +157,7 @@ it('a thread shows its own events, and the main thread those without one', () =>
   expect(isMainThreadOf({ threadId: 'a', mainThreadId: 't' }, 'a')).toBe(false);
 });
 
-it('days are named from the reader’s midnight', () => {
+it('groups events by local calendar day', () => {
   const at = (day: number, hour: number, minute = 0) =>
     new Date(2026, 4, day, hour, minute).getTime();
   const rows = [at(21, 9), at(20, 0), at(19, 23, 59), at(19, 8), at(3, 12)].map((time) =>

@@ -7,7 +7,7 @@ import {
   workingStepLabel,
 } from './index';
 
-describe('a step title in plain words', () => {
+describe('a readable step title', () => {
   it.each([
     ['Read /etc/hosts', 'Reading hosts'],
     ['edit: src/app/main.c', 'Editing main.c'],
@@ -27,17 +27,17 @@ describe('a step title in plain words', () => {
     [' \u0007\n ', 'Working step'],
     [undefined, 'Working step'],
     ['x'.repeat(100), `${'x'.repeat(59)}…`],
-  ])('%j', (title, label) => {
+  ])('is created from %j', (title, label) => {
     expect(humanizeStepTitle(title, 'en')).toBe(label);
   });
 
-  it('speaks Russian where it knows the tool', () => {
+  it('is in Russian for a known tool', () => {
     expect(humanizeStepTitle('bash', 'ru')).toBe('Выполняю команду');
     expect(humanizeStepTitle('', 'ru')).toBe('Рабочий шаг');
   });
 });
 
-describe('secrets', () => {
+describe('masking secrets', () => {
   // The test secrets are assembled at run time, so that secret scanners do not report them.
   const key = (start: string) => `${start}${'a1B2'.repeat(5)}`;
   const hash = '0123456789abcdef'.repeat(2);
@@ -61,12 +61,12 @@ describe('secrets', () => {
     ['123456789 and 123456789012', '123456789 and •••'],
     ['at 2026-12-21 10:00:00', 'at 2026-12-21 10:00:00'],
     ['ls -la src/chat', 'ls -la src/chat'],
-  ])('%j', (text, masked) => {
+  ])('handles %j', (text, masked) => {
     expect(maskActivitySecrets(text)).toBe(masked);
     expect(maskActivitySecrets(masked)).toBe(masked);
   });
 
-  it('are found fast in long texts without any', () => {
+  it('is fast for long texts without secrets', () => {
     const start = performance.now();
     for (const run of ['a.', 'token', '1 ', '"\\', 'mcp__a']) {
       maskActivitySecrets(run.repeat(200_000));
@@ -74,7 +74,7 @@ describe('secrets', () => {
     expect(performance.now() - start).toBeLessThan(20_000);
   });
 
-  it('never show in a shortened line', () => {
+  it('also applies to a shortened line', () => {
     expect(redactActivityText(' token: abc \n rest ', 14)).toBe('token=•••• re…');
     expect(redactActivityText({ token: 'abc' })).toBe('');
   });
@@ -93,7 +93,7 @@ describe('the name of a tool', () => {
     ['build12345', 'tool'],
     ['поиск', 'tool'],
     [42, 'tool'],
-  ])('%j shows as %s', (value, name) => {
+  ])('%j becomes %s', (value, name) => {
     expect(sanitizeToolName(value)).toBe(name);
   });
 });

@@ -13,7 +13,7 @@ const ofTurn = (turnId: string, id: string, at: number, values: Partial<Message>
   makeMessage(id, at, { turnId, ...values });
 const last = { turnTerminal: true } as const;
 
-describe('how long an answer took', () => {
+describe('the duration of an answer', () => {
   it.each<[string, Message[], Record<string, number>]>([
     ['from its question', [user('q', 10), ofTurn('t', 'a', 100, last)], { a: 90 }],
     [
@@ -38,11 +38,11 @@ describe('how long an answer took', () => {
       { card: 10, a: 30 },
     ],
     ['only at the end of a turn', [user('q', 10), ofTurn('t', 'a', 100)], {}],
-  ])('%s', (_name, messages, durations) => {
+  ])('is measured %s', (_name, messages, durations) => {
     expect(Object.fromEntries(turnDurations(messages))).toEqual(durations);
   });
 
-  it('is told by the digest first, and by the running turn last', () => {
+  it('comes from the digest first, and from the running turn last', () => {
     const known = new Map([['a', 0]]);
     const digest = { durationMs: 7, tools: [] };
     expect(messageWorkedMs(makeMessage('a', 50, { digest }), known, 10)).toBe(7);
@@ -52,7 +52,7 @@ describe('how long an answer took', () => {
     expect(messageWorkedMs(makeMessage('b', 50), known, 10)).toBeUndefined();
   });
 
-  it('is counted for a run of steps from what stands before it', () => {
+  it('starts for a group of steps at the question, or else at the first step', () => {
     const steps = [ofTurn('t', 's1', 100), ofTurn('t', 's2', 300)];
     expect(getStepsDuration([user('q', 20), ...steps], steps)).toBe(280);
     expect(getStepsDuration([ofTurn('old', 'a', 20), ...steps], steps)).toBe(200);
@@ -64,12 +64,12 @@ describe('how long an answer took', () => {
     [125_000, '2m 5s', '2м 5с'],
     [3_600_000, '1h 0m', '1ч 0м'],
     [-5, '0s', '0с'],
-  ])('reads well: %d ms', (ms, english, russian) => {
+  ])('is formatted in both languages: %d ms', (ms, english, russian) => {
     expect([formatDuration(ms), formatDuration(ms, true)]).toEqual([english, russian]);
   });
 });
 
-describe('work between bots', () => {
+describe('messages between bots', () => {
   const threadRef = { botId: 'b', threadId: 't', title: 'Flats' };
   const comm = { groupId: 'g', withBotId: 'b', withName: 'Nora' };
   const handoff = { id: 'h', state: 'working' } as const;
@@ -84,11 +84,11 @@ describe('work between bots', () => {
     [{ comm }, null],
     [{ handoff }, null],
     [{ threadRef, handoff, kind: 'digest' }, null],
-  ])('%j is %s', (values, direction) => {
+  ])('recognizes the direction of %j: %s', (values, direction) => {
     expect(handoffDirection(makeMessage('m', 1, values))).toBe(direction);
   });
 
-  it('tells whom it waits for', () => {
+  it('shows what a task is waiting for', () => {
     const waiting = { id: 'h', state: 'waiting' } as const;
     expect(handoffStateLabel(waiting)).toBe('Waiting for you');
     expect(handoffStateLabel({ ...waiting, waitingOn: { kind: 'bot' } })).toBe(
@@ -112,7 +112,7 @@ describe('work between bots', () => {
     expect(firstLinePreview('\n## The **old** `orchard`\nmore')).toBe('The old orchard');
   });
 
-  it('formats only bold words and code, and nothing that could be harmful', () => {
+  it('renders only bold text and code, and escapes HTML', () => {
     const html = renderToStaticMarkup(renderInlineEmphasis('**a** __b__ `c**` <i>*d* 2 ** 3'));
     expect(html).toBe('<strong>a</strong> <strong>b</strong> <code>c**</code> &lt;i&gt;*d* 2 ** 3');
   });

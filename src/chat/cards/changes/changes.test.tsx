@@ -24,12 +24,12 @@ it.each([
   [{ threadId: 't' }, true],
   [{ threadId: 'other' }, false],
   [{ path: 'memory/x.md' }, false],
-])('an entry with %j belongs to the turn: %s', (parts, expected) => {
+])('recognizes whether a journal entry with %j belongs to the turn: %s', (parts, expected) => {
   const entry = { id: 'e', at: end, path: 'MEMORY.md', kind: 'updated', canRevert: true, ...parts };
   expect(findTurnEntries([entry], makeCardMessage({ digest }), 't')).toHaveLength(Number(expected));
 });
 
-it('entries of a turn nearby belong to that one, and all of its own to this', () => {
+it('journal entries during the turn take precedence over those shortly before or after it', () => {
   const entries = [end + 5000, end, end - 60_000, end - 60_001].map((at) => ({
     at,
     path: 'MEMORY.md',
@@ -46,7 +46,7 @@ describe('the changes of a turn', () => {
     return engine;
   };
 
-  it('are counted and listed, also when the journal cannot be read', async () => {
+  it('are counted and listed, even if the memory journal cannot be loaded', async () => {
     stubFetch({ status: 500, body: { error: 'Closed' } });
     open();
     await screen.findByText('Memory journal unavailable: Closed');
@@ -56,7 +56,7 @@ describe('the changes of a turn', () => {
     expect(screen.getByText('Restore it in the memory editor')).toBeTruthy();
   });
 
-  it('say what was noted and lead to the memory', async () => {
+  it('show the changed text of a note, and link to the memory', async () => {
     const diff = '…\n-- Likes tea.\n+- Likes **green** tea.\n+';
     stubFetch({ body: { entries: [{ id: 'e', at: end, path: 'MEMORY.md', diff }] } });
     open();
@@ -69,7 +69,7 @@ describe('the changes of a turn', () => {
     expect(screen.queryByRole('dialog')).toBeNull();
   });
 
-  it('say what holds now, also when they were taken back long ago', async () => {
+  it('show the current text if a change was reverted earlier', async () => {
     const diff = '-Likes tea.\n+Likes cocoa.';
     const entry = { id: 'e', at: end, path: 'MEMORY.md', diff, isUndone: true };
     stubFetch({ body: { entries: [entry] } });
@@ -79,7 +79,7 @@ describe('the changes of a turn', () => {
     expect(screen.getByText('Restored')).toBeTruthy();
   });
 
-  it('are taken back after a question, unless the note has moved on', async () => {
+  it('are reverted after a confirmation, unless the note has changed since', async () => {
     const entries = [
       { id: 'e', at: end, path: 'MEMORY.md', canRevert: true, diff: '+Likes tea.' },
       { id: 'earlier', at: end - 1, path: 'MEMORY.md' },
@@ -112,7 +112,7 @@ describe('a change that the bot made on its own', () => {
     return engine;
   };
 
-  it('is taken back after a question; a failure says that nothing was', async () => {
+  it('is undone after a confirmation, and an error says that nothing was undone', async () => {
     stubFetch(new Error('cut'), {});
     const engine = show({ changeKind: 'routineRequest' });
     fireEvent.click(screen.getByRole('button', { name: 'Undo' }));
@@ -124,7 +124,7 @@ describe('a change that the bot made on its own', () => {
     expect(engine.setNotice).toHaveBeenCalledWith('Change undone: New routine');
   });
 
-  it('cannot be taken back twice, or without its request', () => {
+  it('cannot be undone twice or without its request id', () => {
     show({ requestId: undefined });
     expect(screen.getByRole('button', { name: 'Undo' }).matches(':disabled')).toBe(true);
     show({ undone: true });

@@ -24,7 +24,7 @@ function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, thread
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
-it('starts with what the bot proposes', () => {
+it('reads the default values of all named inputs, also nested ones', () => {
   const children = [
     { type: 'input', name: 'both', defaultValue: 'text', defaultChecked: false },
     { type: 'input', ref: 'unnamed', defaultValue: 'lost' },
@@ -36,7 +36,7 @@ it('starts with what the bot proposes', () => {
   });
 });
 
-it('sends all values of a form once, and lets a failed one be sent again', async () => {
+it('submits all values of a form once, and again after a failure', async () => {
   const submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }));
   submitWidget.mockRejectedValueOnce(new EngineError('Engine unreachable', 0));
   const { engine } = show(
@@ -72,11 +72,11 @@ it('sends all values of a form once, and lets a failed one be sent again', async
   ]);
 });
 
-describe('what a button does', () => {
+describe('pressing a button', () => {
   it.each([
     [{ type: 'open_url', payload: { url: 'HTTPS://example.org/' } }, ['HTTPS://example.org/']],
     [{ type: 'open_url', payload: { url: 'javascript:alert(1)' } }, []],
-  ])('%j', (onClickAction, opened) => {
+  ])('opens only web links: %j', (onClickAction, opened) => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const { submitWidget } = show({ type: 'button', ref: 'go', label: 'Go', onClickAction });
     press('Go');
@@ -84,7 +84,7 @@ describe('what a button does', () => {
     expect(submitWidget).not.toHaveBeenCalled();
   });
 
-  it('is refused where the engine would not know it', async () => {
+  it('shows an error for a row that has no engine action', async () => {
     const children = [{ type: 'listViewItem', label: 'Row' }];
     const { submitWidget } = show({ type: 'root', confirm: { label: 'Keep' }, children });
     press('Row');
@@ -96,7 +96,7 @@ describe('what a button does', () => {
   });
 });
 
-it('confirms at the root alone, and shows the rest beside an unknown part', () => {
+it('shows only the confirm button of the root, and a note for an unknown element', () => {
   const inner = { type: 'card', confirm: { label: 'Inner' } };
   const children = [inner, { type: 'hologram' }, { type: 'text', text: 'Still here' }];
   const { submitWidget } = show({ type: 'root', confirm: { label: 'Keep' }, children });
@@ -107,7 +107,7 @@ it('confirms at the root alone, and shows the rest beside an unknown part', () =
   expect(submitWidget.mock.calls[0]).toMatchObject({ 3: { ref: 'confirm' } });
 });
 
-it('a settled widget can be read, not used', () => {
+it('disables the inputs of a widget that was already answered', () => {
   const root = { type: 'column', children: [{ type: 'input', name: 'a' }] };
   const widget = { ...read(root), settled: true } as const;
   const message = makeCardMessage({ widget });
@@ -116,7 +116,7 @@ it('a settled widget can be read, not used', () => {
   expect(screen.getByText('Response sent')).toBeTruthy();
 });
 
-it('draws bars by their size, whatever their sign', () => {
+it('scales chart bars by their absolute values', () => {
   const data = [{ name: 'a', value: 5 }, { value: -10 }, 'no row'];
   const bars = readChart(read({ type: 'chart', data }).root);
   expect(bars.map(({ category, height }) => [category, height])).toEqual([
@@ -138,6 +138,6 @@ it.each([
     { data: [{ x: 1 }, { x: true, y: 2 }] },
     { columns: [{ key: 'x', label: 'x' }], rows: [['1'], ['true']] },
   ],
-])('a table reads %s', (_case, parts, expected) => {
+])('reads a table that has %s', (_case, parts, expected) => {
   expect(readTable(read({ type: 'table', ...parts }).root)).toMatchObject(expected);
 });

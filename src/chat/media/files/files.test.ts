@@ -25,7 +25,7 @@ function createFileContext(downloadMessageFile: Download): FileLinkContext {
   return { threadId: 't', messageId: `m${messages}`, attachments: [], client };
 }
 
-it('asks the engine once for a file, and again after a failure', async () => {
+it('downloads a file once, and again after a failure', async () => {
   const download = vi.fn(async () => answer);
   download.mockRejectedValueOnce(new Error('cut'));
   const context = createFileContext(download);
@@ -37,7 +37,7 @@ it('asks the engine once for a file, and again after a failure', async () => {
   expect(download).toHaveBeenCalledTimes(2);
 });
 
-it('keeps the newest sixty files', async () => {
+it('caches the newest sixty files', async () => {
   const download = vi.fn(async () => answer);
   const context = createFileContext(download);
   for (let count = 0; count <= 60; count += 1) await fetchMessageFileCached(context, `/${count}`);
@@ -47,7 +47,7 @@ it('keeps the newest sixty files', async () => {
   expect(download).toHaveBeenCalledTimes(62);
 });
 
-it('leaves the workspace of the bot only for a reader who opens the link', async () => {
+it('loads a file from outside the bot workspace only when the user opens its link', async () => {
   const download = vi.fn<Download>(async (_thread, _message, _path, isAllowed) => {
     if (!isAllowed) throw new EngineError('Elsewhere', 403, 'outside_workspace');
     return answer;
@@ -67,7 +67,7 @@ it.each([
   ['a log without a type', { isText: true }, bytes('application/octet-stream', 200_000), 'text'],
   ['a text that is too long', { isText: true }, bytes('text/plain', 200_001), 'file'],
   ['anything else', {}, bytes('application/pdf'), 'file'],
-])('%s', async (_case, known, blob, kind) => {
+])('chooses the kind of preview for %s', async (_case, known, blob, kind) => {
   URL.createObjectURL ??= () => 'blob:x';
   const named = { name: 'n', isImage: false, isText: false, ...known };
   expect((await createFilePreview({ blob, filename: 'n' }, named)).kind).toBe(kind);

@@ -19,9 +19,12 @@ it.each([
     false,
   ],
   ['without a source', '<div class="message-content"><img alt=""></div>', false],
-])('a picture %s', (_case, html, isOpened) => {
-  expect(lightboxImageOf(findImage(html)) !== null).toBe(isOpened);
-});
+])(
+  'opens only unlinked pictures in the text of a message: a picture %s',
+  (_case, html, isOpened) => {
+    expect(lightboxImageOf(findImage(html)) !== null).toBe(isOpened);
+  },
+);
 
 it('opens a picture together with the others of its message', () => {
   const message = (names: string[]) =>
@@ -40,7 +43,7 @@ it.each([
   [{ shots: [{ src: 'a' }, { src: '' }, null, { src: 'b', alt: 'B' }], index: 7 }, 1],
   [{ shots: [{ src: 'a' }, { src: 'b', alt: 'B' }], index: -1 }, 0],
   [{ shots: [{ src: 'a' }, { src: 'b', alt: 'B' }] }, 0],
-])('takes what can be shown from %j', (detail, index) => {
+])('keeps only pictures with a source and a valid index from %j', (detail, index) => {
   expect(parseLightboxContent(detail)).toEqual({
     shots: [
       { src: 'a', alt: '' },
@@ -50,6 +53,9 @@ it.each([
   });
 });
 
-it.each([undefined, null, {}, { shots: 'a' }, { shots: [{ src: 3 }] }])('ignores %j', (detail) => {
-  expect(parseLightboxContent(detail)).toBeNull();
-});
+it.each([undefined, null, {}, { shots: 'a' }, { shots: [{ src: 3 }] }])(
+  'ignores invalid lightbox content: %j',
+  (detail) => {
+    expect(parseLightboxContent(detail)).toBeNull();
+  },
+);

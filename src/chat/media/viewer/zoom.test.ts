@@ -3,7 +3,7 @@ import { applyGesture, fitView, stepZoom, wheelZoom } from './zoom';
 
 const sizes = { frame: { width: 800, height: 600 }, picture: { width: 300, height: 600 } };
 
-it('reaches every step of the zoom buttons, and the whole picture again', () => {
+it('zooms in steps up to the maximum, and back to the whole picture', () => {
   const shown = [1];
   const press = (factor: number) => {
     const zoom = stepZoom(shown.at(-1) ?? 1, factor);
@@ -23,11 +23,11 @@ it('reaches every step of the zoom buttons, and the whole picture again', () => 
 it.each([
   ['keeps the picture in the middle where it is smaller than the frame', 2, { x: 0, y: -300 }],
   ['lets it go as far as its edges', 4, { x: 200, y: -900 }],
-])('%s', (_case, zoom, place) => {
+])('limits how far the picture can be moved: %s', (_case, zoom, place) => {
   expect(fitView({ zoom, x: 5000, y: -5000 }, sizes)).toEqual({ zoom, ...place });
 });
 
-it('keeps the spot between two fingers below them', () => {
+it('keeps the point between two fingers under them during a pinch', () => {
   const start = { zoom: 2, x: 30, y: -10 };
   const from = [
     { x: 80, y: 0 },

@@ -20,7 +20,7 @@ async function show(exportThreadMarkdown: ReturnType<typeof vi.fn>) {
   return { field, type, press };
 }
 
-it('exports the chosen days, or everything', async () => {
+it('exports the chosen number of days or the whole conversation', async () => {
   const call = vi.fn(async () => ({ blob: { text: async () => '# Hello' }, filename: 'a.md' }));
   const writeText = vi.fn(async () => {});
   vi.stubGlobal('navigator', { clipboard: { writeText } });
@@ -47,7 +47,7 @@ it('exports the chosen days, or everything', async () => {
   expect(call).toHaveBeenLastCalledWith('a-main', 'all');
 });
 
-it('tells of a failure, and of a clipboard that refuses', async () => {
+it('shows an error when the export or the clipboard fails', async () => {
   const call = vi
     .fn()
     .mockRejectedValueOnce(new EngineError('Engine unreachable', 0))
@@ -60,7 +60,7 @@ it('tells of a failure, and of a clipboard that refuses', async () => {
   await screen.findByText('Clipboard is unavailable. Use Download .md instead.');
 });
 
-it('saves only Markdown files under their own names', () => {
+it('keeps the names of Markdown files and gives others a default name', () => {
   expect(['Ada, Main.md', 'notes.txt', 'tolva-file'].map(exportFileName)).toEqual([
     'Ada, Main.md',
     'tolva-conversation.md',

@@ -44,7 +44,7 @@ function press(name: string) {
 }
 const focused = () => document.activeElement?.getAttribute('aria-label');
 
-it('moves a thread that is in no folder, and closes a folder for good', async () => {
+it('moves an unfiled thread into a folder, and remembers a collapsed folder', async () => {
   const { send590, refreshBots, unmount } = show();
   press('Move a conversation into folder Travel');
   const picker = screen.getByLabelText('Which conversation to move');
@@ -67,7 +67,7 @@ it('moves a thread that is in no folder, and closes a folder for good', async ()
   expect(screen.getByText(/^Empty/)).toBeTruthy();
 });
 
-it('keeps a name that could not be stored', async () => {
+it('keeps the typed folder name when saving fails', async () => {
   const offline = vi.fn(async () => {
     throw new EngineError('Engine unreachable', 0, 'offline_mode');
   });
@@ -85,7 +85,7 @@ it('keeps a name that could not be stored', async () => {
   expect([field.isConnected, focused()]).toEqual([false, 'New folder']);
 });
 
-it('says that there is no room for another folder', async () => {
+it('shows an error when the maximum number of folders is reached', async () => {
   const body = { code: 'too_many_folders', error: { message: 'There is room for 2 folders.' } };
   show(vi.fn(async () => ({ ok: false, status: 409, body })) as never);
   press('New folder');
@@ -94,7 +94,7 @@ it('says that there is no room for another folder', async () => {
   expect((await screen.findByRole('alert')).textContent).toContain('no room for another folder');
 });
 
-it('renames a thread where it stands in the list, and puts it away', async () => {
+it('renames and archives a thread from its row in the list', async () => {
   const request = vi.fn(async (_path: string, _init: RequestInit) => ({}));
   const bots = [{ ...bot, tasks }];
   const { state } = fakeEngine({ bots, session: { ...session, scopes: ['admin'] } as Session });
@@ -123,7 +123,7 @@ it('renames a thread where it stands in the list, and puts it away', async () =>
   expect(asked?.[0]).toBe('/api/bots/ada/threads/Loose');
 });
 
-it('leads to every conversation of a bot that has thousands', async () => {
+it('loads more threads until all are listed', async () => {
   const page = (name: string, nextBefore: string | null) => ({
     threads: [makeThread(name)],
     nextBefore,

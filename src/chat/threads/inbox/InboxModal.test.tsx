@@ -48,7 +48,7 @@ const buttons = (title: string) =>
   [...row(title).querySelectorAll('button')].map(({ textContent }) => textContent);
 const press = (title: string, name: string) => fireEvent.click(within(row(title)).getByText(name));
 
-it('lists what is open, the newest first, and the rest on demand', () => {
+it('lists open entries with the newest first, and completed ones on demand', () => {
   const { set } = show([
     item('Old', 1, { read: true }),
     item('Finished', 2, { done: true, read: true }),
@@ -69,7 +69,7 @@ it('lists what is open, the newest first, and the rest on demand', () => {
   return vi.waitFor(() => expect(readAll?.disabled).toBe(true));
 });
 
-it('marks an unread entry before it leaves for its thread', async () => {
+it('marks an unread entry as read when it opens its thread', async () => {
   const { steps } = show([item('Question', 2), item('Seen', 1, { read: true })]);
   press('Question', 'Open');
   expect(row('Seen').querySelector('button')?.disabled).toBe(true);
@@ -79,7 +79,7 @@ it('marks an unread entry before it leaves for its thread', async () => {
   await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed', 'closed']));
 });
 
-it('leads to what somebody waits for', async () => {
+it('opens the access requests from an entry that waits for access', async () => {
   const asked = vi.fn();
   window.addEventListener('tolva:r19', (event) => asked((event as CustomEvent).detail));
   const { steps } = show([item('Wish', 2, { waitsFor: 'access' })]);
@@ -89,7 +89,7 @@ it('leads to what somebody waits for', async () => {
   expect(asked.mock.calls).toEqual([[{ view: 'access', tab: 'requests' }]]);
 });
 
-it('stays open when the thread is gone', async () => {
+it('stays open and shows an error when the thread no longer exists', async () => {
   const { steps } = show([item('Question', 2)], false);
   press('Question', 'Open');
   await screen.findByText('This bot or thread is no longer available');

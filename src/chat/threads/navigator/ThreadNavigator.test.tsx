@@ -8,7 +8,7 @@ import { ThreadNavigator } from './ThreadNavigator';
 
 afterEach(cleanup);
 
-it('finds the chats that came over from another assistant, and opens them from the archive', async () => {
+it('finds and opens an imported chat, but lists no archived thread', async () => {
   const found = [
     makeThread('Lisbon', { archivedAt: 1, importedFrom: 'Claude' }),
     makeThread('Lisbon, put away', { archivedAt: 1 }),

@@ -22,7 +22,7 @@ const clientWith = (getThreadPage: ReturnType<typeof vi.fn>) =>
 const idsOf = (pages: ReturnType<typeof createThreadPages>) =>
   pages.get().threads.map(({ threadId }) => threadId);
 
-it('asks once for what was typed, and ignores the answer to an older question', async () => {
+it('searches once after typing, and ignores the result of an older search', async () => {
   const [all, found] = [pending<ThreadPage>(), pending<ThreadPage>()];
   const load = vi.fn().mockReturnValueOnce(all.promise).mockReturnValueOnce(found.promise);
   const pages = createThreadPages(clientWith(load));
@@ -45,7 +45,7 @@ it('asks once for what was typed, and ignores the answer to an older question', 
   expect(pages.get().isLoading).toBe(false);
 });
 
-it('appends the next page, and keeps what is there when that fails', async () => {
+it('appends the next page, and keeps the loaded threads when that fails', async () => {
   const load = vi
     .fn()
     .mockResolvedValueOnce(page(['a'], 'a'))
@@ -70,7 +70,7 @@ it('appends the next page, and keeps what is there when that fails', async () =>
   expect(load).toHaveBeenCalledTimes(3);
 });
 
-it('shows a thread as it was told last', async () => {
+it('shows the latest update of a loaded thread', async () => {
   const pages = createThreadPages(clientWith(vi.fn().mockResolvedValue(page(['a', 'b']))));
   pages.show('ada', '');
   vi.advanceTimersByTime(0);

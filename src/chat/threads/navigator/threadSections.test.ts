@@ -20,13 +20,13 @@ it.each<[string, Partial<Thread>, string[]]>([
   ['recent in a folder', { ...fresh, projectId: 'travel' }, []],
   ['quiet in a folder', { ...old, projectId: 'travel' }, ['quiet']],
   ['recent in a folder that is gone', { ...fresh, projectId: 'gone' }, ['recent']],
-])('%s', (_, values, expected) => {
+])('puts a thread into the right section: %s', (_, values, expected) => {
   const sections = groupThreads([makeThread('t', values)], folders, now);
   const found = Object.entries(sections).filter(([, threads]) => threads.length > 0);
   expect(found.map(([name]) => name)).toEqual(expected);
 });
 
-it('believes the record that events keep up to date, not the page that was read before', () => {
+it('prefers live thread data to an older loaded page', () => {
   const told = [makeThread('a', { busy: true }), makeThread('b')];
   const loaded = [makeThread('c'), makeThread('a')];
   expect(mergeThreads(told, loaded).map(({ threadId, busy }) => [threadId, busy])).toEqual([

@@ -26,7 +26,7 @@ it('lists the main chat once, and no archived thread', () => {
   ]);
 });
 
-it('leads to the memory of the bot where the header shows that it holds something', async () => {
+it('offers "Bot memory" in the menu only if the bot has a memory', async () => {
   const { engine } = await connectedEngine();
   const onPress = vi.fn();
   const { rerender } = render(inWorkspace(<MobileChatHead />, { engine }));
@@ -49,7 +49,7 @@ it('leads to the memory of the bot where the header shows that it holds somethin
   await vi.waitFor(() => expect(onPress).toHaveBeenCalledOnce());
 });
 
-it('creates one thread for two presses, and stays open without an answer that names it', async () => {
+it('creates one thread for two presses, and stays open when creating fails', async () => {
   const { engine, calls } = await connectedEngine();
   const onClose = vi.fn();
   const element = <MobileThreadsSheet onClose={onClose} />;

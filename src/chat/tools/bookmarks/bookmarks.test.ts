@@ -42,11 +42,11 @@ it.each([
       makeBookmark('b', inRoom),
     ],
   ],
-])('reads %s', (_, stored, expected) => {
+])('reads stored bookmarks from %s', (_, stored, expected) => {
   expect(parseBookmarks(stored)).toEqual(expected);
 });
 
-it('puts an answer on the shelf, newest first, and takes it off again', () => {
+it('adds a bookmark at the top of at most 300, and removes it again', () => {
   const full = Array.from({ length: 300 }, (_, at) => makeBookmark(`m${at}`));
   const long = makeBookmark('new', { text: 'x'.repeat(25_000) });
   const saved = toggleBookmark(full, long);
@@ -55,7 +55,7 @@ it('puts an answer on the shelf, newest first, and takes it off again', () => {
   expect(toggleBookmark(saved, long)).toEqual(full.slice(0, 299));
 });
 
-it('finds by all words, in the text or the names of the bot and the room', () => {
+it('finds bookmarks that contain all words in the text, bot name or room name', () => {
   const list = [
     makeBookmark('1', { text: 'The weekly report' }),
     makeBookmark('2', { text: 'The weekly report', botName: 'Bob' }),
@@ -66,7 +66,7 @@ it('finds by all words, in the text or the names of the bot and the room', () =>
   expect(searchBookmarks(list, '  ')).toBe(list);
 });
 
-it('tells the new list even when the device refuses it', () => {
+it('keeps new bookmarks in memory when the device storage is full', () => {
   const heard = vi.fn();
   window.addEventListener(BOOKMARKS_EVENT, (event) => heard((event as CustomEvent).detail), {
     once: true,

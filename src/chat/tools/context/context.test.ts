@@ -25,17 +25,20 @@ it.each([
   [552, 0, 69, false],
   [0, 560, 70, true],
   [9000, 0, 100, true],
-])('%i written and %i streaming characters fill %i %%', (written, streamed, percent, isFull) => {
-  expect(percentOf(written, streamed)).toBe(percent);
-  expect(isContextNearlyFull(percent)).toBe(isFull);
-});
+])(
+  'counts %i written and %i streaming characters as %i percent of the context window',
+  (written, streamed, percent, isFull) => {
+    expect(percentOf(written, streamed)).toBe(percent);
+    expect(isContextNearlyFull(percent)).toBe(isFull);
+  },
+);
 
-it('says nothing about a model whose window is unknown', () => {
+it('reports no context use for a model whose context window is unknown', () => {
   expect(percentOf(9000, 0, 'other')).toBeNull();
   expect(isContextNearlyFull(null)).toBe(false);
 });
 
-it('names the new thread after the old one', () => {
+it('titles a continued thread after the old one, and starts it with the summary', () => {
   expect(continuationTitle(' A  plan ', 'en')).toBe('Continued: A plan');
   expect(continuationTitle('', 'ru')).toBe('Продолжение');
   expect(continuationTitle('x'.repeat(60), 'en')).toBe(`Continued: ${'x'.repeat(43)}…`);
@@ -60,6 +63,6 @@ it.each([
   ['steps only', [asked, said('step', { kind: 'activity' })], false, null],
   ['the answer to the last of two requests', [asked, said('one'), asked], false, null],
   ['no request, but later words', [makeMessage('old', 5), said('one')], false, 'one'],
-])('takes the summary from %s', (_, messages, isBusy, expected) => {
+])('looks for the summary reply in %s', (_, messages, isBusy, expected) => {
   expect(findSummaryReply(messages, request, isBusy)).toBe(expected);
 });

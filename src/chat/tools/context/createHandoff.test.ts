@@ -24,7 +24,7 @@ async function open() {
   return { engine, calls, handoff, answer };
 }
 
-it('begins a new thread with the summary, also when the user was away when it came', async () => {
+it('starts a new thread with the summary, once the user is back in the old thread', async () => {
   const { engine, calls, handoff, answer } = await open();
   await handoff.start();
   await handoff.start();
@@ -43,7 +43,7 @@ it('begins a new thread with the summary, also when the user was away when it ca
   expect(handoff.get()).toEqual({ phase: 'idle', error: null });
 });
 
-it('asks for the thread again while it waits, and gives up in the end', async () => {
+it('reloads the thread while waiting for the summary, and fails after a timeout', async () => {
   const { calls, handoff } = await open();
   await handoff.start();
   const before = calls.getThread.mock.calls.length;
@@ -59,7 +59,7 @@ it('asks for the thread again while it waits, and gives up in the end', async ()
   expect(calls.getThread.mock.calls.length).toBe(after);
 });
 
-it('takes neither a cancelled answer nor a failure for the summary', async () => {
+it('ignores a summary after cancelling, and does not use an error as the summary', async () => {
   const { calls, handoff, answer } = await open();
   await handoff.start();
   handoff.cancel();
@@ -74,7 +74,7 @@ it('takes neither a cancelled answer nor a failure for the summary', async () =>
   expect(calls.createThread).not.toHaveBeenCalled();
 });
 
-it('starts one fresh thread, however often it is asked', async () => {
+it('creates only one new thread for two requests, and reports a failure', async () => {
   const { engine, calls } = await open();
   const actions = createContextActions(engine);
   expect(await Promise.all([actions.startFresh(), actions.startFresh()])).toEqual([true, false]);
@@ -85,7 +85,7 @@ it('starts one fresh thread, however often it is asked', async () => {
   expect(actions.get()).toEqual({ running: [], error: expect.stringMatching(/\w/) });
 });
 
-it('starts a fresh thread of one bot while that of another is still made', async () => {
+it('creates new threads for two bots at the same time', async () => {
   const { engine, calls } = await open();
   const made: ((id: string) => void)[] = [];
   calls.createThread.mockImplementation(() => new Promise((resolve) => made.push(resolve)));
@@ -100,7 +100,7 @@ it('starts a fresh thread of one bot while that of another is still made', async
   expect(engine.get().selection).toMatchObject({ botId: 'b', threadId: 'new-1' });
 });
 
-it('says that a chat is new only of one that was not there before', async () => {
+it('shows the notice about a new chat only if the thread did not exist before', async () => {
   const { engine, calls } = await open();
   const actions = createContextActions(engine);
   const [known = ''] = engine.get().selectedBot?.tasks.map(({ threadId }) => threadId) ?? [];
@@ -112,7 +112,7 @@ it('says that a chat is new only of one that was not there before', async () => 
   expect(engine.get().notice).toMatch(/^New chat created/);
 });
 
-it('leaves whoever has opened another chat meanwhile where they are', async () => {
+it('stays in another chat that the user opened while the new thread was created', async () => {
   const { engine, calls, handoff, answer } = await open();
   const made: ((id: string) => void)[] = [];
   calls.createThread.mockImplementation(() => new Promise((resolve) => made.push(resolve)));

@@ -31,7 +31,7 @@ function openFind() {
   return { find, reveal, scrolledTo };
 }
 
-it('counts matches in messages that do not stand in the page, and brings them there', () => {
+it('counts matches in messages that are not on the page, and reveals them', () => {
   const { find, reveal, scrolledTo } = openFind();
   draw(2, 4);
   find.search('TEA', messages);
@@ -56,7 +56,7 @@ it('counts matches in messages that do not stand in the page, and brings them th
   expect(find.state.get().index).toBe(0);
 });
 
-it('stays with its match while the thread grows at both ends', () => {
+it('stays at its match when more messages are loaded', () => {
   const { find, scrolledTo } = openFind();
   draw(3, 4);
   find.search('tea', messages.slice(3, 4));
@@ -66,7 +66,7 @@ it('stays with its match while the thread grows at both ends', () => {
   expect(scrolledTo).toHaveBeenCalledTimes(1);
 });
 
-it('keeps the number when the text changes, as long as there are so many matches', () => {
+it('keeps the position among the matches when the search text changes, if possible', () => {
   const { find } = openFind();
   draw(0, 5);
   find.search('te', messages);

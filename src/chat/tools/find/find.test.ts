@@ -7,7 +7,7 @@ afterEach(() => document.body.replaceChildren());
 
 const found = (query: string) => findTextRanges(document, query).map((range) => range.toString());
 
-it('finds what was said, and nothing around it', () => {
+it('finds text in messages, but not in names, times, buttons or cards', () => {
   document.body.innerHTML = `
     <p>tea outside</p>
     <div class="message-list"><article><div class="message-content">
@@ -44,6 +44,6 @@ it.each([
   [0, 5, -1, 4],
   [2, 5, 1, 3],
   [0, 0, 1, -1],
-] as const)('goes from %i of %i by %i to %i', (index, length, step, expected) => {
+] as const)('moves from match %i of %i by %i to match %i', (index, length, step, expected) => {
   expect(cycleIndex(index, length, step)).toBe(expected);
 });

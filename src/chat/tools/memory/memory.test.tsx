@@ -19,7 +19,7 @@ const memory = (text: string, topics: string[] = []): BotMemory => ({
   topics: topics.map((name) => ({ name, path: `memory/${name}.md`, modifiedAt: 0 })),
 });
 
-it('reads the list lines of the note, then the names of the other notes', () => {
+it('lists the bullet points of the memory note, then the names of the other notes', () => {
   const text = [
     '# About you',
     '- **Prefers**   short answers',
@@ -42,7 +42,7 @@ it('reads the list lines of the note, then the names of the other notes', () => 
   expect(memoryItemsFromNote(null)).toEqual([]);
 });
 
-it('shows the memory of one bot only, and puts a request into the text field', async () => {
+it('shows only the memory of the current bot, and writes an edit request into the composer', async () => {
   const answers = { ada: pending<BotMemory>(), max: pending<BotMemory>() };
   const getMemory = vi.fn((id: 'ada' | 'max') => answers[id].promise);
   const engine = {
@@ -70,7 +70,7 @@ it('shows the memory of one bot only, and puts a request into the text field', a
   expect(screen.getByText('Memory (2)')).toBeTruthy();
 });
 
-it('counts what the bot has just noted', async () => {
+it('updates the number of facts when the bot changes its memory', async () => {
   const getMemory = vi.fn(async () => memory('- Likes tea'));
   const { state, set } = fakeEngine({ authPhase: 'connected', selectedMessages: [] });
   const engine = {
@@ -92,7 +92,7 @@ it('counts what the bot has just noted', async () => {
 it.each([
   ['nothing', async () => memory('Plain words')],
   ['what nobody can read now', () => Promise.reject(new Error('cut'))],
-])('shows no pill for a memory that holds %s', async (_, ask) => {
+])('shows no memory button for a memory that holds %s', async (_, ask) => {
   const getMemory = vi.fn(ask);
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
@@ -104,7 +104,7 @@ it.each([
   expect(container.textContent).toBe('');
 });
 
-it('leads from the facts to a wish of the user and to all notes', async () => {
+it('offers to ask the bot to remember something, and to open all notes', async () => {
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
     api: mockEngineCalls(new EngineClient(), {

@@ -22,17 +22,17 @@ it.each<[string, Message, boolean]>([
   ['a scheduled report', bot('a', 1, { automation: true }), false],
   ['a report by its text', bot('a', 1, { text: '  [Cron] backup done' }), false],
   ['a word in brackets', bot('a', 1, { text: '[cronology] is no word' }), true],
-])('tells whether %s is an answer', (_name, message, expected) => {
+])('decides whether %s counts as an answer', (_name, message, expected) => {
   expect(isAnswerMessage(message)).toBe(expected);
 });
 
-it('lets only what the engine holds be edited', () => {
+it('allows editing only of saved user messages with text', () => {
   const ids = ['a', 'optimistic-1', 'local-1', 'queued-1'];
   expect(ids.filter((id) => isRealUserText(user(id, 1)))).toEqual(['a']);
   expect(isRealUserText(user('a', 1, { text: ' \n' }))).toBe(false);
 });
 
-describe('asking again', () => {
+describe('regenerating an answer', () => {
   const [ask, answer] = [user('ask', 1), bot('answer', 2)];
   const step = bot('step', 3, { kind: 'activity' });
   it.each<[string, Message[], string | undefined]>([
@@ -46,7 +46,7 @@ describe('asking again', () => {
       [user('w', 1, { kind: 'widget' }), answer],
       undefined,
     ],
-  ])('%s', (_name, messages, questionId) => {
+  ])('finds the question to send again for %s', (_name, messages, questionId) => {
     expect(questionForLastAnswer(messages, answer)?.id).toBe(questionId);
   });
 });
@@ -57,7 +57,7 @@ it.each<[string, Message[], object | undefined]>([
   ['a report follows', [bot('later', 3)], { isLast: false }],
   ['something else was asked', [user('b', 3, { text: 'Other' })], { isLast: false }],
   ['the same was asked again', [user('b', 3, { text: 'ask' })], undefined],
-])('lets a failed answer be tried again when %s', (_name, later, expected) => {
+])('decides whether a failed answer can be retried when %s', (_name, later, expected) => {
   const [ask, failed] = [user('ask', 1, { text: 'ask' }), bot('failed', 2, { hasFailed: true })];
   const retry = findRetry([ask, failed, ...later], failed);
   expect(retry).toEqual(expected && { question: ask, ...expected });
@@ -67,7 +67,7 @@ describe('versions of a question', () => {
   const ids = (messages: Message[], message: Message) =>
     messageSiblings(messages, message)?.map(({ id }) => id);
 
-  it('are those with the same parent, oldest first', () => {
+  it('are the questions with the same parent, oldest first', () => {
     const second = user('second', 5, { parentId: 'p' });
     const first = user('first', 2, { parentId: 'p' });
     const other = user('other', 3, { parentId: 'q' });
@@ -78,7 +78,7 @@ describe('versions of a question', () => {
     expect(ids(messages, answer)).toBeUndefined();
   });
 
-  it('stand at the root too, but only where the engine knows of branches', () => {
+  it('also exist for the first question, but only if the engine supports branches', () => {
     const roots = [user('a', 1, { parentId: null }), user('b', 2, { parentId: null })];
     const loose = [user('c', 3), user('d', 4)];
     const messages = [...roots, ...loose];

@@ -25,12 +25,12 @@ it.each([
     'Two days: Day · Rolls Monday · 84',
   ],
   [`${'word '.repeat(10)}—  ${'y'.repeat(30)}`, `${'word '.repeat(10).trim()}…`],
-])('makes one line of "%s"', (text, line) => {
+])('shortens "%s" to one line of plain text', (text, line) => {
   expect(plainSnippet(text)).toBe(line);
   expect(plainSnippet(text).length).toBeLessThanOrEqual(55);
 });
 
-it('lists the questions and nothing else', () => {
+it('lists only the questions of the user', () => {
   const user = { role: 'user' } as const;
   const messages = [
     makeMessage('a', 1, { ...user, text: 'First?' }),
@@ -45,13 +45,13 @@ it('lists the questions and nothing else', () => {
   ]);
 });
 
-it('places the entries on the rail', () => {
+it('spreads the entries over the rail, and uses a button on narrow screens', () => {
   expect([0, 1, 2, 3, 4].map((at) => outlineProgress(at, 5))).toEqual([0, 0.25, 0.5, 0.75, 1]);
   expect(outlineProgress(0, 1)).toBe(0.5);
   expect([1023, 1024].map(outlineMode)).toEqual(['button', 'rail']);
 });
 
-it('marks the last question above the upper third', () => {
+it('highlights the last question that starts above the end of the upper third', () => {
   const mounted = [
     { id: 'a', top: -900 },
     { id: 'b', top: 300 },

@@ -9,7 +9,7 @@ import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs'
 beforeEach(() => window.localStorage.clear());
 afterEach(cleanup);
 
-it('takes only values of its own, and reads others as the default', () => {
+it('rejects invalid settings, and reads invalid stored ones as the default', () => {
   expect(setGeneralPref('accent', 'purple' as 'bot')).toBe(false);
   window.localStorage.setItem('tolva.general.accent', 'purple');
   window.localStorage.setItem('tolva.general.send-mod-enter', 'yes');
@@ -23,7 +23,7 @@ it('takes only values of its own, and reads others as the default', () => {
   expect(window.localStorage.getItem('tolva.general.microphone')).toBeNull();
 });
 
-it('follows changes of this tab and of others', () => {
+it('follows changes made in this tab and in other tabs', () => {
   const { result } = renderHook(() => useGeneralPref('sendWithModEnter'));
   act(() => void setGeneralPref('sendWithModEnter', true));
   expect(result.current).toBe(true);
@@ -32,7 +32,7 @@ it('follows changes of this tab and of others', () => {
   expect(result.current).toBe(false);
 });
 
-it('takes the accent from the bot when the user wants it', () => {
+it('uses the colour of the bot as the accent if the user chose that', () => {
   const bot = { id: 'scout', color: 'teal' };
   const { result } = renderHook(() => useChatAccent(bot));
   expect(result.current).toEqual({ preference: 'gold', family: 'emerald', style: undefined });
@@ -59,7 +59,7 @@ function luminance(hex: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-it.each(eyeFamilyOrder)('can be read on the accent of %s', (family) => {
+it.each(eyeFamilyOrder)('has enough text contrast on the accent colour %s', (family) => {
   const { '--chat-accent': ground = '', '--chat-accent-ink': ink = '' } = chatAccentVars(family);
   expect((luminance(ground) + 0.05) / (luminance(ink) + 0.05)).toBeGreaterThan(4.5);
 });

@@ -79,7 +79,7 @@ async function openSession(transport: Partial<RelayTransport> = {}) {
   };
 }
 
-it('tells the engine everything in order and once, also when answers get lost', async () => {
+it('sends all events to the engine in order, and repeats a batch after a failure', async () => {
   const { callbacks, batches, deliver } = await openSession();
   deliver.mockRejectedValueOnce(new Error('lost'));
   for (let i = 0; i < 45; i += 1) callbacks.onConnect({ sessionId: 's1' });
@@ -92,7 +92,7 @@ it('tells the engine everything in order and once, also when answers get lost', 
   ]);
 });
 
-it('tells what was heard and when, and how long the agent spoke', async () => {
+it('reports what was heard and when, and how long the agent spoke', async () => {
   const { callbacks, hear, batches, hooks } = await openSession();
   hear('Wea', false);
   await vi.advanceTimersByTimeAsync(700);
@@ -111,7 +111,7 @@ it('tells what was heard and when, and how long the agent spoke', async () => {
   expect(hooks.onEnd).toHaveBeenCalledExactlyOnceWith('Line lost');
 });
 
-it('gives the agent the answer of the bot, or asks for patience', async () => {
+it('returns the answer of the bot to the agent, or announces it after eight seconds', async () => {
   const { delegate, command, agent, batches } = await openSession();
   const quick = delegate('call 1!');
   await command({ kind: 'speech', content: 'It rains.', delegationId: 'call1' });
@@ -125,7 +125,7 @@ it('gives the agent the answer of the bot, or asks for patience', async () => {
   expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] Done.', { audio: true });
 });
 
-it('lets the user finish before the agent says something new', async () => {
+it('waits until the user stops speaking before the agent announces something', async () => {
   const { hear, command, agent } = await openSession();
   hear('And then', false);
   await command({ kind: 'speech', content: 'One' }, { kind: 'thinking', content: 'Two' });
@@ -139,7 +139,7 @@ it('lets the user finish before the agent says something new', async () => {
   expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] Three', { audio: true });
 });
 
-it('hands over every phrase where the agent only listens, and says the answers itself', async () => {
+it('in verbatim mode: delegates every phrase and speaks the answers itself', async () => {
   const { session, hear, command, hooks, agent, batches } = await openSession({ verbatim: true });
   hear('One');
   hear('Two', true, 's1');
@@ -162,7 +162,7 @@ it('hands over every phrase where the agent only listens, and says the answers i
   expect(agent.sendUserMessage).not.toHaveBeenCalled();
 });
 
-it('frees the microphone when the engine ends the call or is gone', async () => {
+it('releases the microphone when the engine ends the call or is unreachable', async () => {
   const ended = await openSession();
   const answer = ended.delegate('c1');
   await ended.command({ type: 'close' }, { content: 'Too late' });
@@ -185,7 +185,7 @@ it('frees the microphone when the engine ends the call or is gone', async () => 
   expect(vi.getTimerCount()).toBe(0);
 });
 
-it('says nothing more once the user has hung up', async () => {
+it('sends no more events after the user has hung up', async () => {
   const { session, callbacks, hooks, hear, batches } = await openSession();
   session.close();
   hear('Still there?');

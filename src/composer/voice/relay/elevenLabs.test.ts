@@ -44,11 +44,11 @@ it.each([
   ['pcm_96000', 16_000],
   ['ulaw_8000', 16_000],
   [undefined, 16_000],
-])('plays %s at %i', (format, rate) => {
+])('plays the audio format %s at %i Hz', (format, rate) => {
   expect(pcmRateOf(format)).toBe(rate);
 });
 
-it('introduces itself, answers pings at once, and sends the microphone', async () => {
+it('sends its setup, replies to pings, and sends microphone audio and messages', async () => {
   const { agent, client } = await start();
   agent.speakIntoMic();
   client.sendUserMessage('Aside', { audio: false });
@@ -69,7 +69,7 @@ it('introduces itself, answers pings at once, and sends the microphone', async (
   expect(agent.audio.rate).toBe(22_050);
 });
 
-it('follows both sides, and falls silent when the user cuts in', async () => {
+it('reports what both sides say, and stops playing when the user interrupts', async () => {
   const { agent } = await start();
   const { socket } = agent;
   socket.receive({
@@ -94,7 +94,7 @@ it('follows both sides, and falls silent when the user cuts in', async () => {
   expect(agent.audio.play).toHaveBeenCalledOnce();
 });
 
-it('waits a moment for the rest of an answer', async () => {
+it('waits up to three seconds for the rest of an answer', async () => {
   const { agent } = await start();
   agent.socket.receive(audio(1));
   agent.endPlayback();
@@ -108,7 +108,7 @@ it('waits a moment for the rest of an answer', async () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
-it('answers each tool call, also one that fails or that it does not know', async () => {
+it('responds to each tool call, also to a failed or unknown one', async () => {
   const { agent } = await start();
   agent.delegate.mockResolvedValueOnce('It rains.').mockRejectedValueOnce(new Error('no'));
   const calls = [
@@ -136,7 +136,7 @@ it('answers each tool call, also one that fails or that it does not know', async
   ]);
 });
 
-it('tells a line that is lost from one that never stood', async () => {
+it('distinguishes a lost connection from a failed start', async () => {
   const { agent } = await start();
   agent.socket.loseConnection();
   expect(agent.takeEvents()).toEqual([['ended', 'connection_lost']]);

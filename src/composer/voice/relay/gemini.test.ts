@@ -49,7 +49,7 @@ async function start(Client = GeminiLiveClient) {
   return { agent, client };
 }
 
-it('opens with the pass, and sends the microphone until it is muted', async () => {
+it('connects with the token, and sends microphone audio until it is muted', async () => {
   const { agent, client } = await start();
   const { socket, audio } = agent;
   expect(socket.address).toBe('wss://agent.example/live?access_token=auth%2F1%202');
@@ -71,7 +71,7 @@ it('opens with the pass, and sends the microphone until it is muted', async () =
   expect(vi.getTimerCount()).toBe(0);
 });
 
-it('lets the agent finish before the user seems to speak again', async () => {
+it('sends a new message only after the agent has finished speaking', async () => {
   const { agent, client } = await start();
   const { socket } = agent;
   socket.receive(heard('Good '));
@@ -104,7 +104,7 @@ it('lets the agent finish before the user seems to speak again', async () => {
   ]);
 });
 
-it('runs a tool once the whole phrase has been heard', async () => {
+it('runs a tool only after the whole phrase was heard', async () => {
   const { agent } = await start();
   const { socket, delegate } = agent;
   socket.receive(heard('Weather '));
@@ -126,7 +126,7 @@ it('runs a tool once the whole phrase has been heard', async () => {
   expect(delegate).toHaveBeenCalledTimes(2);
 });
 
-it('forgets a tool call that is withdrawn before or while it runs', async () => {
+it('ignores a tool call that is cancelled before or while it runs', async () => {
   const { agent } = await start();
   const { socket, delegate } = agent;
   socket.receive(call('c1'));
@@ -145,7 +145,7 @@ it('forgets a tool call that is withdrawn before or while it runs', async () => 
   expect(socket.sent).toHaveLength(before);
 });
 
-it('goes on over a new line, and tells as news what that line does not know', async () => {
+it('resumes the session after a lost connection, and sends what was held back', async () => {
   const { agent, client } = await start();
   agent.socket.receive(resumable('h1'));
   agent.socket.receive(call('c1'));
@@ -170,7 +170,7 @@ it('goes on over a new line, and tells as news what that line does not know', as
 it.each([
   ['a line that cannot go on', [], 'connection_lost'],
   ['a line that was about to close', [{ goAway: {} }], 'conversation_timeout'],
-])('ends with %s', async (_case, messages, reason) => {
+])('ends the call with the right reason after %s', async (_case, messages, reason) => {
   const { agent } = await start();
   for (const message of messages) agent.socket.receive(message);
   agent.socket.loseConnection();
@@ -178,7 +178,7 @@ it.each([
   expect(agent.audio.close).toHaveBeenCalled();
 });
 
-it('gives up after twelve new lines', async () => {
+it('gives up after reconnecting twelve times', async () => {
   const { agent } = await start();
   agent.socket.receive(resumable('h1'));
   for (let lines = 0; lines < 12; lines += 1) {
@@ -197,7 +197,7 @@ it.each([
     'gemini_1008',
   ],
   ['never answers', async () => void (await vi.advanceTimersByTimeAsync(20_000)), 'gemini_1006'],
-])('says so when the agent %s', async (_case, happen, code) => {
+])('reports an error when the agent %s', async (_case, happen, code) => {
   const agent = createSimulatedAgent(token);
   const started = expect(new GeminiLiveClient(agent.options, agent.deps).start()).rejects;
   const failed = started.toMatchObject({ code, message: expect.stringContaining('Gemini') });
@@ -206,7 +206,7 @@ it.each([
   expect(agent.takeEvents()).toEqual([]);
 });
 
-it('says that a phrase seems to have no end, and takes it back', async () => {
+it('shows a notice when a phrase lasts too long, and removes it at its end', async () => {
   const { agent } = await start();
   const activity = (voiceActivityType: string) => ({ voiceActivity: { voiceActivityType } });
   agent.socket.receive(activity('ACTIVITY_START'));
@@ -216,7 +216,7 @@ it('says that a phrase seems to have no end, and takes it back', async () => {
   expect(agent.takeEvents()).toEqual([['notice', null]]);
 });
 
-it('only writes down where it is to do nothing else', async () => {
+it('in transcription mode: reports each phrase and plays no sound', async () => {
   const { agent } = await start(GeminiTranscriptionClient);
   agent.socket.receive(heard('One'));
   await vi.advanceTimersByTimeAsync(2000);

@@ -9,7 +9,7 @@ import { type Bytes, base64ToBytes, MicResampler, pcm16ToFloat } from './pcm';
 const ramp = (from: number, length: number) =>
   Float32Array.from({ length }, (_, i) => (from + i) / 100_000);
 
-it.each([16_000, 44_100, 48_000])('takes %i samples a second without a seam', (rate) => {
+it.each([16_000, 44_100, 48_000])('resamples %i Hz to 16 kHz without gaps', (rate) => {
   const resampler = new MicResampler(rate);
   const chunks: Bytes[] = [];
   for (let from = 0; from < rate / 4; from += 128) chunks.push(...resampler.push(ramp(from, 128)));
@@ -19,7 +19,7 @@ it.each([16_000, 44_100, 48_000])('takes %i samples a second without a seam', (r
   expect(Math.max(...worst)).toBeLessThan(0.0001);
 });
 
-it('holds loud sound within its limits, and forgets what was said before a press', () => {
+it('clips sound that is too loud, and discards buffered audio on request', () => {
   const resampler = new MicResampler(16_000);
   resampler.push(new Float32Array(1000).fill(0.5));
   resampler.drop();
@@ -29,7 +29,7 @@ it('holds loud sound within its limits, and forgets what was said before a press
   expect([...new Set(pcm.slice(1))].sort()).toEqual([-32_768, 32_767]);
 });
 
-it('turns bytes of any length into text and back', () => {
+it('converts bytes of any length to base64 and back', () => {
   const bytes = Uint8Array.from({ length: 70_001 }, (_, i) => i % 251);
   expect(base64ToBytes(toBase64(bytes)).join()).toBe(bytes.join());
   expect([...pcm16ToFloat(new Uint8Array([0, 128, 0, 64, 9]))]).toEqual([-1, 0.5]);
@@ -82,7 +82,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('plays piece after piece without a gap, and leaves no node behind', () => {
+it('plays audio chunks without gaps, and disconnects each one at its end', () => {
   const audio = new PcmAudioIo(16_000);
   const onIdle = vi.fn();
   audio.onIdle = onIdle;
@@ -103,7 +103,7 @@ it('plays piece after piece without a gap, and leaves no node behind', () => {
   expect(onIdle).toHaveBeenCalledOnce();
 });
 
-it('frees a microphone that comes when the call is over already', async () => {
+it('releases a microphone that is granted after the call has ended', async () => {
   const audio = new PcmAudioIo();
   const started = audio.startMic(() => {});
   audio.close();

@@ -12,7 +12,7 @@ import { formatSaveError, saveLiveVoice } from './saveLiveVoice';
 
 const initial = fillLiveVoiceForm(normalizeConfig({}), null);
 
-it('shows what the engine knows, and its own choices for what it does not', () => {
+it('fills the form from the saved settings, with defaults for unknown values', () => {
   expect(initial).toMatchObject({
     provider: 'openai',
     voice: 'marin',
@@ -46,11 +46,11 @@ it.each<[Partial<LiveVoiceForm>, object]>([
     { geminiVoice: 'Puck', geminiModel: 'gemini-3.8-live', freeTalk: false },
   ],
   [{ provider: 'azure' }, {}],
-])('sends of %j only what holds', (change, fields) => {
+])('sends only valid settings for %j', (change, fields) => {
   expect(liveParityFields({ ...initial, ...change })).toEqual(fields);
 });
 
-it('lets a key travel only where nobody reads along', () => {
+it('accepts only HTTPS and local server addresses', () => {
   const addresses = [
     'https://a.example/v1/realtime',
     'http://localhost:8000',
@@ -126,7 +126,7 @@ it.each<[string, Partial<LiveVoiceForm>, unknown[]]>([
       ['patchBot', { liveVoice: 'coral' }],
     ],
   ],
-])('saves %s', async (_case, change, sent) => {
+])('saves the settings for %s', async (_case, change, sent) => {
   expect(await save(change)).toEqual({ sent, error: null });
 });
 
@@ -134,7 +134,7 @@ it.each<[Partial<LiveVoiceForm>, number, RegExp]>([
   [{ provider: 'codex' }, 0, /Desktop/],
   [{ provider: 'custom', customEndpoint: 'http://10.0.0.1' }, 0, /https:/],
   [{ provider: 'azure', azureDeployment: 'd' }, 1, /Azure/],
-])('refuses %j with its reason', async (change, steps, reason) => {
+])('rejects %j with a reason', async (change, steps, reason) => {
   const { sent, error } = await save(change);
   expect(sent).toHaveLength(steps);
   expect(error).toMatch(reason);

@@ -25,7 +25,7 @@ it.each([
   ['no code', '```\nonly code\n```', ''],
   ['its start', sentences(250), sentences(250).slice(0, 600)],
   ['whole sentences', sentences(450), `${'a'.repeat(450)}.`],
-])('reads of an answer %s', (_name, text, spoken) => {
+])('reads aloud from an answer: %s', (_name, text, spoken) => {
   expect(speakableText(text)).toBe(spoken);
 });
 
@@ -44,7 +44,7 @@ function open() {
   return { engine, phrases, send: method('sendMessage'), status };
 }
 
-it('sends a phrase of a call once, and notices the answer to it', async () => {
+it('sends a phrase only once, and shows when the bot has replied', async () => {
   const { engine, phrases, send, status } = open();
   const answer = pending();
   send.mockReturnValue(answer.promise);
@@ -69,7 +69,7 @@ it('sends a phrase of a call once, and notices the answer to it', async () => {
   expect(status()).toBe('Bot replied');
 });
 
-it('says why a phrase was not sent, and tries it again under the same id', async () => {
+it('shows why a phrase was not sent, and retries it under the same id', async () => {
   const { phrases, send, status } = open();
   send.mockRejectedValueOnce(new EngineError('Engine unreachable', 0));
   await phrases.send('Buy milk');

@@ -82,7 +82,7 @@ async function answer(message: Partial<Message>) {
   engine.set({ busy: false, selectedMessages: [...selectedMessages, reply] });
 }
 
-it('sends each phrase after its pause, and reads the answer before it listens again', async () => {
+it('sends each phrase after a pause, and reads the answer aloud before listening again', async () => {
   call.start();
   await speakPhrase();
   await answer({ text: '**Good** morning' });
@@ -106,7 +106,7 @@ it('sends each phrase after its pause, and reads the answer before it listens ag
   expect(call.get().phase).toBe('idle');
 });
 
-it('sends nothing where nothing was said', async () => {
+it('sends nothing when nothing was said', async () => {
   call.start();
   await waitForPhase('listening');
   call.sendNow();
@@ -122,32 +122,35 @@ it.each([
   { answer: () => json({}, 404), text: "Speech recognition isn't available on this server." },
   { answer: () => json({}, 409), text: 'Connect a speech service.', needsService: true },
   { answer: () => new Promise<Response>(() => {}), text: "didn't answer within 25 s." },
-])('keeps what was said: $text', async ({ answer: fail, text, needsService = false }) => {
-  const heard: unknown[] = [];
-  hear = fail;
-  call.start();
-  await waitForPhase('listening');
-  vi.useFakeTimers();
-  sound.speak(1);
-  sound.speak(2, 0);
-  await vi.advanceTimersByTimeAsync(25_000);
-  vi.useRealTimers();
-  await waitForPhase('error');
-  expect(call.get().problem).toEqual({
-    text: expect.stringContaining(text),
-    needsService,
-    isKept: true,
-  });
-  hear = () => {
-    heard.push('again');
-    return json({ text: 'Hello' });
-  };
-  call.retry();
-  await waitForPhase('working');
-  expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
-});
+])(
+  'keeps the recording for a retry after the error: $text',
+  async ({ answer: fail, text, needsService = false }) => {
+    const heard: unknown[] = [];
+    hear = fail;
+    call.start();
+    await waitForPhase('listening');
+    vi.useFakeTimers();
+    sound.speak(1);
+    sound.speak(2, 0);
+    await vi.advanceTimersByTimeAsync(25_000);
+    vi.useRealTimers();
+    await waitForPhase('error');
+    expect(call.get().problem).toEqual({
+      text: expect.stringContaining(text),
+      needsService,
+      isKept: true,
+    });
+    hear = () => {
+      heard.push('again');
+      return json({ text: 'Hello' });
+    };
+    call.retry();
+    await waitForPhase('working');
+    expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
+  },
+);
 
-it('listens through any silence, and says when the microphone has gone', async () => {
+it('keeps listening during a long silence, and reports a disconnected microphone', async () => {
   call.start();
   await waitForPhase('listening');
   sound.speak(600, 0);
@@ -160,7 +163,7 @@ it('listens through any silence, and says when the microphone has gone', async (
   await waitForPhase('listening');
 });
 
-it('asks for a refused microphone once more, and lets go of one that comes too late', async () => {
+it('asks again for a denied microphone, and releases one that is granted after the call', async () => {
   sound.requestPermission = () => Promise.reject(new DOMException('no', 'NotAllowedError'));
   call.start();
   await waitForPhase('error');
@@ -176,7 +179,7 @@ it('asks for a refused microphone once more, and lets go of one that comes too l
   await vi.waitFor(() => expect(sound.isMicReleased()).toBe(true));
 });
 
-it('sends a phrase once more under the same id, or leaves it in the text field', async () => {
+it('retries a phrase under the same id, or puts it into the text field after the call', async () => {
   const inserted: unknown[] = [];
   const stopHearing = onPageEvent('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
   method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
@@ -201,7 +204,7 @@ it('sends a phrase once more under the same id, or leaves it in the text field',
   stopHearing();
 });
 
-it('waits for an answer of which the page hears late, and never listens to it', async () => {
+it('finds an answer whose event was missed, with the microphone off meanwhile', async () => {
   call.start();
   await speakPhrase();
   await waitForPhase('working');
@@ -222,7 +225,7 @@ it('waits for an answer of which the page hears late, and never listens to it', 
   expect(sound.streams).toHaveLength(1);
 });
 
-it('listens again when the bot ends without a word, and when it needs too long', async () => {
+it('listens again when the bot gives no answer or takes too long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const goOn = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   call.start();
@@ -241,7 +244,7 @@ it('listens again when the bot ends without a word, and when it needs too long',
   }
 });
 
-it('is heard and answered by the browser where no service is connected', async () => {
+it('uses the speech recognition and voice of the browser without a service', async () => {
   service = null;
   vi.stubGlobal('SpeechRecognition', FakeRecogniser);
   const speak = vi.fn((utterance: { onend: () => void }) => utterance.onend());
@@ -264,7 +267,7 @@ it('is heard and answered by the browser where no service is connected', async (
   expect(sound.streams).toEqual([]);
 });
 
-it('says that a device has no voice, and goes on', async () => {
+it('continues the call when the device has no voice', async () => {
   getCallStore(engine.state).setConfig(normalizeConfig({}));
   const silent = { speak: vi.fn(), cancel: vi.fn(), getVoices: () => [] };
   vi.stubGlobal('speechSynthesis', silent);
@@ -278,7 +281,7 @@ it('says that a device has no voice, and goes on', async () => {
   expect(call.get().voice).toBe('none');
 });
 
-it('leaves the answer in the chat while the voice is off', async () => {
+it('does not read the answer aloud while the voice is off', async () => {
   call.toggleVoice();
   call.start();
   await speakPhrase();

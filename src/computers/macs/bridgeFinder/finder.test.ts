@@ -33,7 +33,7 @@ it.each([
   ],
   ['Linux', { platform: 'Linux x86_64' }, 'other'],
   ['nothing known', {}, 'other'],
-])('knows %s', (_, facts, platform) => {
+])('detects the platform of %s', (_, facts, platform) => {
   expect(detectBridgePlatform(facts)).toBe(platform);
 });
 
@@ -48,12 +48,12 @@ it.each([
   [{ ...linked, accountSha256Prefix: 'ABCDEF012345' }, 'ready'],
   [{ ...linked, accountSha256Prefix: 'ABCDEF01' }, 'other-account'],
   [{ ...linked, accountSha256Prefix: 'no digest' }, 'ready'],
-])('reads the answer %j as %s', (answer, state) => {
+])('reads the bridge status %j as %s', (answer, state) => {
   const status = parseBridgeLocalStatus(answer);
   expect(status && localBridgeState(status, 'abcdef012345')).toBe(state);
 });
 
-it('takes neither a list nor a missing app for a bridge, and waits for none', async () => {
+it('rejects invalid bridge responses, and stops waiting after 900 ms', async () => {
   expect([parseBridgeLocalStatus([]), parseBridgeLocalStatus({ installed: false })]).toEqual([
     null,
     null,
@@ -66,13 +66,13 @@ it('takes neither a list nor a missing app for a bridge, and waits for none', as
 });
 
 it.each(['', 'acct_7', 'Ключ ✓'.repeat(20), 'x'.repeat(55), 'x'.repeat(56), 'x'.repeat(64)])(
-  'digests %j like the browser',
+  'computes the correct SHA-256 hash of %j',
   (text) => {
     expect(sha256Hex(text)).toBe(createHash('sha256').update(text).digest('hex'));
   },
 );
 
-it('names the account without a secure connection too', () => {
+it('computes the hash of the account also without the crypto functions of the browser', () => {
   const prefix = accountHashPrefix('acct_7');
   vi.stubGlobal('crypto', {});
   expect(accountHashPrefix('acct_7')).toBe(prefix);
@@ -84,11 +84,11 @@ it.each([
   ['1.10', '1.9', 1],
   ['1.x.3', '1.3', 0],
   ['1.4', '1.4.1', -1],
-])('compares %s with %s', (a, b, order) => {
+])('compares the versions %s and %s', (a, b, order) => {
   expect(compareVersions(a, b)).toBe(order);
 });
 
-it('offers an update, and insists on one only below the oldest version that works', () => {
+it('offers an update, and requires it only below the minimum supported version', () => {
   const latest: BridgeVersionInfo = { version: '1.6.2', minSupportedVersion: null, pkgUrl: null };
   const strict = { ...latest, minSupportedVersion: '1.5.0' };
   const kindOf = (mac: string, info: BridgeVersionInfo | null) =>
@@ -108,7 +108,7 @@ it.each([
   ['http://files.example/Tolva.pkg', false],
   ['/files/Tolva.pkg', false],
   ['/updates/"onclick=.pkg', false],
-])('takes %s as an installer: %s', async (pkgUrl, isTaken) => {
+])('accepts %s as the address of an installer: %s', async (pkgUrl, isTaken) => {
   stubFetch({ body: { version: 'v2.0', pkgUrl } });
   expect(await fetchBridgeVersionInfo()).toEqual({
     version: '2.0',

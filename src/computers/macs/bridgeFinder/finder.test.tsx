@@ -51,7 +51,7 @@ async function find(macs: never[] = []) {
   };
 }
 
-it('names the one step that a bridge on this Mac needs', async () => {
+it('offers to grant the missing permissions for a bridge on this Mac', async () => {
   answers[BRIDGE_STATUS_URL] = { ...ready, version: undefined, permissionsReady: 1 };
   const { text, acts } = await find();
   expect(text).toContain('Tolva Bridge found on this Mac (Study)');
@@ -61,7 +61,7 @@ it('names the one step that a bridge on this Mac needs', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('offers installers only where somebody has published them', async () => {
+it('offers installers only if a version has been published', async () => {
   expect((await find()).acts).toEqual(['tolva-bridge://connect']);
   cleanup();
   answers['/updates/bridge/version.json'] = { version: '2.0', minSupportedVersion: '1.5' };
@@ -72,7 +72,7 @@ it('offers installers only where somebody has published them', async () => {
   expect(acts).toEqual([pkg, 'tolva-bridge://connect', pkg]);
 });
 
-it('shows the first Macs of the account on other devices', async () => {
+it('on a phone: shows the first four Macs of the account', async () => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone');
   const { text } = await find(['a', 'b', 'c', 'd', 'e'].map((id) => mac(id)));
   expect(text).toContain("You're on mobile");
@@ -95,7 +95,7 @@ function Cta() {
   );
 }
 
-it('offers to connect this Mac again as soon as it was disconnected', async () => {
+it('offers to connect this Mac again after it was disconnected', async () => {
   vi.useFakeTimers();
   answers[BRIDGE_STATUS_URL] = ready;
   const { container } = render(inWorkspace(<Cta />));
@@ -118,7 +118,7 @@ it('offers to connect this Mac again as soon as it was disconnected', async () =
   expect(screen.queryByText('Download Tolva Bridge for Mac')).toBeNull();
 });
 
-it('copies the command that installs from the cloud', async () => {
+it('copies the Terminal command that installs the bridge from the cloud', async () => {
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
   const writeText = vi.fn().mockRejectedValueOnce(new Error('no')).mockResolvedValue(undefined);
   vi.stubGlobal('navigator', { ...navigator, userAgent: '', clipboard: { writeText } });

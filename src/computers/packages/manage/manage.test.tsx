@@ -52,7 +52,7 @@ it.each([
   ['unchanged', { body: { authUrl: 'https://evil.test/' } }, /^Couldn’t switch/, false],
   ['in conflict', { status: 409 }, /^Couldn’t switch/, false],
   ['not offered', { status: 422, body: { code: 'TIER_not_supported' } }, /^Your home IP is/, null],
-])('tells that the home address is %s', async (state, reply, note, isOn) => {
+])('shows the result of switching to the home IP: %s', async (state, reply, note, isOn) => {
   mockResponses((path) => (path.startsWith('network') ? reply : { status: 500 }));
   showPanel();
   pressRadio(/^Standard/);
@@ -65,7 +65,7 @@ it.each([
   );
 });
 
-it('offers a server that is only reached by SSH no more than it has, and asks before it restarts', async () => {
+it('on an SSH-only server: offers only the folder and a restart, after a confirmation', async () => {
   const calls = mockResponses((path) => (path === 'reboot-safe' ? { status: 403 } : {}));
   showPanel({ type: 'byo_vps', capabilities: { liveScreen: false, managed: false } });
   expect(screen.queryByRole('radio')).toBeNull();
@@ -79,7 +79,7 @@ it('offers a server that is only reached by SSH no more than it has, and asks be
   expect(await screen.findByText('Couldn’t restart. Try again.')).toBeTruthy();
 });
 
-it('repeats a restore under the same key, and another copy under another', async () => {
+it('retries a restore under the same key, and uses a new key for another copy', async () => {
   const hour = 3_600_000;
   const snapshots = [20, 44, 68].map((hours) => ({
     snapshotId: `copy-${hours}`,
@@ -113,7 +113,7 @@ it('repeats a restore under the same key, and another copy under another', async
   ]);
 });
 
-it('offers the way back from a restore, though no night has been copied', async () => {
+it('offers to undo the last restore even if there are no daily copies', async () => {
   const snapshots = [{ snapshotId: 'pre-rollback-1', createdAt: Date.now() }];
   const calls = mockResponses(() => ({ body: { snapshots } }));
   const done = vi.fn();
@@ -124,7 +124,7 @@ it('offers the way back from a restore, though no night has been copied', async 
   expect(calls.at(-1)?.body).toMatchObject({ snapshotId: 'pre-rollback-1' });
 });
 
-it('shows the folder that was opened last, whatever arrives when', async () => {
+it('shows the folder that was opened last, even if an older request ends later', async () => {
   let arrive: (reply: Reply) => void = () => {};
   const late = new Promise<Reply>((resolve) => {
     arrive = resolve;
@@ -155,7 +155,7 @@ it('shows the folder that was opened last, whatever arrives when', async () => {
 
 const folder = (path: string) => ({ name: path.split('/').at(-1), path, type: 'dir' });
 
-it('sends ten files at once, and says how many have arrived', async () => {
+it('uploads at most ten files at once, and shows how many were uploaded', async () => {
   const calls = mockResponses(() => ({ body: { items: [] } }));
   render(inWorkspace(<SharedFolder computerId="c1" />));
   const pick = async (names: string[], note: string) => {

@@ -15,7 +15,7 @@ test.each([
   ['without it one from before the trouble', [at(0, 12), at(0, 1), at(2, 1)], at(0, 1)],
   ['else the newest', [at(0, 13), at(0, 12)], at(0, 13)],
   ['none of none', [], undefined],
-])('offers %s', (_, times, expected) =>
+])('preselects the right copy: %s', (_, times, expected) =>
   expect(pickDefaultSnapshot(times.map(copy), now)?.createdAt).toBe(expected),
 );
 
@@ -23,10 +23,13 @@ test.each([
   [at(0, 3), 'Today, 03:00', 'today, 03:00'],
   [at(1, 23), 'Yesterday, 23:00', 'yesterday, 23:00'],
   [at(5, 3), 'Fri, May 15, 03:00', 'Fri, May 15, 03:00'],
-])('says the day of a copy', (time, label, inside) => {
-  expect(formatSnapshotDay(time, now)).toBe(label);
-  expect(toMidSentence(label)).toBe(inside);
-});
+])(
+  'formats the day of a copy for a label and for the middle of a sentence',
+  (time, label, inside) => {
+    expect(formatSnapshotDay(time, now)).toBe(label);
+    expect(toMidSentence(label)).toBe(inside);
+  },
+);
 
 test.each([
   [null, ''],
@@ -34,4 +37,4 @@ test.each([
   [1536, '1.5 KB'],
   [10_240, '10 KB'],
   [5 * 1024 ** 4, '5120 GB'],
-])('writes %s bytes as "%s"', (bytes, text) => expect(formatEntrySize(bytes)).toBe(text));
+])('formats %s bytes as "%s"', (bytes, text) => expect(formatEntrySize(bytes)).toBe(text));

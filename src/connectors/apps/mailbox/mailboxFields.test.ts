@@ -28,11 +28,11 @@ it.each<[Partial<MailboxFields>, string | null]>([
   [{ smtpHost: 'mail.example.com', smtpPort: '0' }, 'Проверьте SMTP'],
   [{ smtpHost: 'mail.example.com', smtpPort: '65536' }, 'Проверьте SMTP'],
   [{ smtpHost: 'mail.example.com', smtpPort: '4.5' }, 'Проверьте SMTP'],
-])('finds the first fault in %o', (fields, expected) => {
+])('reports the first invalid field in %o', (fields, expected) => {
   expect(errorOf(fields)).toBe(expected);
 });
 
-it('sends the password as typed and only the servers that are named', () => {
+it('sends the password as typed, and only the servers that are filled in', () => {
   expect(check()).toEqual({ ok: true, payload: { address: 'anna@example.com', password: ' ' } });
   expect(
     check({ imapHost: ' mail.example.com ', imapPort: '', smtpHost: 'a.b', smtpPort: '587' }),
@@ -44,7 +44,7 @@ it('sends the password as typed and only the servers that are named', () => {
   });
 });
 
-it('counts a mailbox as connected only when nothing is wrong with it', () => {
+it('counts a mailbox as connected only if it has no error', () => {
   const account = (address: string, state: string, error?: string) => ({ address, state, error });
   const accounts = [account('a', 'Ready'), account('b', 'failed'), account('c', 'ok', 'No answer')];
   expect(connectedMailboxes({ state: 'connected', accounts })).toEqual(['a']);

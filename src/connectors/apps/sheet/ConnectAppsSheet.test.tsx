@@ -77,7 +77,7 @@ afterEach(() => {
   addEmailAccount.mockReset();
 });
 
-it('keeps the form with what was typed until the engine takes the mailbox', async () => {
+it('keeps the form and what was typed until the mailbox is connected', async () => {
   await show();
   await press('other-email', /^Connect/);
   const type = (label: string, value: string) =>
@@ -116,7 +116,7 @@ it('switches a signed-in Google app on and off in place', async () => {
   expect(row('google-drive').getByRole('button', { name: /^Off/ })).toBeTruthy();
 });
 
-it('signs in one at a time, and offers the catalogue where one press is not enough', async () => {
+it('runs one sign-in at a time, and opens the catalogue for apps that need more steps', async () => {
   servers = [server('google-gmail'), server('google-docs')];
   await show();
   const answer = pending<object>();
@@ -135,7 +135,7 @@ it('signs in one at a time, and offers the catalogue where one press is not enou
   expect(takeCatalogFocus()).toBe('google-workspace');
 });
 
-it('leads from what is on to the catalogue, and says there what is wrong with it', async () => {
+it('opens the catalogue from a connected app, and shows what is wrong with the app', async () => {
   servers = [
     server('weather', { enabled: true, authState: 'required' }),
     server('notion', { enabled: true }),
@@ -149,7 +149,7 @@ it('leads from what is on to the catalogue, and says there what is wrong with it
   expect(onClassic).toHaveBeenCalledTimes(2);
 });
 
-it('finds the way to a server of the user under its name and under "mcp"', async () => {
+it('offers to add an MCP server in a search for "mcp"', async () => {
   await show();
   const search = (value: string) =>
     fireEvent.change(screen.getByRole('searchbox'), { target: { value } });
@@ -161,7 +161,7 @@ it('finds the way to a server of the user under its name and under "mcp"', async
   expect(screen.queryByRole('button', { name: /MCP server/ })).toBeNull();
 });
 
-it('finds a service by its category or by any word of it', async () => {
+it('filters the apps by tab and by search text', async () => {
   await show([{ id: 'telegram', name: 'Telegram', connected: true, pending: false }]);
   const ids = () =>
     [...document.querySelectorAll<HTMLElement>('[data-r18-app]')].map((one) => one.dataset.r18App);
@@ -176,7 +176,7 @@ it('finds a service by its category or by any word of it', async () => {
   expect(screen.queryByRole('tab', { name: 'MCP' })).toBeNull();
 });
 
-it('says what was switched on while nobody pressed anything', async () => {
+it('announces a service that was turned on automatically', async () => {
   await show();
   act(() => void emitPageEvent('tolva:oauth-auto-on-seq64', { id: 'notion', name: 'Notion' }));
   expect(screen.getByRole('status').textContent).toMatch(/^Notion is connected and on/);

@@ -11,7 +11,7 @@ test.each([
   ],
   ['a fragment', '<p>x</p><script>1</script><p>y</p>'],
   ['a page whose last script never ends', '<p>x</p><p>y</p><script>1<p>z'],
-])('prints %s without its scripts and under its own policy', (_, html) => {
+])('prints %s without scripts and with the content security policy for printing', (_, html) => {
   const page = parse(buildPrintDocument(html, 'My "<plan>"'));
   const policies = [...page.querySelectorAll('meta[http-equiv]')];
   expect(policies.map((one) => one.getAttribute('content'))).toEqual([PRINT_CONTENT_POLICY]);
@@ -20,13 +20,13 @@ test.each([
   expect(page.body.textContent).toBe('xy');
 });
 
-test('is quick with a page that is nothing but starts of scripts', () => {
+test('handles a page with 500,000 unclosed script tags in time', () => {
   const start = performance.now();
   buildPrintDocument('<script '.repeat(500_000), '');
   expect(performance.now() - start).toBeLessThan(20_000);
 });
 
-test('leaves one print frame in the page, which runs no scripts', () => {
+test('keeps only one print frame in the page, which runs no scripts', () => {
   printAsPdf('<p>1', 'One');
   const frame = printAsPdf('<p>2', 'Two');
   expect([...document.querySelectorAll('iframe')]).toEqual([frame]);

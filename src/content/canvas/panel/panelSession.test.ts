@@ -51,7 +51,7 @@ const app = (change: Partial<CanvasExports> = {}): CanvasExports => ({
 
 const table = '| a | b |\n|---|---|\n| 1 | 2 |';
 
-test('pictures a table as soon as it stands in the sandbox', async () => {
+test('exports a table as PNG once the sandbox is ready', async () => {
   const { session, context } = show('table', table);
   await session.runCanvasExport('png');
   expect(session.view.get()).toMatchObject({ exporting: 'png', screenshotFrame: 1 });
@@ -64,7 +64,7 @@ test('pictures a table as soon as it stands in the sandbox', async () => {
   expect(saved).toEqual(['tolva-canvas-table-v1.png']);
 });
 
-test('says that a picture needs the sandbox, and tries it anew the next time', async () => {
+test('reports that a PNG export needs the sandbox, and tries again the next time', async () => {
   const { session, notices } = show('table', table);
   for (const attempt of [1, 2]) {
     await session.runCanvasExport('png');
@@ -80,7 +80,7 @@ test('says that a picture needs the sandbox, and tries it anew the next time', a
 test.each([
   ['of the app', new ExportErrorSeq77('too big'), /too big/],
   ['of the frame', new Error('timeout'), /PDF/],
-])('tells the failure %s', async (_, error, expected) => {
+])('reports the export error %s', async (_, error, expected) => {
   const { session, notices } = show('html', '<script>');
   session.handleAppChange(app({ exportPng: () => Promise.reject(error) }));
   await session.runCanvasExport('png');
@@ -88,7 +88,7 @@ test.each([
   expect(session.view.get().exporting).toBeNull();
 });
 
-test('exports no diagram that is not drawn, but saves its source', async () => {
+test('does not export a diagram that is not drawn, but saves its source', async () => {
   const { session, notices } = show('mermaid', 'graph TD');
   for (const kind of ['png', 'pdf', 'html'] as const) await session.runCanvasExport(kind);
   expect(notices).toHaveLength(3);
@@ -105,7 +105,7 @@ test('runs one export at a time', async () => {
   expect(saved).toEqual(['tolva-canvas-html-v1-offline.html']);
 });
 
-test('picks an element only when the user asks and the sandbox can', () => {
+test('allows picking an element only on request and if the sandbox supports it', () => {
   const { session, notices, context } = show('html', '<p>');
   const isPicking = () => session.view.get().isPicking;
   session.togglePicking(false);
@@ -128,7 +128,7 @@ test('picks an element only when the user asks and the sandbox can', () => {
   expect(context.dispatch).not.toHaveBeenCalledWith({ type: 'close' });
 });
 
-test('gives an app the data that the library left for it', async () => {
+test('passes data from the library only to the matching app', async () => {
   const { session, notices } = show('html', '<script>');
   const hydrate = vi.fn(() => true);
   setHydrateHandoff('anon:t:2', 'for another app');

@@ -27,7 +27,7 @@ test.each([
   expect(formatRows(oldText, newText)).toBe(expected);
 });
 
-test('gives up on a search that would freeze the page, and shows all as new', () => {
+test('shows everything as changed when the comparison takes too long', () => {
   const [before, after] = ['a\nb\nc', 'x\nb\ny'];
   expect(diffRows(before, after)).toMatchObject({ added: 2, removed: 2 });
   let now = 0;

@@ -18,7 +18,7 @@ test.each<[string, ArtifactKind, string[], string]>([
     'Tips: 0 1 | List: 2',
   ],
   ['drawings without a name', 'svg', ['<svg/>', '<svg> </svg>'], ': 0 1'],
-])('%s', (_case, kind, codes, expected) => {
+])('groups versions by their subject: %s', (_case, kind, codes, expected) => {
   const artifacts = codes.map((code, at) => ({
     ...{ id: `${at}`, kind, code },
     ...{ version: at + 1, total: codes.length },

@@ -6,7 +6,7 @@ import { createRollbackNote } from './rollbackNote';
 
 const artifact: CanvasArtifact = { id: 'svg-1', kind: 'svg', code: '<svg/>', version: 2, total: 5 };
 
-test('tells the bot from which version to go on', () => {
+test('builds a note for the bot with the version to continue from', () => {
   expect(createRollbackNote(artifact, 'en')).toBe(
     '↩︎ Rolling Canvas back to v2 — further edits start from this version.\n```svg\n<svg/>\n```\n\n',
   );

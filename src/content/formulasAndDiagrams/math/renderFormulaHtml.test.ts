@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest';
 import { renderFormulaHtml } from './renderFormulaHtml';
 
-it('typesets a formula and shows markup in it as text', () => {
+it('renders a formula, and shows HTML in it as text', () => {
   const html = renderFormulaHtml({ tex: '\\frac{a}{b} \\text{<img src=x>}', display: true });
   const place = document.createElement('div');
   place.innerHTML = html;
@@ -20,6 +20,6 @@ it.each([
   ['elements too deep for a browser', `${'\\sqrt{'.repeat(100)}a${'}'.repeat(100)}`],
   ['more than a page can show', `\\def\\a{${'x^2'.repeat(50)}}${'\\a'.repeat(50)}`],
   ['a source of any length', 'x'.repeat(20_000)],
-])('refuses %s', (_name, tex) => {
+])('rejects a formula with %s', (_name, tex) => {
   expect(() => renderFormulaHtml({ tex, display: false })).toThrow();
 });

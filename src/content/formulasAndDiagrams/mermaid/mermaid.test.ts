@@ -10,7 +10,7 @@ const inSvg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${co
 // Without a canvas, the renderer uses its built-in font metrics.
 vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
 
-it('draws a diagram whose cleaning takes away nothing but what reaches out', async () => {
+it('draws a diagram, and removes only external references from it', async () => {
   const source =
     'flowchart LR\n A@{ img: "https://evil.example/a.png", label: "Anna\u00a0&" } --> B';
   const svg = await renderDiagram({ id: 'tolva-mermaid-seq65-1', code: source });
@@ -38,16 +38,16 @@ it.each([
   `<rect style="fill:url( 'https://evil.example' )"/>`,
   '<a href="https://evil.example"><text>a</text></a>',
   '<rect onclick="evil()"/>',
-])('takes the danger out of %s', (content) => {
+])('removes the unsafe content from %s', (content) => {
   expect(cleanSvg(inSvg(content))).not.toMatch(/evil|script|import/);
 });
 
-it('keeps what belongs to the drawing itself', () => {
+it('keeps embedded images and internal references', () => {
   const content = '<image href="data:image/png;base64,AA=="></image><rect fill="url(#g)"></rect>';
   expect(cleanSvg(inSvg(content))).toMatch(/href="data:image\/png;base64,AA==".*fill="url\(#g\)"/);
 });
 
-describe('the frame of a drawing', () => {
+describe('the view box of a drawing', () => {
   const prototype = SVGElement.prototype as unknown as { getBBox?: (this: SVGElement) => object };
   afterEach(() => {
     prototype.getBBox = undefined;
@@ -60,7 +60,7 @@ describe('the frame of a drawing', () => {
     };
   };
 
-  it('fits tightly, whatever frame it came with', () => {
+  it('fits tightly around the drawing', () => {
     measureAs({ rect: [10, 20, 100, 50] });
     const drawing = '<style>a</style><g></g><rect></rect>';
     const framed = ' viewBox="2.00 12.00 116.00 66.00"';
@@ -77,7 +77,7 @@ describe('the frame of a drawing', () => {
     ['the drawing is a dot', inSvg('<rect/>'), { rect: [0, 0, 3, 90] }],
     ['it is no drawing', '<p>a</p>', { rect: [0, 0, 9, 9] }],
     ['it is broken', '<svg><rect></svg>', { rect: [0, 0, 9, 9] }],
-  ])('stays when %s', (_name, svg, boxes) => {
+  ])('stays unchanged when %s', (_name, svg, boxes) => {
     measureAs(boxes);
     expect(fitViewBoxSeq65(svg)).toBe(svg);
   });
@@ -89,7 +89,7 @@ describe('the frame of a drawing', () => {
     ],
     ['<svg viewBox="0 0 10">', '<svg viewBox="0 0 10">'],
     ['<svg width="5">', '<svg width="5">'],
-  ])('gives %s its size', (tag, sized) => {
+  ])('sets the width and height of %s', (tag, sized) => {
     expect(sizeSvgSeq65(`${tag}<g width="1"/></svg>`)).toBe(`${sized}<g width="1"/></svg>`);
   });
 });

@@ -64,7 +64,7 @@ const realItems: Record<string, object> = {
   offers: { name: '<b>Fjord', type: 'villa', specs: 'x', options: ['Chef'], price: '€1' },
 };
 
-test.each(toolTemplates)('$id shows real data in place of the sample', async (template) => {
+test.each(toolTemplates)('$id replaces the sample by real data', async (template) => {
   const { find, hydrate } = await runTemplate(template);
   const sample = find('#list').innerHTML;
   for (const data of [null, 5, [], { [template.dataKey]: [], items: [{}] }, { x: [1] }])
@@ -79,7 +79,7 @@ test.each(toolTemplates)('$id shows real data in place of the sample', async (te
   expect(find('#list').textContent).toContain('<b>Fjord');
 });
 
-test('names the libraries and the title of each page', () => {
+test('each template has its title and only the libraries that it needs', () => {
   for (const template of toolTemplates) {
     const html = template.html('ru');
     const libraries = template.id === 'vtc-budget' ? ['echarts', 'lucide'] : ['lucide'];
@@ -89,7 +89,7 @@ test('names the libraries and the title of each page', () => {
   }
 });
 
-test('a chosen hotel is sent with its total, and still chosen next time', async () => {
+test('sends the chosen hotel with its total, and restores the choice', async () => {
   const { find, state, sendAction } = await runTemplate(findTemplate('hotels'), { nights: 3 });
   find('[data-key="0"]').click();
   expect(sendAction).toHaveBeenCalledWith({
@@ -100,14 +100,14 @@ test('a chosen hotel is sent with its total, and still chosen next time', async 
   expect(again.find('.card.sel h2').textContent).toBe('Hotel Brisa');
 });
 
-test('a page without a host sends nothing and says so', async () => {
+test('shows a notice instead of sending a choice when opened outside the app', async () => {
   const { find, sendAction } = await runTemplate(findTemplate('villas'), {}, false);
   find('[data-key="0"]').click();
   expect(sendAction).not.toHaveBeenCalled();
   expect(find('#toast').textContent).toBe('Open this page in Tolva to send your choice');
 });
 
-test('ticks stay with what was ticked', async () => {
+test('keeps each tick with its item when the data changes', async () => {
   const days = [{ day: 1, title: 'Oslo', items: ['Boat', 'Museum'] }];
   const { find, hydrate, state } = await runTemplate(findTemplate('itinerary'));
   find('[data-key="0:0"]').click();
@@ -121,7 +121,7 @@ test('ticks stay with what was ticked', async () => {
   expect(again.find('#done').textContent).toBe('1 of 2 done');
 });
 
-test('stored flight filters are put back before the list is drawn', async () => {
+test('restores the saved flight filters before the list is drawn', async () => {
   const { find } = await runTemplate(findTemplate('flights'), {
     filters: { dep: 12, stops: '0', cls: 'Business' },
   });
@@ -130,7 +130,7 @@ test('stored flight filters are put back before the list is drawn', async () => 
   expect(find('#list').querySelectorAll('.card')).toHaveLength(1);
 });
 
-test('a budget has room for three times each amount', async () => {
+test('sets the maximum of a budget slider to three times the amount', async () => {
   const { find, hydrate } = await runTemplate(findTemplate('budget'), { budget: [100] });
   expect(find('#amount0').textContent).toBe('€100');
   hydrate([{ category: 'Hotel', amount: 800 }, { k: 'Taxi' }]);

@@ -3,7 +3,7 @@ import { linkSources } from './linkSources';
 import { markdownToClipboardSeq59 } from './markdownToClipboard';
 import { writeRichClipboardLazy, writeRichClipboardSeq59 } from './writeRichClipboard';
 
-describe('a copied message', () => {
+describe('converting a message for the clipboard', () => {
   it.each([
     ['# A\n\n**b** *c*', '<h1>A</h1><p><strong>b</strong> <em>c</em></p>', 'A\n\nb c'],
     ['- a\n- b\n  1. c', '<ul><li>a</li><li>b<ol><li>c</li></ol></li></ul>', '• a\n• b\n  1. c'],
@@ -25,12 +25,12 @@ describe('a copied message', () => {
     ['a[^x]\n\n[^x]: b', '<p>a[1]</p><p>[1] b</p>', 'a[1]\n\n[1] b'],
     ['$a_1 * b_2 * c$ & d', '<p>$a_1 * b_2 * c$ &amp; d</p>', '$a_1 * b_2 * c$ & d'],
     ['a \ue0550\ue056b', '<p>a b</p>', 'a b'],
-  ])('%j', (markdown, html, plain) => {
+  ])('converts %j to HTML and plain text', (markdown, html, plain) => {
     expect(markdownToClipboardSeq59(markdown)).toEqual({ html, plain });
   });
 });
 
-describe('the clipboard', () => {
+describe('writing to the clipboard', () => {
   const content = { html: '<b>a</b>', plain: 'a' };
   const written: Record<string, Promise<Blob>>[] = [];
   const offerRichItems = (write: () => Promise<void>) => {
@@ -46,7 +46,7 @@ describe('the clipboard', () => {
   };
   afterEach(() => written.splice(0));
 
-  it('takes both forms, begun before the content is there', async () => {
+  it('starts writing HTML and plain text before the content is ready', async () => {
     offerRichItems(async () => {
       await written[0]?.['text/html'];
     });
@@ -64,7 +64,7 @@ describe('the clipboard', () => {
     expect(writePlain).not.toHaveBeenCalled();
   });
 
-  it('gets the plain text when it takes no more, or when the content fails', async () => {
+  it('falls back to plain text when rich copying or the content fails', async () => {
     const writePlain = vi.fn(async () => false);
     expect(await writeRichClipboardSeq59(content, writePlain)).toBe(false);
     offerRichItems(() => Promise.reject(new Error('not allowed')));
@@ -77,7 +77,7 @@ describe('the clipboard', () => {
 describe('the sources of an answer', () => {
   const urls = (text: string) => linkSources(text).map(({ url }) => url);
 
-  it('are listed once, with the words of their link', () => {
+  it('lists each link once, labelled with its link text', () => {
     const text =
       'https://www.a.example/b. Then [**The** page](https://a.example/b/#c) and (Docs)(https://d.example).';
     expect(linkSources(text)).toMatchObject([
@@ -98,17 +98,17 @@ describe('the sources of an answer', () => {
       ['https://a.example/b_(c)', 'https://a.example/d_(e)'],
     ],
     ['**https://a.example/b**, x.https://no.example', ['https://a.example/b']],
-  ])('%j', (text, expected) => {
+  ])('finds the web links in %j', (text, expected) => {
     expect(urls(text)).toEqual(expected);
   });
 
-  it('end with the 24th', () => {
+  it('lists at most 24 links', () => {
     const text = Array.from({ length: 30 }, (_, index) => `https://a${index}.example`).join(' ');
     expect(urls(text)).toHaveLength(24);
   });
 });
 
-it('copies a note that is too heavy to be read as it was written', () => {
+it('copies Markdown that is too complex to parse as its source text', () => {
   const text = `[^a]: ${'[^a]: '.repeat(20_000)}`;
   expect(markdownToClipboardSeq59(text).plain).toBe(text);
 });

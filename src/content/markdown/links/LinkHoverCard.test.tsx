@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('opens under a resting mouse and stays while the mouse is on it', async () => {
+it('opens after 300 ms of hovering and stays open while the mouse is on the card', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerEnter(link, { pointerType: 'mouse' });
   await wait(299);
@@ -45,7 +45,7 @@ it('opens under a resting mouse and stays while the mouse is on it', async () =>
   expect(card()).toBeNull();
 });
 
-it('opens under a resting finger, which then follows no link', async () => {
+it('opens on a long press without following the link', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);
   await wait(500);
@@ -56,7 +56,7 @@ it('opens under a resting finger, which then follows no link', async () => {
   expect(card()).toBeNull();
 });
 
-it('opens in place of the menu that a phone shows for a long press', async () => {
+it("replaces the browser's context menu on a long press", async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);
   await wait(480);
@@ -68,7 +68,7 @@ it('opens in place of the menu that a phone shows for a long press', async () =>
   expect(fireEvent.contextMenu(link)).toBe(true);
 });
 
-it('lets a tap and a scroll be what they are', async () => {
+it('stays closed on a tap and while scrolling', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);
   await wait(100);

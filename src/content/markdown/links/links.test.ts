@@ -13,11 +13,11 @@ it.each([
   'HTTP://a.example',
   'mailto:a@b.example?subject=hi',
   ofLength(2048),
-])('lets %j through as written', (address) => {
+])('accepts the URL %j without changing it', (address) => {
   expect(safeLinkUrl(address)).toBe(address.trim());
 });
 
-it('writes an apostrophe as no quote can end it', () => {
+it('percent-encodes an apostrophe in a URL', () => {
   expect(safeLinkUrl("https://a.example/it's")).toBe('https://a.example/it%27s');
 });
 
@@ -37,22 +37,22 @@ it.each([
   'mailto:a@b@c',
   'ftp://a.example',
   ofLength(2049),
-])('refuses %j', (address) => {
+])('rejects the URL %j', (address) => {
   expect(safeLinkUrl(address)).toBeUndefined();
 });
 
-describe('links to files', () => {
+describe('file links', () => {
   it.each([
     ['file:///a/b%20c.txt?x#y', '/a/b c.txt'],
     ['file://host/a', '/a'],
     ['file:///100%', '/100%'],
     ['file://', undefined],
     ['https://a.example/b', undefined],
-  ])('%s leads to %s', (address, path) => {
+  ])('reads the path of %s as %s', (address, path) => {
     expect(fileUrlPath(address)).toBe(path);
   });
 
-  it('are taken out of the text and nothing else is', () => {
+  it('replaces only the file links of a text with placeholders', () => {
     const { text, links } = splitFileLinks('(file:///a/b.txt). [ c ](file:///c) <file:///d/>! x');
     expect(text).toBe('(\ue0550\ue056). \ue0551\ue056 \ue0552\ue056! x');
     expect(links.map(({ name, path }) => `${name}:${path}`)).toEqual([
@@ -62,7 +62,7 @@ describe('links to files', () => {
     ]);
   });
 
-  it('give the images that are not attached, each once and at most four', () => {
+  it('lists at most four different images that are not attached', () => {
     const names = ['a.png', 'a.png', 'b.txt', 'c.JPG', 'd.gif', 'e.webp', 'f.png', 'g.png'];
     const text = names.map((name) => `file:///x/${name}`).join(' ');
     const images = imageFileLinks(text, [{ path: '/y/c.JPG', name: 'photo' }]);
@@ -79,7 +79,7 @@ it.each([
   expect(imageDownloadName(alt, address)).toBe(name);
 });
 
-it('knows a site by one letter', () => {
+it('uses the first letter of the host without "www" as its monogram', () => {
   expect(hostMonogram('www.1a.example').letter).toBe('1');
   expect(hostMonogram('ёлка.example').letter).toBe('Ё');
   expect(hostMonogram('www.a.example')).toEqual(hostMonogram('a.example'));

@@ -22,7 +22,7 @@ const replaceName = (_: string, found: string, stop: string) => {
 const number = (found: string) => link(`n${found}`);
 
 it.each(['nothing', '@ann', 'to @ann, @bob. and 12', '@ann.@bob.', '@no @no7 7@ann', '@ann12 34'])(
-  'changes the texts of a tree like the library: %s',
+  'produces the same tree as the original library: %s',
   (value) => {
     const [own, expected] = [treeOf(value), treeOf(value)];
     const options = { ignore: ['link'] };

@@ -10,7 +10,7 @@ const head = '| City | People | Note |\n|:---|---:|---|';
 const removePositions = (value: unknown) =>
   JSON.parse(JSON.stringify(value, (key, part) => (key === 'position' ? undefined : part)));
 
-test('reads a table of many rows as the parser reads one of few', () => {
+test('parses a table of 600 rows like the Markdown parser parses a short one', () => {
   const line = (at: number) => `| City ${at} | ${at} | a **b** \\| [c](https://d.example/${at}) |`;
   const few = parseMarkdown(`${head}\n${rows(3, line)}`).children[0];
   const many = parseBlock(`${head}\n${rows(3, line)}\n${rows(600, line)}`)?.children[0];
@@ -19,7 +19,7 @@ test('reads a table of many rows as the parser reads one of few', () => {
   expect(removePositions(first)).toEqual(removePositions(few));
 });
 
-test('leaves other long texts to the parser', () => {
+test('parses a long text that is not a table as a paragraph', () => {
   const text = parseBlock(rows(200, (at) => `a | b ${at}`));
   expect(text?.children[0]?.type).toBe('paragraph');
 });

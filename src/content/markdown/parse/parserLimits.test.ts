@@ -9,6 +9,6 @@ test.each([
   [`${'> '.repeat(20)}a`, true],
   [`${'|a'.repeat(50)}|\n${'|-'.repeat(50)}|\n${`${'|b'.repeat(50)}|\n`.repeat(30)}`, false],
   [`${'|a'.repeat(600)}|\n${'|-'.repeat(600)}|`, true],
-])('takes %j for too heavy: %s', (block, isHeavy) => {
+])('isTooComplex(%j) returns %s', (block, isHeavy) => {
   expect(isTooComplex(block)).toBe(isHeavy);
 });

@@ -24,11 +24,11 @@ it.each([
   ['n/a', undefined],
   ['2 rooms', undefined],
   ['', undefined],
-])('reads the cell %j as %s', (cell, value) => {
+])('parses the cell %j as the number %s for sorting', (cell, value) => {
   expect(parseSortNumber(cell)).toBe(value);
 });
 
-describe('sorting', () => {
+describe('sorting rows', () => {
   const sort = (cells: string[], dir: 'asc' | 'desc') =>
     sortRowOrder(
       cells.map((cell) => [cell]),
@@ -42,7 +42,7 @@ describe('sorting', () => {
     expect(sort(cells, 'desc')).toEqual(['1.5k', '€950', '(300)', '—', 'n/a']);
   });
 
-  it('puts numbers before words, and words as people count', () => {
+  it('sorts numbers before text, and numbers within text by value', () => {
     expect(sort(['room 10', 'Émile', 'room 9', '7', 'eve'], 'asc')).toEqual([
       '7',
       'Émile',
@@ -52,7 +52,7 @@ describe('sorting', () => {
     ]);
   });
 
-  it('returns to the order of the message with the third click', () => {
+  it('returns to the original order on the third click', () => {
     const first = nextSortState(unsorted, 1);
     const second = nextSortState(first, 1);
     expect([first, second]).toEqual([
@@ -64,7 +64,7 @@ describe('sorting', () => {
   });
 });
 
-it('takes a table along', () => {
+it('escapes cells when exporting a table as CSV, TSV and HTML', () => {
   const table = {
     head: ['a', 'b'],
     rows: [

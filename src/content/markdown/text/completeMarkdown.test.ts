@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { completeMarkdown } from './completeMarkdown';
 
-describe('what is unfinished at the end of a growing block', () => {
+describe('an unfinished block', () => {
   it.each([
     ['some **bold', 'some **bold**'],
     ['some **bold ', 'some **bold**'],
@@ -29,7 +29,7 @@ describe('what is unfinished at the end of a growing block', () => {
     ['| a | b |\n|---|---|\n| 1 | **2', '| a | b |\n|---|---|\n| 1 | **2**'],
     ['```js\nlet a;\n``', '```js\nlet a;'],
     ['$$\nx^2', '$$\nx^2\n$$'],
-  ])('%j becomes %j', (text, completed) => {
+  ])('completes %j to %j', (text, completed) => {
     expect(completeMarkdown(text)).toBe(completed);
   });
 });
@@ -44,11 +44,11 @@ it.each([
   '```js\nconst a = `x',
   '| a | b |\n|---|---|\n| 1 | 2 |',
   'The year was\n1984',
-])('leaves %j as it is', (text) => {
+])('leaves %j unchanged', (text) => {
   expect(completeMarkdown(text)).toBe(text);
 });
 
-it('comes to an end with marks that never close', () => {
+it('handles 50,000 unclosed markers without hanging', () => {
   for (const part of ['[', '*a ', '`a', '](', '**a [', '_a*', '~~a', '| ', '``` ', '(', '[a](b ']) {
     const text = `x${part.repeat(50_000)}`;
     expect(completeMarkdown(text).length, part).toBeGreaterThan(text.length * 0.9);

@@ -17,7 +17,7 @@ it.each([
   ['a\n[^1]: b\n\n    c\n\n- d', ['a', '[^1]: b\n\n    c', '- d']],
   ['```\nstill open\n\nx', ['```\nstill open\n\nx']],
   ['\n\n', []],
-])('cuts %j', (text, blocks) => {
+])('splits %j into blocks', (text, blocks) => {
   expect(splitStreamingBlocks(text)).toEqual(blocks);
 });
 
@@ -46,7 +46,7 @@ const pieces = [
   '- item\n\n      code in the item',
 ];
 
-it('gives the same tree as the whole text', () => {
+it('parses the separate blocks to the same tree as the whole text', () => {
   let seed = 7;
   const draw = (below: number) => {
     seed = (seed * 48271) % 2147483647;

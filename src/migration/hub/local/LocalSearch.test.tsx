@@ -37,14 +37,14 @@ async function show(found: object) {
 const grok = { files: [], bots: ['Ara', 'Rex'] };
 const connector = { arrived: [], assets: [{ bot: 'Rex' }] };
 
-it('says that another computer cannot be searched from here', async () => {
+it('shows a notice instead of the search when only the browser mode is available', async () => {
   await show({ webOnly: true });
   await press('Find on this computer');
   expect(screen.getByText('Browser mode available')).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
 });
 
-it('brings over only the kinds that were found and chosen', async () => {
+it('imports only the kinds that were found and selected', async () => {
   const tools = [{ name: 'files', source: 'Cursor' }];
   const { importSetup } = await show({ detection: { skills: [], tools }, grok, connector });
   await press('Find on this computer');
@@ -58,7 +58,7 @@ it('brings over only the kinds that were found and chosen', async () => {
   expect(screen.getByText('MCP: 1 added, 0 already present, 0 skipped.')).toBeTruthy();
 });
 
-it('hands an agent over to the bot that was made for it, after one more question', async () => {
+it('transfers an agent to the selected bot only after a confirmation', async () => {
   const detection = { skills: [], tools: [] };
   const { createBot, importGrokPart } = await show({ detection, grok, connector });
   await press('Find on this computer');

@@ -85,7 +85,7 @@ const alertText = () => screen.queryByRole('alert')?.textContent;
 const isDisabled = (name: string) =>
   screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
 
-it('waits for a sign-in on another page, patiently through failures, and connects', async () => {
+it('polls a device-code sign-in with longer delays after errors, then connects', async () => {
   const lost = new EngineError('', 0);
   const look = vi.fn(async () => flow({ phase: 'succeeded' }));
   look.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockRejectedValueOnce(lost);
@@ -127,7 +127,7 @@ it('ends a sign-in that the engine no longer knows', async () => {
   expect(isDisabled('Start sign-in again')).toBe(false);
 });
 
-it('keeps a pasted code whose answer got lost, and believes the engine that it worked', async () => {
+it('keeps a pasted code after a lost response, and connects once the engine confirms', async () => {
   const complete = vi.fn(async () => {
     throw new DOMException('', 'AbortError');
   });
@@ -159,7 +159,7 @@ it('keeps a pasted code whose answer got lost, and believes the engine that it w
   expect(dialog.said()).toBe('Agent connected');
 });
 
-it('sends the address of the return as such, and empties the field', async () => {
+it('sends the return address as a callback URL and clears the field', async () => {
   const complete = vi.fn(async () => ({}));
   open(signedOut(), {
     startProviderAuth: async () => flow({ kind: 'callback-url' }),
@@ -174,7 +174,7 @@ it('sends the address of the return as such, and empties the field', async () =>
   expect(screen.getByLabelText<HTMLTextAreaElement>(/Return address/).value).toBe('');
 });
 
-it('cancels a running sign-in however it closes, also one that it hears of too late', async () => {
+it('cancels a running sign-in when it is removed, even if the sign-in starts later', async () => {
   const cancel = vi.fn(async () => ({}));
   let answer = (_: ProviderAuthFlow) => {};
   const late = new Promise<ProviderAuthFlow>((resolve) => {
@@ -197,7 +197,7 @@ it('cancels a running sign-in however it closes, also one that it hears of too l
   expect(cancel).toHaveBeenLastCalledWith('agent', 'f2');
 });
 
-it('gives up on a terminal after ten minutes, and says so', async () => {
+it('stops waiting for a terminal sign-in after ten minutes and shows a message', async () => {
   const look = vi.fn(async () => ({ signedIn: false }));
   open(signedOut({ driverKind: 'claudeAgent', claudeSignIn: 'terminal' }), {
     startProviderTerminalAuth: async () => ({}),
@@ -212,7 +212,7 @@ it('gives up on a terminal after ten minutes, and says so', async () => {
   expect(isDisabled('Open Terminal to sign in')).toBe(false);
 });
 
-it('saves a program only as it was tried', async () => {
+it('saves a CLI path only after that path was tested', async () => {
   window.history.replaceState(null, '', '/?surface=desktop');
   const patch = vi.fn(async () => []);
   open(makeInstance('agent', 'Agent', { available: false, cliCandidates: ['/opt/a'] }), {
@@ -233,7 +233,7 @@ it('saves a program only as it was tried', async () => {
   expect(patch).toHaveBeenCalledWith('agent', { cli: '/opt/b' });
 });
 
-it('tries a key, saves it, and never leaves it in its field', async () => {
+it('tests and saves a key, and clears the field after a failed save', async () => {
   const test = vi.fn(async () => ({ ok: false, reason: 'no credit' }));
   const key = makeInstance('claudeApi', 'Claude API', { access: 'api', available: false });
   const dialog = open(key, { testProviderKey: test });
@@ -254,7 +254,7 @@ it('tries a key, saves it, and never leaves it in its field', async () => {
   expect(dialog.onClose).toHaveBeenCalledOnce();
 });
 
-it('corrects the address of a server, and its key only when one is typed', async () => {
+it('changes the address of a server, and its key only if one is entered', async () => {
   const patch = vi.fn(async () => []);
   const url = 'http://old.test/v1';
   const server = makeInstance('own', 'Own', { access: 'custom', url });
@@ -275,7 +275,7 @@ it('corrects the address of a server, and its key only when one is typed', async
   expect(dialog.onClose).toHaveBeenCalledOnce();
 });
 
-it('shows how a provider stands after a check that failed', async () => {
+it('refreshes the provider after a failed check and shows the error', async () => {
   const checkInstance = vi.fn(async () => {
     throw new EngineError('', 400, 'key_refused');
   });
@@ -287,7 +287,7 @@ it('shows how a provider stands after a check that failed', async () => {
   expect(alertText()).toBe('The server does not accept this key.');
 });
 
-it('keeps the keyboard inside, and gives it back to where it came from', async () => {
+it('traps the keyboard focus and restores it on close', async () => {
   const opener = document.body.appendChild(document.createElement('button'));
   // All elements have no size in the test DOM, and would count as hidden.
   vi.spyOn(opener, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 10, 10));
@@ -309,7 +309,7 @@ it('keeps the keyboard inside, and gives it back to where it came from', async (
   opener.remove();
 });
 
-it('asks before it disconnects, and keeps the keyboard beside the question', async () => {
+it('asks for confirmation before disconnecting, and keeps the focus on its buttons', async () => {
   const signOutProvider = vi.fn(async () => ({}));
   open(signedOut({ authenticated: true }), { signOutProvider });
   const focused = () => document.activeElement?.textContent;

@@ -7,7 +7,7 @@ import {
   parseModelLines,
 } from './serverRules';
 
-it('keeps the value of a saved secret header that is left empty, and drops nameless rows', () => {
+it('keeps the saved value of an empty secret header, and drops rows without a name', () => {
   const row = { name: ' X-Key ', value: '', secret: true, configured: true };
   const rows = [row, { ...row, value: 'new' }, { ...row, name: ' ' }, { ...row, secret: false }];
   expect(customHeadersPayload(true, rows)).toEqual({
@@ -27,7 +27,7 @@ it.each([
   ['http://localhost:8080/v1', false],
   ['http://localhost.example.com/v1', false],
   [undefined, false],
-])('takes %s for a server beside the page: %s', (url, isLocal) => {
+])('recognizes %s as a local model server: %s', (url, isLocal) => {
   expect(isLocalModelUrl(url)).toBe(isLocal);
 });
 
@@ -37,15 +37,15 @@ it.each([
   ['K', null],
   ['K'.repeat(65), null],
   ['КЛЮЧ', null],
-])('names the variable "%s": %s', (text, name) => {
+])('normalizes the variable name "%s": %s', (text, name) => {
   expect(normalizeOpenCodeKeyName(text)).toBe(name);
 });
 
-it('reads each model once, in the order of the lines', () => {
+it('parses model lines in order without duplicates', () => {
   expect(parseModelLines('a\n\nb\r\na\n  c ')).toEqual(['a', 'b', 'c']);
 });
 
-it('warns of a key of another service, not of an empty field', () => {
+it('warns about a key with an unknown prefix, but not about an empty field', () => {
   expect(['', 'boat_1', ' box_1', 'sk-1'].map(needsCloudKeyPrefixWarning)).toEqual([
     false,
     false,

@@ -51,7 +51,7 @@ const server = makeInstance('own', 'Own', {
   models: { default: 'a', options: [{ id: 'a', label: 'A' }] },
 });
 
-it('says why a default model stays, and that a saved header needs no retyping', async () => {
+it('explains why the default model cannot be removed, and keeps a saved header value', async () => {
   const patchInstance = vi.fn(async () => ({}));
   patchInstance.mockRejectedValueOnce(new EngineError('', 409));
   const header = { name: 'X-Key', value: '', secret: true, configured: true, required: true };
@@ -74,7 +74,7 @@ it('says why a default model stays, and that a saved header needs no retyping', 
   expect(patchInstance).toHaveBeenLastCalledWith('own', { customHeaders: null });
 });
 
-it('warns of an address beside the user only when the engine is elsewhere', () => {
+it('warns about a local address only when the engine runs on another computer', () => {
   const warning = /points at your own computer/;
   show(<CustomServerCard instance={server} />, {});
   expect(screen.queryByText(warning)).toBeNull();
@@ -83,7 +83,7 @@ it('warns of an address beside the user only when the engine is elsewhere', () =
   expect(screen.getByText(warning)).toBeTruthy();
 });
 
-it('saves a key of the gateway under its variable, and removes one by its name', async () => {
+it('saves a gateway key under its variable name, and deletes one by its name', async () => {
   const config = { opencodeGo: { providerKeys: ['OLD_KEY'] } };
   const { save } = show(<OpenCodeGoKeysCard />, { config });
   type('Variable name', 'open-router key');
@@ -99,7 +99,7 @@ it('saves a key of the gateway under its variable, and removes one by its name',
   expect(typedIn('Variable name')).toBe('HALF');
 });
 
-it('takes a key for cloud computers only where the engine has them, and forgets what was typed', async () => {
+it('shows the cloud computer key only if it is supported, and clears the typed key', async () => {
   show(<CloudComputerKeyCard />, {});
   expect(screen.queryByText('Cloud computer')).toBeNull();
   cleanup();

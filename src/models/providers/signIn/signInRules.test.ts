@@ -28,7 +28,7 @@ it.each([
   ['123456789', false],
   ['abcdefgh', false],
   ['long-code#state', false],
-])('takes "%s" for the code of a letter: %s', (answer, isShort) => {
+])('recognizes "%s" as an email code: %s', (answer, isShort) => {
   expect(looksLikeEmailCode(answer)).toBe(isShort);
 });
 
@@ -39,11 +39,11 @@ it.each([
   [{ authorizationUrl: null }, false],
   [{ kind: 'callback-url', phase: 'expired' }, false],
   [{ kind: 'callback-url', flowId: null }, false],
-] as const)('asks with %j for an answer: %s', (values, isWanted) => {
+] as const)('asks for input in the sign-in %j: %s', (values, isWanted) => {
   expect(needsInput(flow(values))).toBe(isWanted);
 });
 
-it('knows a pasted code by the flow, and without its word by the provider', () => {
+it('detects a pasted-code sign-in from the flow, or else from the provider', () => {
   const pastes = makeInstance('a', 'A', {
     authentication: { method: 'paste-code', signOut: true },
   });
@@ -52,7 +52,7 @@ it('knows a pasted code by the flow, and without its word by the provider', () =
   expect(isPasteCodeFlow(flow({ kind: 'pasted-code' }), makeInstance('b'))).toBe(true);
 });
 
-it('takes over from a pasted-code sign-in only its bad end and its news', () => {
+it('takes only failures, messages and output from a polled pasted-code sign-in', () => {
   const stored = flow({ output: ['one'] });
   const look = (values: Partial<ProviderAuthFlow>) => mergePolledFlow(stored, flow(values));
   expect(look({ phase: 'succeeded', output: ['one'] })).toBe(stored);
@@ -75,11 +75,11 @@ it.each<[Partial<ProviderInstance>, string | null]>([
   [{ claudeAccount: { signInCommand: 'own' }, install: { signInCommand: 'run in' } }, 'own'],
   [{ claudeAccount: { configDir: '/two' }, install: { signInCommand: 'run in' } }, null],
   [{ claudeAccount: { configDir: '/two', isDefault: true } }, 'claude auth login'],
-])('signs %j in with: %s', (values, command) => {
+])('returns the sign-in command for %j: %s', (values, command) => {
   expect(claudeSignInCommand(makeInstance('claude', 'Claude', values))).toBe(command);
 });
 
-it('tells a refused code from one whose answer got lost', () => {
+it('distinguishes a rejected code from a lost response', () => {
   const refused = new EngineError('This code is too old.', 400);
   const lost = [new EngineError('', 0), new DOMException('', 'AbortError')];
   expect([refused, ...lost].map(isUnconfirmedCompletionError)).toEqual([false, true, true]);

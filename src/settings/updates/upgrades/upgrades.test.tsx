@@ -22,11 +22,11 @@ it.each([
     ['tolva_cloud_24_7', 'tolva_vantrel', 'tolva_reserved_slot'],
   ],
   [[offer, { ...offer, id: 'half', title: { en: 'Half' } }], ['team']],
-])('shows of the catalogue %j the packages %j', (answer, ids) => {
+])('reads the upgrade catalogue %j as the packages %j', (answer, ids) => {
   expect(parseUpgradeCatalog(answer).map(({ id }) => id)).toEqual(ids);
 });
 
-it('knows a package that takes an invitation', () => {
+it('reads a package whose action is to redeem an invitation', () => {
   const cta = { primaryAction: 'invite_redeem' };
   expect(parseUpgradeCatalog([{ ...offer, cta }])[0]).toMatchObject({
     action: 'invite',
@@ -41,9 +41,12 @@ it.each([
   [true, 'sent', 'sent'],
   [false, 'sent', 'not_sent'],
   [null, 'rate_limited', 'rate_limited'],
-])('told %s and %s, a request is "%s"', (notified, deliveryStatus, outcome) => {
-  expect(waitlistOutcome({ notified, deliveryStatus })).toBe(outcome);
-});
+])(
+  'with notified = %s and delivery status %s, the outcome of a request is "%s"',
+  (notified, deliveryStatus, outcome) => {
+    expect(waitlistOutcome({ notified, deliveryStatus })).toBe(outcome);
+  },
+);
 
 const show = (element: React.ReactElement) => act(async () => render(inWorkspace(element)));
 const press = (name: string, index = 0) =>
@@ -56,7 +59,7 @@ const type = (value: string) =>
     fireEvent.change(screen.getByLabelText('Email for our reply'), { target: { value } }),
   );
 
-it('asks for a package once the address can be one, and says what came of it', async () => {
+it('requests a package only with a valid email address, and shows the outcome', async () => {
   sessionStorage.setItem('tolva-566-upgrade-source', 'offline_banner');
   const sent = stubFetch(
     { status: 404 },
@@ -86,14 +89,14 @@ it('asks for a package once the address can be one, and says what came of it', a
   expect(sent[1]?.headers.get('X-Tolva-CSRF')).toBe('1');
 });
 
-it('offers no request where nobody takes it', async () => {
+it('shows no request button when the server takes no requests', async () => {
   stubFetch({ body: { packages: [], takesRequests: false } });
   await show(<UpgradePackagesSection />);
   expect(screen.getByText(/nobody takes requests/)).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
 });
 
-it('offers the cloud while the engine is away, until it is hidden', async () => {
+it('offers the cloud while the engine is offline, until the banner is hidden', async () => {
   await show(<OfflineUpgradeBanner show />);
   expect(screen.queryByRole('status')).toBeNull();
   cleanup();

@@ -21,7 +21,7 @@ function Members() {
 it.each([
   ['alone', 'Ann Lee', false],
   ['with a bot, which only they can bring again', 'Guest One', true],
-])('whoever was put out %s can be let in again at once', async (_, ownerName, losesBot) => {
+])('a member removed %s can be restored with "Undo"', async (_, ownerName, losesBot) => {
   vi.spyOn(RoomsApi, 'revokeParticipant').mockResolvedValue({});
   const add = vi.spyOn(RoomsApi, 'addParticipant').mockResolvedValue({});
   upsertRoom(makeRoom({ bots: [{ id: 'owl', name: 'Owl', ownerName }] }));

@@ -24,7 +24,7 @@ it.each([
   ],
   ['a guest without a limit', { people: asGuest, budget: {} }, ['Ann pays']],
   ['a guest whose bot is paid by its owner', { people: asGuest, ...payer('bot_owner') }, []],
-])('tells %s who pays, and what happens at the end', (_, record, said) => {
+])('shows %s the payer of the room, and what happens at the limit', (_, record, said) => {
   const room = makeRoom({
     budget: { capUsd: 20, usedUsd: 3 },
     ...payer('room'),
@@ -44,7 +44,7 @@ it.each([
 it.each([
   [null, 'this sum leaves them out'],
   [20, 'count as the most expensive ones'],
-])('says with a limit of %s what unknown prices do to the sum', (capUsd, words) => {
+])('with a limit of %s, explains how unknown prices affect the total', (capUsd, words) => {
   const room = makeRoom({ budget: { capUsd, hasUnpriced: true }, ...payer('room') });
   render(
     <I18nProvider>
@@ -54,7 +54,7 @@ it.each([
   expect(screen.getByText(new RegExp(words))).toBeTruthy();
 });
 
-it('says why an own server leaves the sum as it is', () => {
+it('explains that answers from a private server are not counted', () => {
   const room = makeRoom({ budget: { capUsd: 20, hasUncounted: true }, ...payer('room') });
   render(
     <I18nProvider>

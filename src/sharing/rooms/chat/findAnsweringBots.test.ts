@@ -21,6 +21,6 @@ it.each([
   ['Three', { messages: question }, []],
   ['Shall we meet?', { people: [{ id: 'me', name: 'Ann Lee', isMe: true }] }, null],
   ['@owl shall we meet?', { bots: [] }, null],
-])('tells who will answer “%s” in a room with %o', (draft, record, handles) => {
+])('finds the bots that will answer “%s” in a room with %o', (draft, record, handles) => {
   expect(findAnsweringBots(makeRoom(record), draft)).toEqual(handles);
 });

@@ -11,7 +11,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('says that everybody sees what is kept in the room, and takes it back', async () => {
+it('saves a message to the memory of the room with a notice, and undoes it', async () => {
   const answer = { id: 'turn-1', seqNo: 1, at: 5, authorName: '@owl', text: 'Beans and rice' };
   upsertRoom(makeRoom({ messages: [answer] }));
   const message = () => findRoom('r1')?.messages[0] ?? expect.fail();

@@ -23,7 +23,7 @@ it.each([
     [],
   ],
   ['belongs to somebody who has signed out', signOut, []],
-])('a failed file that %s', async (_, happen, told) => {
+])('shows an upload error only for a file still in the draft: it %s', async (_, happen, told) => {
   const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
   let fail = (_: Error) => {};
   vi.spyOn(RoomsApi, 'upload').mockReturnValue(
@@ -40,7 +40,7 @@ it.each([
   expect(toast.mock.calls.map(([text]) => text.split(':')[0])).toEqual(told);
 });
 
-it('brings what the room has already back after a reload, until it is sent', async () => {
+it('restores uploaded draft files after a reload, until they are removed', async () => {
   const openPage = async () => {
     vi.resetModules();
     const { RoomsApi } = await import('../../../engine/endpoints/rooms');
@@ -67,7 +67,7 @@ it.each([
   ['file_too_large', 'guest', /larger than the room allows\. Ann Lee can/],
   ['storage_full', 'me', /“Limits”/],
   ['disk_full', 'guest', /^The disk is full/],
-])('names who can help with %s to %s', (code, viewer, text) => {
+])('describes the upload error %s to the member %s', (code, viewer, text) => {
   const people = makeRoom().people.map((one) => ({ ...one, isMe: one.id === viewer }));
   expect(describeUploadError(new EngineError(code, 507, code), people)).toMatch(text);
 });

@@ -24,7 +24,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('brings an unsent text and the id of its sending back after the tab was closed', async () => {
+it('restores an unsent draft and its send id after the tab was closed', async () => {
   const closed = await openPage();
   closed.writeDraft('r1', text);
   const id = closed.getSendId('r1', text);
@@ -39,7 +39,7 @@ it('brings an unsent text and the id of its sending back after the tab was close
   expect(next.getSendId('r1', text)).not.toBe(id);
 });
 
-it('leaves each of two tabs its own text', async () => {
+it('keeps separate drafts in two tabs', async () => {
   (await openPage()).writeDraft('r1', 'first');
   const first = { ...sessionStorage };
   (await openPage()).writeDraft('r1', 'second');
@@ -51,7 +51,7 @@ it('leaves each of two tabs its own text', async () => {
   expect((await openPage()).readDraft('r1')).toBe('second');
 });
 
-it('shows nobody in an open room what another tab writes there', async () => {
+it('does not show the draft of another tab in an open room', async () => {
   const page = await openPage();
   const { result, rerender, unmount } = renderHook(() => page.useDraft('r1'));
   (await openPage()).writeDraft('r1', 'of the other tab');
@@ -69,7 +69,7 @@ const signOut = (reason: 'signed-out' | 'other-session') => {
 it.each([
   ['another session has taken over', 'other-session', true],
   ['the person has signed out', 'signed-out', false],
-] as const)('when %s', async (_, reason, isKept) => {
+] as const)('restores the draft only for its author when %s', async (_, reason, isKept) => {
   restorePersonalData('bea');
   const page = await openPage({ ...sessionStorage });
   page.openRoom('r1');

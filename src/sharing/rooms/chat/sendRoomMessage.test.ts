@@ -21,7 +21,7 @@ afterEach(() => {
   sessionStorage.clear();
 });
 
-it('sends a text under one id until it is confirmed, and another text under another', async () => {
+it('reuses the message id until sending is confirmed, then creates a new one', async () => {
   send.mockRejectedValue(new Error('offline'));
   writeDraft('r1', 'Hello ');
   await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
@@ -37,7 +37,7 @@ it('sends a text under one id until it is confirmed, and another text under anot
   expect(next).not.toBe(first);
 });
 
-it('clears nothing that was typed while the message was on its way', async () => {
+it('keeps text that is typed while the message is being sent', async () => {
   writeDraft('r2', 'For the others');
   writeDraft('r1', 'Hello');
   send.mockImplementation(async () => {
@@ -48,7 +48,7 @@ it('clears nothing that was typed while the message was on its way', async () =>
   expect([readDraft('r1'), readDraft('r2')]).toEqual(['Hello again', 'For the others']);
 });
 
-it('shows that a bot is at work, unless only people are meant', async () => {
+it('shows a working bot after sending, unless only people are mentioned', async () => {
   const answer = { message: { id: 'm', seqNo: 4, text: 'x' }, turnId: 't', status: 'working' };
   send.mockResolvedValue(normalizeSentMessage(answer));
   writeDraft('r1', '@guest thanks');
@@ -63,7 +63,7 @@ it('shows that a bot is at work, unless only people are meant', async () => {
   });
 });
 
-it('knows the answer of a bot that was quicker than the confirmation', async () => {
+it('keeps a bot answer that arrives before the send confirmation', async () => {
   const reply = { id: 'b', seqNo: 5, authorKind: 'bot', turnId: 't', turnState: 'done', text: '4' };
   send.mockImplementation(async () => {
     upsertRoom(makeRoom({ messages: [reply] }));

@@ -46,7 +46,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('keeps a message that was searched for in view, however late a picture comes, until its reader moves', () => {
+it('keeps a linked message in view when the layout changes, until the user scrolls', () => {
   vi.useFakeTimers();
   render(<List />);
   act(() => openRoom(room.id, 'chat', 'a'));

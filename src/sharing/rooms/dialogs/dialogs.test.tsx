@@ -24,7 +24,7 @@ it.each([
   ['Family', null, 'family_full', 'project_group'],
   ['Team', 50, 'team_office', 'project_group'],
   ['Client / contractor', 50, 'client_scoped', 'client_portal'],
-])('makes a group for %s', async (preset, cap, trustTier, kind) => {
+])('creates a group for %s', async (preset, cap, trustTier, kind) => {
   const sent = stubFetch({ body: { room: { id: 'new' } } });
   render(inWorkspace(<NewGroupDialog onClose={noop} onCreated={noop} />));
   fireEvent.click(screen.getByRole('radio', { name: new RegExp(`^${preset}`) }));
@@ -38,7 +38,7 @@ it.each([
   expect(sent[0]?.headers.get('idempotency-key')).toMatch(/^r20a-/);
 });
 
-it('asks whoever has no name what to call them, before others read of them', async () => {
+it('asks for a missing user name before creating a group', async () => {
   const sent = stubFetch({ body: { room: { id: 'new' } } });
   const { state: engine, set } = fakeEngine({ session: { kind: 'loopback' } as never });
   const { api } = fakeClient();
@@ -61,7 +61,7 @@ it('asks whoever has no name what to call them, before others read of them', asy
 const say = (id: string, text: string) =>
   ({ id, role: 'user', kind: 'text', text, at: 1 }) as Message;
 
-it('shows what of a chat stays hidden, and leaves the hiding to the engine', async () => {
+it('previews what is hidden in a shared chat, and leaves the redaction to the engine', async () => {
   const sent = stubFetch({ body: { roomId: 'new', inviteUrl: '/g/abc' } });
   vi.spyOn(RoomsApi, 'list').mockRejectedValueOnce(new Error('offline'));
   const selectedMessages = [
@@ -92,7 +92,7 @@ it('shows what of a chat stays hidden, and leaves the hiding to the engine', asy
   expect(findRoom('new')).toMatchObject({ title: 'Fair', kind: 'project_group' });
 });
 
-it('says when the secret of a link is not shown again', async () => {
+it('explains that the code of an existing invite is shown only once', async () => {
   stubFetch({ body: { secretNotReissued: true, id: 'i', url: '/g/x' } });
   upsertRoom(makeRoom());
   render(inWorkspace(<RoomInviteDialog roomId="r1" onClose={noop} />));
@@ -101,7 +101,7 @@ it('says when the secret of a link is not shown again', async () => {
   expect(findRoom('r1')?.invites).toEqual([]);
 });
 
-it('lets the owner of a bot agree before paying for it in the room', async () => {
+it('asks the owner of a bot to agree before charging them in the room', async () => {
   const owl = { kind: 'bot', id: 'b2', name: 'Fox', handle: '@fox', ownerName: 'Bea' };
   const sent = stubFetch({ body: { items: [owl] } });
   const room = makeRoom();
@@ -118,7 +118,7 @@ it('lets the owner of a bot agree before paying for it in the room', async () =>
   expect(findRoom('r1')?.bots[1]).toMatchObject({ handle: '@fox', payer: 'room' });
 });
 
-it('tells a member who may not invite what they can do instead', async () => {
+it('explains to a member without admin rights that only admins invite people', async () => {
   stubFetch({ body: { items: [] } });
   render(inWorkspace(<RoomPeoplePicker room={makeRoom({ isAdmin: false })} />));
   const field = screen.getByLabelText('Find a bot of yours');
@@ -127,7 +127,7 @@ it('tells a member who may not invite what they can do instead', async () => {
   expect(screen.queryByText(/Paste an email/)).toBeNull();
 });
 
-it('invites by e-mail, and hands out the link where the engine sends no letters', async () => {
+it('invites by email, and copies the link when the engine sends no mail', async () => {
   const link = 'https://tolva.test/g/abc';
   const sent = stubFetch({ body: { items: [], inviteUrl: link } });
   const writeText = vi.fn(async () => {});

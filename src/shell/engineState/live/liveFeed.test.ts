@@ -34,13 +34,13 @@ describe('tool steps', () => {
     ['cancelled', [tool('item.canceled')], 'cancelled', 500],
     ['left open', [tool('item.started'), event('turn.completed')], 'cancelled', 100],
     ['done before the end', [tool('item.completed'), event('turn.completed')], 'success', 500],
-  ])('%s', (_, events, status, endedAt) => {
+  ])('have the right status and end time: %s', (_, events, status, endedAt) => {
     const [step] = run(...events).toolStepsByThread.t ?? [];
     expect(step?.status).toBe(status);
     expect(step?.endedAt).toBe(endedAt);
   });
 
-  it('keep their place, their title and the last twenty', () => {
+  it('keep their order and title, and only the last twenty remain', () => {
     const starts = Array.from({ length: 21 }, (_, at) =>
       tool('item.started', { itemId: `s${at}`, title: `Step ${at}` }),
     );
@@ -50,13 +50,13 @@ describe('tool steps', () => {
   });
 });
 
-describe('drafts', () => {
-  it('grow, and a new one takes the place of an unfinished one', () => {
+describe('draft answers', () => {
+  it('grow with each delta, and a new draft replaces an unfinished one', () => {
     const live = run(answer('a', '1'), answer('b', '1'), answer('c', '2'));
     expect(live.streamsSeq70.t?.map((draft) => draft.text)).toEqual(['c']);
   });
 
-  it('stay as they are once finished', () => {
+  it('do not change after they are complete', () => {
     const done = event('item.completed', { itemType: 'assistant_text', itemId: '1', text: 'abc' });
     const live = run(answer('a', '1'), done, answer('more', '1'), answer('next', '2'));
     expect(live.streamsSeq70.t?.map((draft) => draft.text)).toEqual(['abc', 'next']);
@@ -68,7 +68,7 @@ describe('drafts', () => {
     ['runtime.error', true, true],
     ['runtime.error', undefined, false],
     ['item.completed', undefined, false],
-  ] as const)('end with %s (terminal %s): %s', (type, terminal, ends) => {
+  ] as const)('are removed after %s (terminal %s): %s', (type, terminal, ends) => {
     const live = run(event('turn.started'), answer('a', '1'), event(type, { terminal }));
     expect(live.liveBusySeq70.t).toBe(!ends);
     expect(live.streamsSeq70.t === undefined).toBe(ends);
@@ -99,7 +99,7 @@ describe('reasoning', () => {
     [10_400, 10],
     [200, 1],
     [undefined, 3],
-  ])('of %s ms reads %s s', (endedAt, seconds) => {
+  ])('an end at %s ms is shown as a duration of %s s', (endedAt, seconds) => {
     expect(reasoningSeconds({ text: '', startedAt: 0, endedAt }, 3000)).toBe(seconds);
   });
 });
@@ -107,7 +107,7 @@ describe('reasoning', () => {
 describe('a stopped answer', () => {
   const draft = (text: string, turnId?: string) => ({ key: text, text, turnId, done: false });
 
-  it('holds what was written', () => {
+  it('contains the text that was written before the stop', () => {
     const partial = stoppedPartialMessage('t', [draft('One'), draft(''), draft('two ', 'x')], 36);
     expect(partial).toMatchObject({ id: 'stopped-seq65-10', text: 'One\n\ntwo', turnId: 'x' });
     expect(stoppedPartialMessage('t', [draft(' [Digest] failed')], 1)).toBeNull();
@@ -118,7 +118,7 @@ describe('a stopped answer', () => {
     ['an answer that begins alike', { text: 'One two three' }, false],
     ['another answer', { turnId: 'y', text: 'else' }, true],
     ['a tool line', { turnId: 'x', kind: 'activity' }, true],
-  ])('beside %s', (_, values, isShown) => {
+  ])('is shown unless it repeats another message: %s', (_, values, isShown) => {
     const partial = {
       id: 's',
       threadId: 't',

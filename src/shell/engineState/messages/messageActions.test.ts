@@ -24,8 +24,8 @@ const failed = (status: number) => ({
   busy: status === 409,
 });
 
-describe('asking again', () => {
-  it('sends the files along and shows the new version', async () => {
+describe('editing and regenerating', () => {
+  it('resends the attached files, and shows the new version', async () => {
     const { engine, calls, texts } = await connectedEngine();
     engine.mergeThreadSeq70('a-main', [question, makeMessage('a1', 2, { parentId: 'q1' })]);
     const message = makeMessage('q2', 3, { role: 'user', parentId: null, text: 'And this?' });
@@ -45,14 +45,14 @@ describe('asking again', () => {
   it.each([
     ['is busy', 409, 'Wait for the reply to finish and try again'],
     ['fails', 500, "Couldn't edit the message. Try again."],
-  ])('is not done when the engine %s', async (_, status, notice) => {
+  ])('shows a notice when the engine %s', async (_, status, notice) => {
     const { engine, calls } = await connectedEngine();
     calls.editMessageSeq65.mockResolvedValue(failed(status));
     expect(await engine.editAndResendSeq65(question, 'New')).toBe(false);
     expect(engine.get().notice).toBe(notice);
   });
 
-  it('leaves it to the dock of a lent bot to say why it does not answer', async () => {
+  it('leaves the refusal of a shared bot to its dock instead of showing a notice', async () => {
     const { engine, calls } = await connectedEngine();
     const refusal = 'ERR_CAP_EXCEEDED: The budget is used up.';
     calls.editMessageSeq65.mockResolvedValue({ ...failed(409), refusal });
@@ -60,7 +60,7 @@ describe('asking again', () => {
     expect(engine.get()).toMatchObject({ sendErrorRaw: refusal, notice: null });
   });
 
-  it('sends a new message to an engine without edits, and tells when that fails', async () => {
+  it('sends a new message if the engine cannot edit, and fails if that fails too', async () => {
     const { engine, calls } = await connectedEngine();
     calls.editMessageSeq65.mockResolvedValue(failed(501));
     calls.sendMessage.mockResolvedValueOnce({ ok: true, threadId: 'a-main' });
@@ -76,29 +76,32 @@ it.each([
   ['no route', failed(404), true, 'a1'],
   ['busy', failed(409), false, 'q2'],
   ['no connection', failed(0), false, 'q2'],
-])('switches to another version: %s', async (_, outcome, result, leaf) => {
-  const { engine, calls } = await connectedEngine();
-  const other = makeMessage('q2', 3, { role: 'user', parentId: null });
-  const messages = [question, makeMessage('a1', 2, { parentId: 'q1' }), other];
-  calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: 'q2' });
-  await engine.loadThread('a', 'a-main');
-  calls.switchBranchSeq65.mockResolvedValue(outcome);
-  const done = engine.switchBranchSeq65('q1');
-  expect(engine.get().selectedMessages.map((message) => message.id)).toEqual(['q1', 'a1']);
-  expect(await done).toBe(result);
-  expect(engine.get().selectedLeafSeq65).toBe(leaf);
-  expect(engine.get().notice === null).toBe(result);
-});
+])(
+  'switches to another message version, and back if that fails: %s',
+  async (_, outcome, result, leaf) => {
+    const { engine, calls } = await connectedEngine();
+    const other = makeMessage('q2', 3, { role: 'user', parentId: null });
+    const messages = [question, makeMessage('a1', 2, { parentId: 'q1' }), other];
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: 'q2' });
+    await engine.loadThread('a', 'a-main');
+    calls.switchBranchSeq65.mockResolvedValue(outcome);
+    const done = engine.switchBranchSeq65('q1');
+    expect(engine.get().selectedMessages.map((message) => message.id)).toEqual(['q1', 'a1']);
+    expect(await done).toBe(result);
+    expect(engine.get().selectedLeafSeq65).toBe(leaf);
+    expect(engine.get().notice === null).toBe(result);
+  },
+);
 
-describe('forking', () => {
-  it('opens the thread that the engine made', async () => {
+describe('forking a thread', () => {
+  it('opens the thread that the engine has created', async () => {
     const { engine, calls } = await connectedEngine();
     calls.forkFromMessageSeq65.mockResolvedValue({ ok: true, threadId: 'a-2', botId: null });
     expect(await engine.forkFromMessageSeq65(question)).toBe(true);
     expect(engine.get().selection).toEqual({ botId: 'a', threadId: 'a-2' });
   });
 
-  it('leaves whoever has opened another chat meanwhile where they are', async () => {
+  it('does not switch threads if another chat was opened meanwhile', async () => {
     const { engine, calls } = await connectedEngine();
     let answer = (_: object) => {};
     calls.forkFromMessageSeq65.mockReturnValue(
@@ -116,7 +119,7 @@ describe('forking', () => {
     });
   });
 
-  it('quotes the message in a new thread when the engine has no forks', async () => {
+  it('quotes the message in a new thread when the engine cannot fork', async () => {
     const { engine, calls } = await connectedEngine();
     const prompts: string[] = [];
     const note = (event: Event) => prompts.push((event as CustomEvent<string>).detail);

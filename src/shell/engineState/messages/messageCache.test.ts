@@ -21,7 +21,7 @@ describe('mergeMessagesById', () => {
     expect(ids(mergeMessagesById(cached, changes))).toBe(expected);
   });
 
-  it('keeps every object that says the same, and the list itself', () => {
+  it('keeps unchanged message objects, and the list itself if nothing has changed', () => {
     expect(mergeMessagesById(cached, range(1, 3))).toBe(cached);
     expect(mergeMessagesById(cached, range(2, 2))).toBe(cached);
     expect(mergeMessagesById(cached, range(1, 5))[0]).toBe(cached[0]);
@@ -30,13 +30,13 @@ describe('mergeMessagesById', () => {
   it.each([
     ['alone', [stored]],
     ['within a page', [...range(1, 3), stored]],
-  ])('puts the stored message, %s, where its local row stands', (_, changes) => {
+  ])('puts a stored message, %s, in the place of its local row', (_, changes) => {
     const later = makeMessage('m5', 5);
     expect(ids(mergeMessagesById([...cached, row, later], changes))).toBe('m1 m2 m3 m4 m5');
   });
 });
 
-describe('joinLatestPage', () => {
+describe('mergeLatestPage', () => {
   const cached = { messages: range(1, 100), hasEarlier: false };
   it.each([
     ['continues the cache', cached, range(51, 150), true, false, 'm1', 150, false],
@@ -44,7 +44,7 @@ describe('joinLatestPage', () => {
     ['may leave one', cached, range(51, 150), true, true, 'm51', 100, true],
     ['is the whole thread', cached, range(1, 80), false, true, 'm1', 100, false],
     ['is the first', { messages: [], hasEarlier: false }, range(5, 9), true, false, 'm5', 5, true],
-  ])('a page that %s', (_, cache, messages, hasMore, isTorn, first, count, hasEarlier) => {
+  ])('merges a page that %s', (_, cache, messages, hasMore, isTorn, first, count, hasEarlier) => {
     const joined = mergeLatestPage(cache, { messages, hasMore }, isTorn);
     expect(joined.messages[0]?.id).toBe(first);
     expect(joined.messages).toHaveLength(count);
@@ -59,7 +59,7 @@ describe('joinLatestPage', () => {
   });
 });
 
-it('frees what is not open', () => {
+it('drops old threads and shortens recent ones, but not the open thread', () => {
   const threads = {
     open: range(1, 300),
     recent: range(1, 300),

@@ -18,7 +18,7 @@ const bots = [
 ];
 const selection = { botId: 'b', threadId: 'b-2' };
 
-it('gives back the workspace that was open', () => {
+it('restores the workspace that was open last', () => {
   const storage = memoryStorage();
   expect(saveOfflineContext(buildOfflineContext(bots, selection, 5), storage)).toBe(true);
   const context = readOfflineContext(storage);
@@ -34,7 +34,7 @@ const fail = (): never => {
   throw new Error('nothing was stored');
 };
 
-it('writes only what is new', () => {
+it('writes only if the content has changed', () => {
   const storage = memoryStorage();
   const write = vi.spyOn(storage, 'write');
   saveOfflineContext(buildOfflineContext(bots, selection, 5), storage);
@@ -42,7 +42,7 @@ it('writes only what is new', () => {
   expect(write).toHaveBeenCalledTimes(1);
 });
 
-it('keeps the selected bot and 49 others, none of them from the archive', () => {
+it('keeps the selected bot and 49 others, without archived bots', () => {
   const listed = Array.from({ length: 60 }, (_, at) => makeBot(`bot${at}`));
   const many = [makeBot('archived', { hidden: true }), ...listed];
   const context = buildOfflineContext(many, { botId: 'bot55', threadId: 'bot55-main' }, 0);
@@ -51,7 +51,7 @@ it('keeps the selected bot and 49 others, none of them from the archive', () => 
   expect(context?.bots.at(-1)?.id).toBe('bot48');
 });
 
-it('stores nothing for a thread that the bot does not have', () => {
+it('stores nothing for a thread that belongs to another bot', () => {
   expect(buildOfflineContext(bots, { botId: 'a', threadId: 'b-2' }, 0)).toBeNull();
 });
 
@@ -66,7 +66,7 @@ it.each([
         .replaceAll('"threadId":"b-2","t', '"threadId":"b-3","t')
         .replace('"botId":"b","threadId":"b-3"', '"botId":"b","threadId":"b-9"'),
   ],
-])('reads %s as none', (_, damage) => {
+])('ignores a stored context with %s', (_, damage) => {
   const storage = memoryStorage();
   saveOfflineContext(buildOfflineContext(bots, selection, 5), storage);
   storage.write(key, damage(storage.read(key) ?? ''));

@@ -35,6 +35,6 @@ it.each([
   [{ threadOnly: true }, true],
   [{ threadOnly: true, threadId: 't' }, true],
   [{ threadOnly: true, threadId: 'other' }, false],
-] as const)('a grant %j holds in thread t: %s', (approvalGrant, holds) => {
+] as const)('the approval grant %j applies to thread t: %s', (approvalGrant, holds) => {
   expect(approvalGrantApplies({ approvalGrant } as Bot, 't')).toBe(holds);
 });

@@ -12,11 +12,11 @@ it.each([
   ['the words changed', shown.replace('Look', 'Compare'), sent.replace('Look', 'Compare')],
   ['a file taken out', shown.replace('⟦📎 Plan.pdf⟧', '').trim(), `Look\n\n${image}`],
   ['every file taken out', 'Only words', 'Only words'],
-])('sends the files of an edited message: %s', (_, edited, expected) => {
+])('restores the attached files of an edited message: %s', (_, edited, expected) => {
   expect(restoreAttachmentTags(sent, edited)).toBe(expected);
 });
 
-it('tells two files of one name apart', () => {
+it('distinguishes two attached files with the same name', () => {
   const twins = '<attached-file path="/1" name="a.txt" /> <attached-file path="/2" name="a.txt" />';
   expect(restoreAttachmentTags(twins, replaceAttachmentTags(twins))).toBe(twins);
 });

@@ -10,7 +10,7 @@ import {
 
 const file = { kind: 'file' as const, name: 'R&D.pdf', path: '/files/1.pdf' };
 
-it('reads the queues of the engine', () => {
+it('reads the queued follow-ups of the engine, and skips invalid ones', () => {
   const told = {
     t1: [
       { queueId: 'q1', text: 'first', why: 'busy', attachments: [file, { kind: 'x' }] },
@@ -43,7 +43,7 @@ const queued = (queueId: string, threadId = 't1', values: Partial<QueuedFollowUp
   ...values,
 });
 
-it('keeps what the engine left out', () => {
+it('keeps attachments that are missing in the queue of the engine', () => {
   const sent = { attachments: [file], replyToId: 'm' };
   const current = { t1: [queued('q1', 't1', sent)] };
   const next = { t1: [queued('q1'), queued('q2')] };
@@ -57,7 +57,7 @@ it.each([
   ['one of another thread', [queued('1'), queued('2', 't2')], [], ['1'], '2'],
   ['none into a busy thread', [queued('1')], ['t1'], [], undefined],
   ['past one refused for good', [queued('1', 't1', { refusal: 'no' }), queued('2')], [], [], '2'],
-])('sends %s', (_, queue, busy, held, expected) => {
+])('selects the next follow-up to send: %s', (_, queue, busy, held, expected) => {
   const next = nextLocalQueued(
     queue,
     (threadId) => (busy as string[]).includes(threadId),
@@ -83,10 +83,10 @@ it.each([
   [{ ok: false, status: 404, error: 'no route' }, 'stop-and-send'],
   [{ ok: false, status: 500 }, 'error'],
   [{ ok: true, status: 200 }, 'error'],
-])('steering answered %j: %s', (outcome, kind) => {
+])('maps the steering response %j to %s', (outcome, kind) => {
   expect(steerResultKind(outcome)).toBe(kind);
 });
 
-it('waits longer after each failure', () => {
+it('increases the retry delay after each failure, up to 30 seconds', () => {
   expect([1, 2, 5, 6, 60].map(getRetryDelay)).toEqual([1000, 2000, 16_000, 30_000, 30_000]);
 });

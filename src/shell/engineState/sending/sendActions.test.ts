@@ -28,35 +28,38 @@ function createPendingCall<T>() {
   return { answer, give, refuse };
 }
 
-describe('sending', () => {
-  it.each(['answer', 'stream'])('shows the message at once, and once: %s first', async (first) => {
-    const { engine, calls, page } = await connectedEngine();
-    const rows = () => engine.get().selectedMessages.map(({ id, text }) => `${id} ${text}`);
-    const call = createPendingCall<ReturnType<typeof answerWith>>();
-    calls.sendMessage.mockReturnValue(call.answer);
-    const file: Attachment = { kind: 'file', name: 'a.txt', path: '/f/a.txt' };
-    const sent = engine.sendMessage(' Hi ', 's1', [file]);
-    expect(rows()).toEqual(['optimistic-s1 Hi\n\n⟦📎 a.txt⟧']);
-    expect(engine.get().busy).toBe(true);
+describe('sending a message', () => {
+  it.each(['answer', 'stream'])(
+    'shows the message immediately and without a duplicate: %s first',
+    async (first) => {
+      const { engine, calls, page } = await connectedEngine();
+      const rows = () => engine.get().selectedMessages.map(({ id, text }) => `${id} ${text}`);
+      const call = createPendingCall<ReturnType<typeof answerWith>>();
+      calls.sendMessage.mockReturnValue(call.answer);
+      const file: Attachment = { kind: 'file', name: 'a.txt', path: '/f/a.txt' };
+      const sent = engine.sendMessage(' Hi ', 's1', [file]);
+      expect(rows()).toEqual(['optimistic-s1 Hi\n\n⟦📎 a.txt⟧']);
+      expect(engine.get().busy).toBe(true);
 
-    const frame = {
-      type: 'message',
-      threadId: 'a-main',
-      message: stored('s1'),
-      patch: false,
-    } as const;
-    const seen: number[] = [];
-    engine.subscribe(() => seen.push(engine.get().selectedMessages.length));
-    if (first === 'stream') page.emit(frame);
-    call.give(answerWith(stored('s1')));
-    await sent;
-    if (first === 'answer') page.emit(frame);
-    expect(rows()).toEqual(['stored-s1 Hi']);
-    expect(new Set(seen)).toEqual(new Set([1]));
-    expect(engine.get().sending).toBe(false);
-  });
+      const frame = {
+        type: 'message',
+        threadId: 'a-main',
+        message: stored('s1'),
+        patch: false,
+      } as const;
+      const seen: number[] = [];
+      engine.subscribe(() => seen.push(engine.get().selectedMessages.length));
+      if (first === 'stream') page.emit(frame);
+      call.give(answerWith(stored('s1')));
+      await sent;
+      if (first === 'answer') page.emit(frame);
+      expect(rows()).toEqual(['stored-s1 Hi']);
+      expect(new Set(seen)).toEqual(new Set([1]));
+      expect(engine.get().sending).toBe(false);
+    },
+  );
 
-  it('takes the row away when the engine refuses the message', async () => {
+  it('removes the message when the engine rejects it', async () => {
     const { engine, calls, texts } = await connectedEngine();
     calls.sendMessage.mockRejectedValue(new EngineError('too long', 413));
     await expect(engine.sendMessage('Hi', 's1')).rejects.toThrow('too long');
@@ -66,7 +69,7 @@ describe('sending', () => {
     expect(engine.get().sendError).toBeNull();
   });
 
-  it('shows no second row for a repeated send that had arrived', async () => {
+  it('shows no duplicate when a message that had already arrived is sent again', async () => {
     const { engine, calls, texts } = await connectedEngine();
     engine.mergeThreadSeq70('a-main', [stored('s1')]);
     const call = createPendingCall<ReturnType<typeof answerWith>>();
@@ -78,7 +81,7 @@ describe('sending', () => {
     expect(texts()).toEqual(['Hi']);
   });
 
-  it('goes where it was written, as the answer it was written as', async () => {
+  it('sends to the thread, and as the reply, for which the message was written', async () => {
     const { engine, calls } = await connectedEngine();
     calls.sendMessage.mockImplementation(async (_bot, threadId) => ({ ok: true, threadId }));
     setReplyTo({ threadId: 'a-main', messageId: 'm1', author: 'a', text: '' });
@@ -98,7 +101,7 @@ describe('sending', () => {
     expect(engine.get().threadsSeq70['a-2']?.map((row) => row.text)).toEqual(['two', 'three']);
   });
 
-  it('refuses a second send at the same time, and one without a thread', async () => {
+  it('rejects a second send at the same time, and a send without a thread', async () => {
     const { engine, calls } = await connectedEngine();
     calls.sendMessage.mockReturnValue(new Promise(() => {}));
     void engine.sendMessage('one', 's1');
@@ -121,7 +124,7 @@ describe('follow-ups that the engine cannot queue', () => {
   const sendIds = (calls: { sendMessage: ReturnType<typeof vi.fn> }) =>
     calls.sendMessage.mock.calls.map((call) => call[3]);
 
-  it('go out one after another as soon as the thread is idle', async () => {
+  it('are sent one after another once the thread is idle', async () => {
     const { engine, calls, page, tab } = await withTwo();
     expect(engine.get().selectedQueued579.map((item) => item.queueId)).toEqual([
       'local:s1',
@@ -154,7 +157,7 @@ describe('follow-ups that the engine cannot queue', () => {
     expect(sendIds(calls)).toEqual(['s1', 's2']);
   });
 
-  it('wait longer after each failure, in their order, and stop when refused for good', async () => {
+  it('are retried in order with longer delays, and stop after a final rejection', async () => {
     const { engine, calls, page } = await withTwo();
     calls.sendMessage.mockRejectedValue(new EngineError('', 503));
     const pass = async (ms: number) => {
@@ -184,7 +187,7 @@ describe('follow-ups that the engine cannot queue', () => {
     ]);
   });
 
-  it('count as delivered when the engine has them already', async () => {
+  it('count as delivered when the engine already has them', async () => {
     const { engine, calls, page } = await withTwo();
     const code = 'sendId already belongs to another message';
     calls.sendMessage.mockRejectedValue(new EngineError('', 409, code));
@@ -193,7 +196,7 @@ describe('follow-ups that the engine cannot queue', () => {
     expect(engine.get().localQueue).toEqual([]);
   });
 
-  it('can be sent at once by stopping the turn', async () => {
+  it('can be sent immediately by stopping the turn', async () => {
     const { engine, calls } = await withTwo();
     calls.interrupt579.mockResolvedValueOnce({ ok: false, status: 500 });
     const [, second] = engine.get().selectedQueued579;
@@ -209,7 +212,7 @@ describe('follow-ups that the engine cannot queue', () => {
   });
 });
 
-describe('follow-ups in the engine', () => {
+describe('follow-ups queued in the engine', () => {
   async function withOne() {
     const test = await connectedEngine();
     const file: Attachment = { kind: 'file', name: 'a.txt', path: '/f/a.txt' };
@@ -221,7 +224,7 @@ describe('follow-ups in the engine', () => {
     return { ...test, item };
   }
 
-  it('follow what the engine tells', async () => {
+  it('are updated from the events of the engine', async () => {
     const { engine, page, item } = await withOne();
     const told = { queueId: 'q1', text: 'later' };
     page.emit({ type: 'queued', queues: { 'a-main': [told, { queueId: 'q2', text: 'more' }] } });
@@ -233,7 +236,7 @@ describe('follow-ups in the engine', () => {
     expect(engine.get().selectedQueued579).toEqual([]);
   });
 
-  it('do not come back when they went out before the answer arrived', async () => {
+  it('do not reappear when they were sent before the response arrived', async () => {
     const { engine, calls, page } = await connectedEngine();
     calls.sendFollowUp579.mockImplementation(async () => {
       page.emit(
@@ -251,7 +254,7 @@ describe('follow-ups in the engine', () => {
     ['gone', { ok: false, status: 404, error: 'No such queued message' }, 'gone', 0, null, 'gone'],
     ['no route', { ok: false, status: 405 }, 'stop-and-send', 1, false, 'gone'],
     ['refused', { ok: false, status: 500 }, 'error', 1, null, 'error'],
-  ])('steer: %s', async (_, outcome, result, left, engineSteers579, again) => {
+  ])('steering a follow-up: %s', async (_, outcome, result, left, engineSteers579, again) => {
     const { engine, calls, item } = await withOne();
     calls.steerQueued579.mockResolvedValue(outcome);
     expect(await engine.steer579(item)).toBe(result);
@@ -264,7 +267,7 @@ describe('follow-ups in the engine', () => {
     [200, true, 0],
     [404, true, 0],
     [500, false, 1],
-  ])('remove, answered %s: %s', async (status, isRemoved, left) => {
+  ])('removing a follow-up with the response %s succeeds: %s', async (status, isRemoved, left) => {
     const { engine, calls, item } = await withOne();
     calls.cancelQueued579.mockResolvedValue({ ok: status === 200, status });
     expect(await engine.unqueue579(item)).toBe(isRemoved);

@@ -1,10 +1,16 @@
 import type { InnerContext } from '../context';
 import type { LazyEngineState } from '../lazyEngineState';
-import { autosaveOpenThread } from '../offline/autosaveOpenThread';
 import { getMainSelection, isArchivedBot, nextVisibleBot } from '../threads/bots';
+import { saveOpenThread } from '../threads/openThreadStorage';
 import type { EngineCore } from '../types';
 import { runCleanups, watch } from '../watch';
 import { isSignedIn } from './sessionRules';
+
+function autosaveOpenThread({ core, environment }: InnerContext): () => void {
+  return watch(core, ['selection'], ({ selection }) => {
+    if (selection) saveOpenThread(selection, environment.tab);
+  });
+}
 
 const OFFLINE_CHECK_MS = 15_000;
 

@@ -59,52 +59,55 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('finds the keys of the client', () => {
+it('finds the storage keys in the client code', () => {
   expect(keys).toEqual(expect.arrayContaining(['tolva.bookmarks69.v1', 'tolva-memory-drafts']));
   expect(keys.length).toBeGreaterThan(80);
 });
 
-it.each(keys)('knows whose %s is, and who finds it', (key) => {
-  const owner = getKeyOwner(key);
-  expect(owner, `${key}: say in engine/deviceKeys.ts whose it is`).not.toBeNull();
-  if (['tolva.person', 'tolva.aside.'].includes(key)) return;
+it.each(keys)(
+  'assigns an owner to the key %s, and restores its data only for that owner',
+  (key) => {
+    const owner = getKeyOwner(key);
+    expect(owner, `${key}: say in engine/deviceKeys.ts whose it is`).not.toBeNull();
+    if (['tolva.person', 'tolva.aside.'].includes(key)) return;
 
-  const areas = [localStorage, sessionStorage];
-  const read = () => areas.map((area) => area.getItem(`${key}x`));
-  const there = ['on the device', 'in the tab'];
-  const isSeen = (isThere: boolean) => expect(read()).toEqual(isThere ? there : [null, null]);
-  restorePersonalData(anna);
-  for (const [at, area] of areas.entries()) area.setItem(`${key}x`, there[at] ?? '');
+    const areas = [localStorage, sessionStorage];
+    const read = () => areas.map((area) => area.getItem(`${key}x`));
+    const there = ['on the device', 'in the tab'];
+    const isSeen = (isThere: boolean) => expect(read()).toEqual(isThere ? there : [null, null]);
+    restorePersonalData(anna);
+    for (const [at, area] of areas.entries()) area.setItem(`${key}x`, there[at] ?? '');
 
-  // The same person signs in again after the session has expired.
-  expect(hasDataOfOtherPerson(anna)).toBe(false);
-  restorePersonalData(anna);
-  isSeen(true);
+    // The same person signs in again after the session has expired.
+    expect(hasDataOfOtherPerson(anna)).toBe(false);
+    restorePersonalData(anna);
+    isSeen(true);
 
-  expect(hasDataOfOtherPerson(bea)).toBe(true);
-  archivePersonalData();
-  isSeen(owner === 'device');
-  restorePersonalData(bea);
-  isSeen(owner === 'device');
-  archivePersonalData();
-  restorePersonalData(anna);
-  isSeen(owner !== 'session');
-});
+    expect(hasDataOfOtherPerson(bea)).toBe(true);
+    archivePersonalData();
+    isSeen(owner === 'device');
+    restorePersonalData(bea);
+    isSeen(owner === 'device');
+    archivePersonalData();
+    restorePersonalData(anna);
+    isSeen(owner !== 'session');
+  },
+);
 
-it('is the same person at the computer of the engine and on a paired phone', () => {
+it('uses the same person id on the computer of the engine and on a paired phone', () => {
   const session: Session = { kind: 'session', id: 's', label: 'Tolva', scopes: [], expiresAt: 0 };
   expect(getPersonId(session)).toBe(getPersonId({ kind: 'loopback', scopes: [] }));
   expect(anna).not.toContain('anna');
 });
 
-it('takes what was stored before anybody asked whose it is', () => {
+it('assigns data stored without an owner to the first person to sign in', () => {
   localStorage.setItem('tolva.bookmarks69.v1', 'old');
   expect(hasDataOfOtherPerson(anna)).toBe(false);
   restorePersonalData(anna);
   expect(localStorage.getItem('tolva.bookmarks69.v1')).toBe('old');
 });
 
-it('gives back what each of two tabs held, to a tab each', () => {
+it('restores the data of two tabs to one tab each', () => {
   const key = 'tolva-memory-drafts';
   const tabs = ['first', 'second'];
   for (const text of tabs) {
@@ -121,7 +124,7 @@ it('gives back what each of two tabs held, to a tab each', () => {
   expect(opened).toEqual(['first', 'second']);
 });
 
-it('loses nothing where the storage is full, neither of the one nor of the other', () => {
+it('loses no data of either person when the storage is full', () => {
   const key = 'tolva.bookmarks69.v1';
   restorePersonalData(bea);
   localStorage.setItem(key, 'of bea');

@@ -58,7 +58,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('stays the same person when the engine begins to name them by an id', () => {
+it('keeps the same person when the engine starts to send person ids', () => {
   for (const [label, person] of [
     [device, 'id-of-anna'],
     ['anna@example.org', 'id-of-anna'],
@@ -71,7 +71,7 @@ it('stays the same person when the engine begins to name them by an id', () => {
   expect(localStorage.getItem('tolva.person')).toBe('id-of-anna');
 });
 
-it('gives what was set aside under the name of the device to whom it belongs, and to nobody else', () => {
+it('restores data saved under a device name only to its owner', () => {
   restorePersonalData(hashPersonLabel(device));
   keep(pins, [bots.anna]);
   keep(marks, [markOf('anna')]);
@@ -100,7 +100,7 @@ it('gives what was set aside under the name of the device to whom it belongs, an
   expect(read(marks)).toEqual([markOf('bea')]);
 });
 
-it('parts what two people have kept under one name', () => {
+it('separates the data that two people saved under the same name', () => {
   restorePersonalData(hashPersonLabel(device));
   keep(marks, [markOf('anna'), markOf('bea')]);
   keep('tolva-2a-bot-appearances-v1', { [bots.anna]: { hue: 1 }, [bots.bea]: { hue: 2 } });
@@ -113,7 +113,7 @@ it('parts what two people have kept under one name', () => {
   }
 });
 
-it('brings everything back that stands under the address', () => {
+it('restores all data saved under the email address of a person', () => {
   restorePersonalData(hashPersonLabel('anna@example.org'));
   keep(apps, [{ id: 'x' }]);
   archivePersonalData();
@@ -128,7 +128,7 @@ it.each([
   ['a table', '{"a":1}', '{"a":2,"b":3}', '{"a":1,"b":3}'],
   ['one entry', '{"botId":"a"}', '{"botId":"b"}', null],
   ['a text', 'mine', 'other', null],
-])('adds to %s only what it lacks', (_, present, added, merged) => {
+])('merges only missing entries into %s', (_, present, added, merged) => {
   const result = mergeStoredEntries(present, added);
   expect(result && JSON.parse(result)).toEqual(merged && JSON.parse(merged));
 });

@@ -26,7 +26,7 @@ const isOffline = () => {
   }
 };
 
-it('opens the workspace: the default bot, its thread, the stream and a snapshot', async () => {
+it('opens the default bot, its thread and the stream, and saves an offline snapshot', async () => {
   const { engine, calls, page, device } = await connectedEngine();
   expect(engine.get()).toMatchObject({
     authPhase: 'connected',
@@ -40,35 +40,41 @@ it('opens the workspace: the default bot, its thread, the stream and a snapshot'
   expect(hasSessionHint(device)).toBe(true);
 });
 
-it('asks once for two checks at a time', async () => {
+it('sends one request for two simultaneous session checks', async () => {
   const { engine, calls } = makeEngine();
   const answers = await Promise.all([engine.checkSession(), engine.checkSession()]);
   expect(answers).toEqual([true, true]);
   expect(calls.getSession).toHaveBeenCalledTimes(1);
 });
 
-describe('a check that fails', () => {
+describe('a failed session check', () => {
   it.each([
     [0, 'connected', false],
     [404, 'connected', false],
     [401, 'pairing', false],
-  ])('with %s while connected: %s', async (status, authPhase, unreachable) => {
-    const { engine, calls } = await connectedEngine();
-    calls.getSession.mockRejectedValue(new EngineError('', status));
-    expect(await engine.checkSession()).toBe(false);
-    expect(engine.get()).toMatchObject({ authPhase, unreachable });
-  });
+  ])(
+    'with status %s while connected, leads to the state "%s"',
+    async (status, authPhase, unreachable) => {
+      const { engine, calls } = await connectedEngine();
+      calls.getSession.mockRejectedValue(new EngineError('', status));
+      expect(await engine.checkSession()).toBe(false);
+      expect(engine.get()).toMatchObject({ authPhase, unreachable });
+    },
+  );
 
   it.each([
     [503, true],
     [500, true],
     [404, false],
-  ])('with %s at the start, nothing stored: unreachable %s', async (status, unreachable) => {
-    const { engine, calls } = makeEngine();
-    calls.getSession.mockRejectedValue(new EngineError('', status));
-    await engine.checkSession();
-    expect(engine.get()).toMatchObject({ authPhase: 'pairing', unreachable });
-  });
+  ])(
+    'with status %s at the start and nothing stored, marks the engine unreachable: %s',
+    async (status, unreachable) => {
+      const { engine, calls } = makeEngine();
+      calls.getSession.mockRejectedValue(new EngineError('', status));
+      await engine.checkSession();
+      expect(engine.get()).toMatchObject({ authPhase: 'pairing', unreachable });
+    },
+  );
 });
 
 it.each([
@@ -76,7 +82,7 @@ it.each([
   ['a service', { kind: 'loopback', scopes: [], trust: 'service' }, 'pairing', true],
   ['this computer', { kind: 'loopback', scopes: [] }, 'connected', true],
   ['a cloud account', { kind: 'cloud_account', id: 'c' }, 'cloud_cabinet', true],
-])('answers %s', async (_, answer, authPhase, hint) => {
+])('selects the sign-in state after a session check: %s', async (_, answer, authPhase, hint) => {
   const { engine, calls, device } = makeEngine();
   device.write('tolva-session-hint-v83', '1');
   calls.getSession.mockResolvedValue(answer as Session);
@@ -85,7 +91,7 @@ it.each([
   expect(hasSessionHint(device)).toBe(hint);
 });
 
-it('keeps a cloud account signed in while its engine cannot answer', async () => {
+it('keeps a cloud account signed in while its engine is unavailable', async () => {
   const { engine, calls } = makeEngine();
   const account = { kind: 'cloud_account', id: 'c', tenantStatus: 'provisioning' };
   calls.getSession.mockResolvedValue(account as Session);
@@ -100,7 +106,7 @@ it('keeps a cloud account signed in while its engine cannot answer', async () =>
   expect(engine.get().authPhase).toBe('pairing');
 });
 
-it('opens offline what it saw last, and connects by itself', async () => {
+it('opens the last workspace offline, and reconnects automatically', async () => {
   const first = await connectedEngine();
   first.engine.selectThread('b', 'b-2');
   first.engine.stop();
@@ -134,7 +140,7 @@ it('opens offline what it saw last, and connects by itself', async () => {
   expect(calls.getSession).toHaveBeenCalledTimes(checks);
 });
 
-it('leaves a session that only the event stream was refused, also one that has just begun', async () => {
+it('ends the session when the event stream fails repeatedly and the check returns 401', async () => {
   const { engine, calls, page } = await connectedEngine();
   // A single interruption is normal and causes no session check.
   page.stream?.onRetry?.(1);
@@ -145,7 +151,7 @@ it('leaves a session that only the event stream was refused, also one that has j
   expect(engine.get().authPhase).toBe('pairing');
 });
 
-it('checks once after a burst of refused calls', async () => {
+it('checks the session once after several rejected requests', async () => {
   const { engine, calls, page } = await connectedEngine();
   page.now += 1200;
   page.loseAuth('/api/bots');
@@ -162,7 +168,7 @@ it('checks once after a burst of refused calls', async () => {
   expect(page.stream).toBeNull();
 });
 
-describe('nothing of one person reaches the next', () => {
+describe('protecting personal data', () => {
   const reasons: unknown[] = [];
   const note = (event: Event) => reasons.push((event as CustomEvent).detail.reason);
   beforeEach(() => {
@@ -171,7 +177,7 @@ describe('nothing of one person reaches the next', () => {
   });
   afterEach(() => window.removeEventListener('tolva:signed-out', note));
 
-  it('after signing out', async () => {
+  it('clears everything after signing out', async () => {
     const test = await connectedEngine();
     const { engine, calls, page, device, tab } = test;
     calls.sendFollowUp579.mockRejectedValue(new EngineError('', 405));
@@ -209,7 +215,7 @@ describe('nothing of one person reaches the next', () => {
     expect(reasons).toEqual(['signed-out']);
   });
 
-  it('when another session answers, which is then read anew', async () => {
+  it('clears and reloads the workspace when the engine reports another session', async () => {
     const { engine, calls, page, bots } = await connectedEngine();
     page.emit(runtime('turn.started'));
     calls.getSession.mockResolvedValue({ ...session, id: 's2' } as Session);
@@ -226,7 +232,7 @@ describe('nothing of one person reaches the next', () => {
     expect(reasons).toEqual(['other-session']);
   });
 
-  it('when somebody else has signed in with this browser, in another tab', async () => {
+  it('clears the data when another account has signed in in another tab', async () => {
     const { engine, calls, page } = await connectedEngine();
     page.stream?.onSession?.('s1');
     expect(calls.getSession).toHaveBeenCalledTimes(1);
@@ -237,7 +243,7 @@ describe('nothing of one person reaches the next', () => {
     expect(reasons).toEqual(['other-session']);
   });
 
-  it('but a session that only ended keeps what was there', async () => {
+  it('keeps the data when the same session returns after it had ended', async () => {
     const { engine, calls } = await connectedEngine();
     calls.getSession.mockResolvedValueOnce({ kind: 'anonymous' });
     await engine.checkSession();
@@ -249,7 +255,7 @@ describe('nothing of one person reaches the next', () => {
 });
 
 it.each(['signs out', 'is followed by somebody else'])(
-  'keeps a follow-up that is under way when its writer %s',
+  'keeps an unsent follow-up for its author when the author %s',
   async (way) => {
     localStorage.clear();
     sessionStorage.clear();
@@ -285,7 +291,7 @@ it.each(['signs out', 'is followed by somebody else'])(
   },
 );
 
-it('shows what a person has collected here to nobody who signs in from another tab', async () => {
+it('shows stored data only to its owner when another account signs in', async () => {
   localStorage.clear();
   sessionStorage.clear();
   const { engine, calls } = makeEngine({ device: deviceStorage, tab: tabStorage });
@@ -307,7 +313,7 @@ it('shows what a person has collected here to nobody who signs in from another t
   engine.stop();
 });
 
-it('says why signing out failed and changes nothing', async () => {
+it('shows a notice and stays signed in when signing out fails', async () => {
   const { engine, calls, page } = await connectedEngine();
   calls.logout.mockRejectedValue(new EngineError('', 500));
   expect(await engine.logout()).toBe(false);

@@ -7,9 +7,12 @@ it.each([
   ['one is planned', 'connected', 1200, true, null],
   ['the guard has ended', 'connected', 6000, false, null],
   ['not connected', 'cloud_cabinet', 1200, false, null],
-] as const)('plans the check after a refused call: %s', (_, phase, since, isPlanned, delay) => {
-  expect(reconnectGuardDelay(phase, 10_000, 10_000 + since, isPlanned)).toBe(delay);
-});
+] as const)(
+  'plans the session check after a rejected request: %s',
+  (_, phase, since, isPlanned, delay) => {
+    expect(reconnectGuardDelay(phase, 10_000, 10_000 + since, isPlanned)).toBe(delay);
+  },
+);
 
 it.each([
   [new EngineError('', 0), true],
@@ -20,6 +23,6 @@ it.each([
   [new TypeError('Failed to fetch'), true],
   [new DOMException('', 'TimeoutError'), true],
   [new Error('a fault of our own'), false],
-])('isOfflineError %#: %s', (error, expected) => {
+])('recognises offline errors, case %#: %s', (error, expected) => {
   expect(isOfflineError(error, false)).toBe(expected);
 });

@@ -32,7 +32,7 @@ function setUp() {
   return { actions, calls, core, find, verbs };
 }
 
-it('archives the open bot and leaves it for the main one', async () => {
+it('archives the open bot, and opens the default bot', async () => {
   const { actions, calls, core, find, verbs } = setUp();
   const archived = actions.archiveBot676('ada');
   expect(core.get().archiveBusy676).toBe('ada');
@@ -46,7 +46,7 @@ it('archives the open bot and leaves it for the main one', async () => {
   });
 });
 
-it('restores a bot and stays where the user is', async () => {
+it('restores a bot without changing the open chat', async () => {
   const { actions, calls, core, find, verbs } = setUp();
   await actions.restoreBot676('old');
   expect(calls.patchBot).toHaveBeenCalledWith('old', { hidden: false });
@@ -63,7 +63,7 @@ it('deletes an archived bot with the typed name', async () => {
   expect(core.get().notice).toBe('“Old” was deleted forever');
 });
 
-it('refuses before any request what must not be archived or deleted', async () => {
+it('sends no request for a bot that cannot be archived or deleted', async () => {
   const { actions, calls } = setUp();
   for (const id of ['main', 'gone']) {
     await expect(actions.archiveBot676(id)).rejects.toMatchObject({ status: 400 });
@@ -78,7 +78,7 @@ it('refuses before any request what must not be archived or deleted', async () =
   expect(calls.deleteArchivedBotPermanently).not.toHaveBeenCalled();
 });
 
-it('hands a failure on, keeps the bot and ends the busy mark', async () => {
+it('passes on an error, keeps the bot and clears the busy state', async () => {
   const { actions, calls, core, find } = setUp();
   calls.patchBot.mockRejectedValue(new Error('no'));
   await expect(actions.archiveBot676('ada')).rejects.toThrow('no');

@@ -8,7 +8,7 @@ const main = makeBot('main', { isDefault: true, mainThreadId: 'main-first' });
 const gone = makeBot('gone', { hidden: true });
 const moved = makeBot('moved', { hidden: true, movedAway: true });
 
-it('parts archived bots from the others', () => {
+it('separates archived bots from the others', () => {
   expect(splitArchivedBots([a, gone, main, moved])).toEqual({
     bots: [a, main],
     archivedBots: [gone],
@@ -21,17 +21,17 @@ it.each([
   ['an archived bot', [a, gone], { botId: 'gone', threadId: 'gone-main' }, 'a-main'],
   ['every bot is archived', [gone, moved], null, 'gone-main'],
   ['no bot', [], { botId: 'a', threadId: 'a-2' }, undefined],
-])('opens a thread: %s', (_, bots, current, threadId) => {
+])('selects the thread to open: %s', (_, bots, current, threadId) => {
   expect(chooseSelection(bots, current)?.threadId).toBe(threadId);
 });
 
-it('leaves an archived bot for the default one', () => {
+it('selects the default bot after the open bot was archived', () => {
   expect(nextVisibleBot([gone, a, main], 'gone')).toBe(main);
   expect(nextVisibleBot([gone, a, main], 'main')).toBe(a);
   expect(nextVisibleBot([gone], 'a')).toBeNull();
 });
 
-it('knows each thread that works', () => {
+it('lists all busy threads', () => {
   const working = makeBot('w', { busy: true, tasks: [makeThread('w-2', { busy: true })] });
   const idleTask = makeBot('x', { busy: true, tasks: [makeThread('x-main')] });
   expect(getBusyThreads([a, working, idleTask])).toEqual({
@@ -41,7 +41,7 @@ it('knows each thread that works', () => {
   });
 });
 
-it('takes in a changed bot and keeps what the stream leaves out', () => {
+it('updates a changed bot, and keeps data that is missing in the stream event', () => {
   const messages = [makeMessage('m', 1)];
   const old = makeBot('a', { messages, hasMore: true, tasks: [makeThread('1'), makeThread('2')] });
   const told = makeBot('a', { name: 'New', tasks: [makeThread('1', { busy: true })] });

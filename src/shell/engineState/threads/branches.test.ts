@@ -22,16 +22,16 @@ it.each([
   ['the second, on to its newest message', 'q1b', 'q1b a1b note q2b'],
   ['a leaf that is not loaded', 'unknown', ids(twoVersions)],
   ['no leaf', null, ids(twoVersions)],
-])('shows %s', (_, leaf, expected) => {
+])('shows the messages for %s', (_, leaf, expected) => {
   expect(ids(visibleBranchMessages(twoVersions, leaf))).toBe(expected);
 });
 
-it('hides nothing where no question has two versions', () => {
+it('shows all messages when no question has two versions', () => {
   const plain = [ask('q1', 1), answer('a1', 2, 'q1'), answer('a2', 3, 'q1'), ask('q2', 4)];
   expect(visibleBranchMessages(plain, 'a1')).toBe(plain);
 });
 
-it('follows the newest answer and survives a circle', () => {
+it('finds the newest answer of a branch, and handles circular parents', () => {
   const circle = [answer('a', 1, 'b'), answer('b', 2, 'a')];
   expect(latestBranchLeaf(circle, 'a')).toBe('b');
   expect(visibleBranchMessages([...twoVersions, ...circle], 'a').length).toBeGreaterThan(0);

@@ -19,11 +19,11 @@ it.each([
   ['the same template', [mira('a', 'Plans'), mira('b', 'Plans')], { b: '(2)' }],
   ['tasks that begin alike or are missing', [mira('a', 'Plans'), mira('b')], { b: '(2)' }],
   ['capitals only', [mira('a'), makeBot('b', { name: 'mira ' })], { b: '(2)' }],
-])('tells bots apart by %s', (_, bots, marks) => {
+])('distinguishes bots with the same name: %s', (_, bots, marks) => {
   expect(Object.fromEntries(getDuplicateNameHints(bots))).toEqual(marks);
 });
 
-it('adds the mark where there is nothing but a name', () => {
+it('adds a number to a duplicate bot name', () => {
   const bots = [mira('a'), mira('b'), makeBot('c', { name: 'Otto' })];
   expect(bots.map((bot) => getUniqueBotName(bot, bots))).toEqual(['Mira', 'Mira (2)', 'Otto']);
 });

@@ -29,11 +29,11 @@ it.each([
     ['x'],
   ],
   ['a main thread of its own', makeBot('a', { ...busy, mainThreadId: 'main' }), ['main']],
-])('lists %s', (_case, bot, threads) => {
+])('lists as busy: %s', (_case, bot, threads) => {
   expect(listBusyThreads([bot], {}).map((thread) => thread.threadId)).toEqual(threads);
 });
 
-it('says what a thread does: the live words first, then those of the record', () => {
+it('shows the live activity of a thread, or else its stored activity', () => {
   const bots = [
     makeBot('a', {
       ...busy,

@@ -17,7 +17,7 @@ const pageOf = (messages: Message[], hasMore = false) => ({
   activeLeafId: null,
 });
 
-it('applies only the answer to the latest load of a thread', async () => {
+it('applies only the response to the latest load of a thread', async () => {
   const { engine, calls, texts } = await connectedEngine();
   const answers: ((page: ReturnType<typeof pageOf>) => void)[] = [];
   calls.getThread.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
@@ -29,7 +29,7 @@ it('applies only the answer to the latest load of a thread', async () => {
   expect(calls.getThread.mock.lastCall).toEqual(['a-main', true, undefined, true]);
 });
 
-it('takes back the error of a thread that loads again', async () => {
+it('clears the error when a thread loads again', async () => {
   const { engine, calls } = await connectedEngine();
   calls.getThread.mockRejectedValueOnce(new Error('no connection'));
   expect(await engine.loadThread('a', 'a-main')).toBe(false);
@@ -38,7 +38,7 @@ it('takes back the error of a thread that loads again', async () => {
   expect(engine.get().coreError).toBeNull();
 });
 
-it('tells a thread that is being read from an empty one', async () => {
+it('marks a thread as loading until its messages have arrived', async () => {
   const { engine } = await connectedEngine();
   engine.selectThread('a', 'a-2');
   expect(engine.get().selectedLoading).toBe(true);
@@ -46,7 +46,7 @@ it('tells a thread that is being read from an empty one', async () => {
   expect(engine.get().selectedLoading).toBe(false);
 });
 
-it('tells of a press on the open thread without reading it again', async () => {
+it('selects the open thread again without reloading it', async () => {
   const { engine, calls } = await connectedEngine();
   engine.selectThread('a', 'a-2');
   await settle();
@@ -59,7 +59,7 @@ it('tells of a press on the open thread without reading it again', async () => {
   expect(calls.getThread).toHaveBeenCalledTimes(reads);
 });
 
-it('opens the thread again that the tab showed, as long as it is there', async () => {
+it('after a reload, opens the last thread of the tab if it still exists', async () => {
   const { engine, outside } = await connectedEngine();
   engine.selectThread('b', 'b-2');
   const reload = async (bots = engine.get().allBots) => {
@@ -76,7 +76,7 @@ it('opens the thread again that the tab showed, as long as it is there', async (
   expect(await reload([makeBot('a', { isDefault: true })])).toMatchObject({ botId: 'a' });
 });
 
-it('knows the old threads that stood open, which the list of bots no longer names', async () => {
+it('restores open threads that are missing in the bot list, unless they are archived', async () => {
   const { engine, outside } = await connectedEngine();
   engine.selectThread('b', 'b-2');
   outside.device.write(secondPaneKey, JSON.stringify({ botId: 'a', threadId: 'a-2' }));
@@ -105,7 +105,7 @@ it('knows the old threads that stood open, which the list of bots no longer name
   expect(last.get().selection?.threadId).toBe('a-main');
 });
 
-it('learns the name of a thread that is opened without being listed', async () => {
+it('loads the title of an opened thread that is not listed', async () => {
   const { engine, calls } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { title: 'Letters' }));
   engine.selectThread('b', 'b-9');
@@ -113,7 +113,7 @@ it('learns the name of a thread that is opened without being listed', async () =
   expect(engine.get().selectedTask?.title).toBe('Letters');
 });
 
-it('pages back to the beginning', async () => {
+it('loads earlier messages page by page up to the first one', async () => {
   const { engine, calls, texts } = await connectedEngine();
   calls.getThread.mockResolvedValueOnce(pageOf([makeMessage('m5', 5)], true));
   await engine.loadThread('a', 'a-main');
@@ -128,7 +128,7 @@ it('pages back to the beginning', async () => {
   expect(engine.get().selectedHasEarlier).toBe(false);
 });
 
-it('frees threads that were opened long ago', async () => {
+it('removes threads from memory that were opened long ago', async () => {
   const { engine } = await connectedEngine();
   for (let number = 0; number < 30; number += 1) {
     engine.selectThread('b', `t${number}`);
@@ -142,7 +142,7 @@ it('frees threads that were opened long ago', async () => {
   expect(kept).toContain('a-main');
 });
 
-it('moves on when the open bot is archived', async () => {
+it('opens another bot when the open bot is archived', async () => {
   const { engine, calls, page } = await connectedEngine();
   const archived = makeBot('a', { isDefault: true, hidden: true });
   page.emit({ type: 'bot', bot: archived, tasksPartial: false });
@@ -150,7 +150,7 @@ it('moves on when the open bot is archived', async () => {
   expect(calls.getThread).toHaveBeenLastCalledWith('b-main', false, undefined, false);
 });
 
-it('opens nothing of an archived bot', async () => {
+it('does not open search results of an archived bot', async () => {
   const { engine, page } = await connectedEngine();
   page.emit({ type: 'bot', bot: makeBot('b', { hidden: true }), tasksPartial: false });
   const hit = { botId: 'b', threadId: 'b-main', type: 'message' } as const;
@@ -185,7 +185,7 @@ it.each([
   expect(calls.activateThread).toHaveBeenCalledTimes(hit.threadId === 'b-9' && result ? 1 : 0);
 });
 
-it('stays in an old thread that the list of bots does not name', async () => {
+it('keeps an unlisted thread open when the bots are refreshed, until it is archived', async () => {
   const { engine, calls, page } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { importedFrom: 'Claude' }));
   await engine.openSearchResult({ botId: 'b', threadId: 'b-9', type: 'thread' });
@@ -199,7 +199,7 @@ it('stays in an old thread that the list of bots does not name', async () => {
   expect(engine.get().selection?.threadId).toBe('a-main');
 });
 
-it('brings back from the archive what is opened there, also while the list still names it', async () => {
+it('restores an archived thread that is opened from the search', async () => {
   const { engine, calls, page } = await connectedEngine();
   const tasks = [makeThread('b-2', { archivedAt: 5 })];
   page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
@@ -208,7 +208,7 @@ it('brings back from the archive what is opened there, also while the list still
   expect(calls.activateThread).toHaveBeenCalledOnce();
 });
 
-it('keeps the last good values of a section that fails', async () => {
+it('records the error of a section that fails to load, and clears it after a reload', async () => {
   const { engine, calls } = await connectedEngine();
   calls.getDevices.mockRejectedValueOnce(new Error('no'));
   await engine.loadSection('devices');

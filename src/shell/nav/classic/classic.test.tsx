@@ -60,7 +60,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-it('pins the first three bots until somebody chooses, and four at most', () => {
+it('pins the first three bots by default, and allows at most four pins', () => {
   showSidebar();
   expect(pinned()).toEqual(['a', 'b', 'c']);
   fireEvent.click(screen.getByRole('button', { name: 'Pin e' }));
@@ -70,7 +70,7 @@ it('pins the first three bots until somebody chooses, and four at most', () => {
   expect(pinned()).toEqual(['b', 'c', 'e']);
 });
 
-it('lights the tab of the open thread, and none while a room is open', () => {
+it('selects the tab of the open thread, and no tab while a room is open', () => {
   const reports = createStore<Reports>({
     updates: null,
     hasRooms: true,
@@ -84,7 +84,7 @@ it('lights the tab of the open thread, and none while a room is open', () => {
   expect(screen.queryByRole('tab', { selected: true })).toBeNull();
 });
 
-it('has the tabs in the order in which their threads were opened last', () => {
+it('orders the tabs by when their threads were last opened, and keeps the focus', () => {
   const { engine } = makeState();
   const strip = (opened: string) => {
     const threads = [...opened].map((botId) => ({ botId, threadId: `${botId}-main` }));
@@ -98,7 +98,7 @@ it('has the tabs in the order in which their threads were opened last', () => {
   expect(document.activeElement).toBe(screen.getAllByRole('tab')[2]);
 });
 
-it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {
+it('frees the pin of a deleted bot, but keeps the pin of a hidden one', () => {
   localStorage.setItem('tolva-2a-ui-pinned-bots', '["a","b","gone","c"]');
   showSidebar(makeState(), false);
   expect(pinned()).toEqual(['b', 'c']);
@@ -107,7 +107,7 @@ it('gives the place of a deleted bot free, but keeps that of a hidden one', () =
   expect(stored()).toBe('["a","b","c","d"]');
 });
 
-it('draws only the row of the bot that has something new', () => {
+it('rerenders only the row of the bot with a new message', () => {
   const state = makeState();
   showSidebar(state);
   drawn.rows = [];
@@ -118,7 +118,7 @@ it('draws only the row of the bot that has something new', () => {
   expect(screen.getByText('news')).toBeTruthy();
 });
 
-it('shows a new eye at once, also where the engine knows of no change', async () => {
+it('shows a changed bot eye immediately, without an update from the engine', async () => {
   showSidebar();
   await act(() => import('../../../bots/avatar/BotEye').then(() => {}));
   const row = screen.getByRole('button', { name: 'Pin e' }).closest('.bot-list__row');
@@ -141,7 +141,7 @@ function showDrawer(ways: Partial<NavigationCallbacks> = {}) {
   });
 }
 
-it('closes the drawer before it goes elsewhere', () => {
+it('closes the drawer when "Create bot" is pressed', () => {
   const onCreate = vi.fn();
   showDrawer({ onCreate });
   fireEvent.click(screen.getByRole('button', { name: 'Create bot' }));
@@ -149,7 +149,7 @@ it('closes the drawer before it goes elsewhere', () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('offers a phone only what its bottom bar does not', () => {
+it('on a phone: hides drawer entries that the bottom bar already offers', () => {
   act(() => setSurfaceOverride('mobile'));
   showDrawer({ onCreate: () => {}, onOpenSearch: () => {} });
   const names = screen.getAllByRole('button').map((button) => button.textContent);

@@ -22,7 +22,7 @@ it.each([
   ['…!', 'Mira', '', true],
   ['mira otto', 'Mira', '', false],
   ['undefined', 'Mira', undefined, false],
-])('filter %s and the bot %s (%s): %s', (filter, name, role, isFound) => {
+])('the filter %s matches the bot %s (%s): %s', (filter, name, role, isFound) => {
   expect(matchesBotFilter(filter, name, role)).toBe(isFound);
 });
 
@@ -37,7 +37,7 @@ it.each([
   [{ messages: [said('You have hit your usage limit')] }, "No reply: this model's quota ran out"],
   [{ description: 'Plans trips' }, 'Plans trips'],
   [{}, 'Open main thread'],
-])('the row of a bot with %j says %s', (values, subtitle) => {
+])('the row of a bot with %j shows "%s"', (values, subtitle) => {
   expect(botListSubtitle(makeBot('a', values))).toBe(subtitle);
 });
 
@@ -52,7 +52,7 @@ it.each([
   expect(readPinnedBots()).toEqual(pins);
 });
 
-it('names the tabs of open threads, and leaves out those of bots that are gone', () => {
+it('names the tabs of open threads, and leaves out those of deleted bots', () => {
   const bot = makeBot('a', { busy: true, tasks: [makeThread('t', { title: 'Trip' })] });
   const threads = ['a-main', 't', 'gone'].map((threadId) => ({ botId: 'a', threadId }));
   const tabs = listTabs([bot], [{ botId: 'x', threadId: 'x-main' }, ...threads]);
@@ -63,13 +63,13 @@ it('names the tabs of open threads, and leaves out those of bots that are gone',
   ]);
 });
 
-it('gives today the time of day, and any other day its date', () => {
+it('shows the time for today, and the date for other days', () => {
   const now = new Date(2026, 4, 9, 0, 5).getTime();
   expect(shortDateLabel(now - 60_000, now)).toMatch(/^12:04\sAM$/);
   expect(shortDateLabel(now - 600_000, now)).toBe('05/08');
 });
 
-it('lists the conversations of a bot, the main one first and archived ones not at all', () => {
+it('lists the threads of a bot with the main thread first and without archived ones', () => {
   const tasks = [
     makeThread('a-main', { title: 'Main' }),
     makeThread('old', { archivedAt: 5 }),

@@ -48,7 +48,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('shows every bot by its last activity and opens one', async () => {
+it('lists the bots by their last activity, and opens the selected one', async () => {
   const { engine } = await show();
   expect(isOpen()).toBe(false);
   open();
@@ -59,7 +59,7 @@ it('shows every bot by its last activity and opens one', async () => {
   expect(isOpen()).toBe(false);
 });
 
-it('shows nothing but results while searching, and starts afresh when opened again', async () => {
+it('shows only results while searching, and resets the search when opened again', async () => {
   usePhone(true);
   const onOpenSearch = vi.fn();
   await show({ onOpenSearch });
@@ -89,7 +89,7 @@ it('shows nothing but results while searching, and starts afresh when opened aga
   expect(marked('data-r18-bot-row')).toHaveLength(4);
 });
 
-it('shows the actions of a bot after a long press, and only after a steady one', async () => {
+it('shows the actions of a bot only after a long press without movement', async () => {
   const { engine } = await show();
   vi.useFakeTimers();
   open();
@@ -115,7 +115,7 @@ it('shows the actions of a bot after a long press, and only after a steady one',
   expect(isOpen()).toBe(false);
 });
 
-it('stores the default pins with the first change, and keeps three', async () => {
+it('stores the default pins with the first change, and keeps at most three', async () => {
   await show();
   open();
   fireEvent.contextMenu(mainButton('a'));
@@ -129,7 +129,7 @@ it('stores the default pins with the first change, and keeps three', async () =>
   expect(marked('data-r18-pinned')).toEqual([]);
 });
 
-it('creates one thread at a time, opens it when the list holds it, and tells of a failure', async () => {
+it('creates one thread at a time and opens it, and shows an error on failure', async () => {
   const { calls, engine } = await show();
   open();
   fireEvent.contextMenu(mainButton('a'));
@@ -155,7 +155,7 @@ it('creates one thread at a time, opens it when the list holds it, and tells of 
   expect(isOpen()).toBe(false);
 });
 
-it('chooses the models of a bot on a phone: the main one first, then the backups', async () => {
+it('on a phone: saves the main model of a bot first, then the backup models', async () => {
   usePhone(true);
   const test = await show();
   const saved: unknown[] = [];

@@ -43,11 +43,11 @@ it.each([
   [{ available: true, scope: 'me' }, 'project_group', ['Just me', true, 'team', 'me']],
   [{ available: true, scope: 'team' }, 'project_group', ['Team', false, 'me']],
   [{ available: true, scope: 'me' }, 'private', ['Just me', true, 'closed', 'new-group']],
-] as const)('switches between own bots and the team: %o with a %s', (state, kind, result) => {
+] as const)('switches between own bots and the team: %o with a %s room', (state, kind, result) => {
   expect(showRooms(state, kind)).toEqual(result);
 });
 
-it('counts the bots that need a code, and shows nothing without any', () => {
+it('shows the number of locked bots, and nothing if there are none', () => {
   const showBots = (available: boolean, ...states: CatalogBot['status'][]) => {
     const items = states.map((status, index) =>
       makeCatalogBot({ status, catalogBotId: `${index}` }),
@@ -69,7 +69,7 @@ it.each([
   [0, 'Inbox', undefined],
   [99, 'Inbox, 99 unread', '99'],
   [100, 'Inbox, 100 unread', '99+'],
-])('names an inbox with %s new items', (count, name, badge) => {
+])('labels the inbox button for %s new items', (count, name, badge) => {
   const nothing = () => {};
   show(
     <MobileDock
@@ -86,7 +86,7 @@ it.each([
   expect(screen.queryByRole('button', { name: 'Automations' })).toBeNull();
 });
 
-it('opens the activity where the chat does, or else the panel itself', () => {
+it('opens the activity with the button of the chat, or else in the panel', () => {
   const onBeforeOpen = vi.fn();
   vi.useFakeTimers();
   const onPanel = vi.fn();

@@ -71,7 +71,7 @@ const row = (id: string) => document.querySelector(`[data-r18-sb-row="${id}"]`);
 beforeEach(() => localStorage.clear());
 afterEach(cleanup);
 
-it('redraws only the row of the bot that answers, and not for the words that stream in', async () => {
+it('rerenders only the row of the responding bot, and not for streamed text', async () => {
   const ids = Array.from({ length: 60 }, (_, index) => `bot${index}`);
   const { page } = await show(
     ids.map((id) => makeBot(id, { tasks: [makeThread(`${id}-main`), makeThread(`${id}-2`)] })),
@@ -104,7 +104,7 @@ it('redraws only the row of the bot that answers, and not for the words that str
   expect(drawnBy(work)).toEqual(new Set());
 });
 
-it('moves a bot between list and strip with its pin, and the focus with it', async () => {
+it('moves a bot between the list and the pins, together with the focus', async () => {
   const { listed } = await show(['a', 'b', 'c', 'd', 'e'].map((id) => makeBot(id)));
   const pin = (id: string) => {
     const button = screen.getByRole('button', { name: `Pin ${id}` });
@@ -125,7 +125,7 @@ it('moves a bot between list and strip with its pin, and the focus with it', asy
   expect(listed('data-r18-sb-row')).toEqual(['a', 'c', 'e']);
 });
 
-it('opens a bot on its main thread, and its settings on a double click', async () => {
+it('opens the main thread of a bot on a click, and its settings on a double click', async () => {
   const onOpenBotSettings = vi.fn();
   const bots = [
     makeBot('a'),
@@ -147,7 +147,7 @@ it('opens a bot on its main thread, and its settings on a double click', async (
   expect(automations.outerHTML).toBe(closed);
 });
 
-it('gathers what is used rarely in one menu', async () => {
+it('collects rarely used entries in the "More" menu, which works with the keyboard', async () => {
   const onOpenMemory = vi.fn();
   const updates = { status: { updateAvailable: true } } as UpdateInfo;
   await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn() }, updates);
@@ -181,7 +181,7 @@ it('gathers what is used rarely in one menu', async () => {
   expect(screen.queryByRole('menu')).toBeNull();
 });
 
-it('asks for a first bot only when it knows that there is none', async () => {
+it('suggests creating a first bot only when the loaded bot list is empty', async () => {
   const { engine, calls } = await show([], { onCreate: () => {} });
   const hint = 'Create your first assistant with the plus button.';
   expect(screen.getByText(hint)).toBeTruthy();

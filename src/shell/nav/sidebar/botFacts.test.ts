@@ -17,11 +17,11 @@ it.each([
   ['words without their marks', says('> **Bold** `code`\n\n# [Title]~x~'), 'Bold code Title x'],
   ['at most 140 characters', says('a'.repeat(200)), 'a'.repeat(140)],
   ['no half of an emoji', says(`${'a'.repeat(139)}🍋 pie`), 'a'.repeat(139)],
-])('previews %s', (_case, bot, preview) => {
+])('builds the preview text of a bot: %s', (_case, bot, preview) => {
   expect(botPreviewText(bot)).toBe(preview);
 });
 
-it('takes the latest of words and threads as the last activity, archived threads included', () => {
+it('uses the latest message or thread change as the last activity, also if archived', () => {
   const bot = says('words');
   expect(botLastActivity(makeBot('a'))).toBe(0);
   expect(botLastActivity(bot)).toBe(1);
@@ -29,7 +29,7 @@ it('takes the latest of words and threads as the last activity, archived threads
   expect(botLastActivity({ ...bot, tasks: [old, makeThread('x', { createdAt: 5 })] })).toBe(9);
 });
 
-it('previews what the thread holds now, in an object that lasts until something changes', () => {
+it('previews the newest loaded message, and reuses the object if nothing has changed', () => {
   const bot = says('from the list');
   const threads = { 'a-main': [makeMessage('m9', 9, { text: 'just said' })], other: [] };
   const latest = withLatestMessages(bot, threads);
@@ -38,7 +38,7 @@ it('previews what the thread holds now, in an object that lasts until something 
   expect(withLatestMessages(bot, {})).toBe(bot);
 });
 
-it('puts a thread that waits for the user above one that works', () => {
+it('shows a waiting thread before a working one in the status of the bot', () => {
   const working = makeThread('w', { busy: true });
   const waiting = makeThread('q', { waiting: true });
   expect(botStatus(makeBot('a', { tasks: [makeThread('x')] }))).toBeNull();
@@ -48,7 +48,7 @@ it('puts a thread that waits for the user above one that works', () => {
   expect(botStatus(makeBot('a', { busy: true, tasks: [gone] }))).toBe('working');
 });
 
-it('lists the threads beside the main one', () => {
+it('lists the threads of a bot without the main and the archived ones', () => {
   const tasks = [makeThread('main'), makeThread('x'), makeThread('old', { archivedAt: 1 })];
   const threads = getSideThreads(makeBot('a', { mainThreadId: 'main', tasks }));
   expect(threads.map((thread) => thread.threadId)).toEqual(['x']);

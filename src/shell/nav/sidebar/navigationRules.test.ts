@@ -12,7 +12,7 @@ import { routinesStatusRollup } from './routinesStatusRollup';
 beforeEach(() => localStorage.clear());
 afterEach(() => applyLanguage('en'));
 
-it('names times by the local day', () => {
+it('labels times by the local day in English and Russian', () => {
   const now = new Date(2026, 2, 1, 0, 5).getTime();
   const before = (minutes: number) => now - minutes * 60_000;
   const labels = (label: typeof botTimeLabel) => [
@@ -35,7 +35,7 @@ it.each([
   ['pins in their order, one of a bot that is gone', ['d', 'gone', 'a'], true, 'd a', 'main b c e'],
   ['four of six stored pins', ['e', 'd', 'c', 'b', 'a', 'main'], true, 'e d c b', 'main a'],
   ['no main bot where it is hidden', ['main', 'a'], false, 'a', 'b c d e'],
-])('arranges %s', (_case, pins, showMainBot, pinned, rest) => {
+])('arranges pinned and other bots: %s', (_case, pins, showMainBot, pinned, rest) => {
   const main = makeBot('main', { isDefault: true });
   const bots = [main, ...['a', 'b', 'c', 'd', 'e'].map((id) => makeBot(id))];
   const arranged = arrangeBots(bots, pins, showMainBot);
@@ -68,12 +68,12 @@ it.each([
     'error',
   ],
   ['work under way', ['a', 'b'], [run('b', 'waiting', 1)], 'active'],
-])('sums up automations: %s', (_case, routines, runs, status) => {
+])('summarizes the status of the automations: %s', (_case, routines, runs, status) => {
   const list = routines.map((id) => ({ id })) as Routine[];
   expect(routinesStatusRollup(list, runs)).toBe(status);
 });
 
-it('finds the main bot among those that are shown and the user’s own', () => {
+it('finds the main bot among visible bots that are not shared by others', () => {
   const first = makeBot('first', { isDefault: true });
   const chief = makeBot('chief', { chiefOfStaff: true });
   expect(mainBotId([first, chief])).toBe('chief');
@@ -90,6 +90,6 @@ it.each([
   ['🚨инциденты команды', true],
   ['incident report', false],
   ['инцидент', false],
-])('knows whether "%s" tells of failures', (title, isIncident) => {
+])('replaces the thread title "%s" only if it means team incidents', (title, isIncident) => {
   expect(displayThreadTitle(title)).toBe(isIncident ? 'Problems to look at' : title);
 });

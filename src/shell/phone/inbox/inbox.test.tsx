@@ -17,7 +17,7 @@ const now = minutes(100);
 const device = (label: string, age: number, current = false) =>
   ({ id: label, label, current, lastSeenAt: now - minutes(age) }) as Device;
 
-it('counts the devices that were seen in the last ten minutes', () => {
+it('counts the devices seen in the last ten minutes as online', () => {
   const devices = [
     device('My iPhone', 60, true),
     device('Mac', 10),
@@ -72,7 +72,7 @@ async function click(name: RegExp) {
 
 afterEach(cleanup);
 
-it('marks an item read only once its thread is open', async () => {
+it('marks an item as read only after its thread has opened', async () => {
   const { markInbox, openSearchResult, pane } = show([item('Question', 1)]);
   openSearchResult.mockResolvedValueOnce(false);
   await click(/^Question/);
@@ -86,7 +86,7 @@ it('marks an item read only once its thread is open', async () => {
   expect(pane()).toBe('chat');
 });
 
-it('asks for an approval instead of opening the thread that mentions it', async () => {
+it('opens the approval dialog instead of the thread for an approval item', async () => {
   const intentId = `cmi_${'1'.repeat(32)}`;
   const asked = vi.fn();
   window.addEventListener('tolva:c9-approve', (event) => asked((event as CustomEvent).detail));
@@ -100,7 +100,7 @@ it('asks for an approval instead of opening the thread that mentions it', async 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('lists the newest first, and the focus follows when one is done', async () => {
+it('lists the newest items first, and moves the focus when an item is done', async () => {
   const { store } = show([item('Old', 1), item('New', 3), item('Over', 4, { done: true })]);
   const titles = () =>
     screen.getAllByRole('listitem').map((row) => row.querySelector('strong')?.textContent);
@@ -115,7 +115,7 @@ it('lists the newest first, and the focus follows when one is done', async () =>
   expect(screen.getByText('No connection')).toBeTruthy();
 });
 
-it('says that nothing waits only when nothing runs either', () => {
+it('shows the empty state only when no thread is running', () => {
   show([], [makeThread('t', { busy: true, title: 'Trip' })]);
   expect(screen.getByRole('button', { name: /Trip/ })).toBeTruthy();
   expect(screen.queryByText('Nothing is waiting right now')).toBeNull();

@@ -29,7 +29,7 @@ const resize = (height: number, offsetTop = 0) =>
     vi.advanceTimersByTime(20);
   });
 
-it('stays open from one text field to the next, and closes on anything else', () => {
+it('treats the keyboard as open between text fields, and as closed on other controls', () => {
   const { result } = renderHook(() => useMobileKeyboard(true));
   expect(result.current).toBe(false);
   focus('a');
@@ -46,7 +46,7 @@ it('stays open from one text field to the next, and closes on anything else', ()
   expect(root.style.length).toBe(0);
 });
 
-it('publishes what the keyboard leaves visible, and keeps a followed feed at its end', () => {
+it('publishes the visible height above the keyboard, and keeps the feed at its end', () => {
   const feed = document.querySelector('.chat-feed');
   if (!feed) throw new Error('no feed');
   Object.defineProperties(feed, { scrollHeight: { value: 1000 }, clientHeight: { value: 400 } });
@@ -61,7 +61,7 @@ it('publishes what the keyboard leaves visible, and keeps a followed feed at its
   expect(feed.scrollTop).toBe(440);
 });
 
-it('makes room only once the keyboard has come', () => {
+it('marks the space as scarce only while the keyboard is open', () => {
   renderHook(() => useMobileKeyboard(true));
   focus('a');
   expect(root.hasAttribute('data-room-is-scarce')).toBe(false);
@@ -71,7 +71,7 @@ it('makes room only once the keyboard has come', () => {
   expect(root.hasAttribute('data-room-is-scarce')).toBe(false);
 });
 
-it('does nothing where the layout has no panes', () => {
+it('does nothing when keyboard handling is turned off', () => {
   const { result } = renderHook(() => useMobileKeyboard(false));
   focus('a');
   expect(result.current).toBe(false);

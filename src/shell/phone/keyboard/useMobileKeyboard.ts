@@ -1,6 +1,18 @@
 import { useEffect, useState } from 'react';
-import { isTextInputFocused } from './textEntry';
 import { trackVisualViewport } from './visualViewport';
+
+const textTypes = ['', 'text', 'search', 'email', 'url', 'tel', 'password', 'number'];
+
+/** Whether an element opens the on-screen keyboard when it gets the focus. */
+function isTextEntryElement(element: Element | null): boolean {
+  if (element instanceof HTMLTextAreaElement) return true;
+  if (element instanceof HTMLInputElement) {
+    return textTypes.includes((element.getAttribute('type') ?? '').toLowerCase());
+  }
+  return element instanceof HTMLElement && element.isContentEditable === true;
+}
+
+const isTextInputFocused = () => isTextEntryElement(document.activeElement);
 
 /**
  * Between two fields no element has the focus for a moment. A tap on a button also takes the

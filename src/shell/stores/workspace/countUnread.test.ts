@@ -14,7 +14,7 @@ const answer = (threadId: string, values: Partial<InboxItem> = {}): InboxItem =>
   ...values,
 });
 
-it('counts the unseen answers of each thread, and nothing else that waits', () => {
+it('counts the unread answers of each thread, and no other inbox items', () => {
   const seen = answer('main', { read: true });
   const question = answer('main', { kind: 'message' });
   const inbox = [answer('main'), answer('routine'), answer('main'), seen, question];

@@ -11,7 +11,7 @@ const item = (name: string, values: Partial<LibraryItem> = {}): LibraryItem => (
   ...values,
 });
 
-describe('the rows', () => {
+describe('the library rows', () => {
   const library = {
     pages: [item('Trip', { modifiedAt: 2 })],
     apps: [item('Packing', { modifiedAt: 3 })],
@@ -23,11 +23,11 @@ describe('the rows', () => {
     ['pages', '', ['Packing', 'Trip']],
     ['files', '', ['plan.md', 'old.txt']],
     ['all', ' REPORT ', ['plan.md']],
-  ] as const)('of kind "%s" with "%s"', (kind, search, names) => {
+  ] as const)('are filtered by the kind "%s" and the search "%s"', (kind, search, names) => {
     expect(filterRows(library, kind, search).map(({ name }) => name)).toEqual(names);
   });
 
-  it('stand in groups by the days of the calendar', () => {
+  it('are grouped by calendar day', () => {
     const now = new Date(2026, 2, 31, 15).getTime();
     const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime();
     const rows = [
@@ -68,7 +68,7 @@ it.each([
   expect((await previewFile(file, content))?.kind).toBe(kind);
 });
 
-it('shows the beginning of a long text', async () => {
+it('shortens the preview of a long text', async () => {
   const shown = await previewFile(item('a.txt'), blob('', 'x'.repeat(100_001)));
   expect(shown?.kind === 'text' && shown.text.length).toBe(100_000);
 });

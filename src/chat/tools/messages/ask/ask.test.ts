@@ -25,7 +25,7 @@ it.each([
   ['<div>a<button>Copy</button><svg><text>b</text></svg><style>p{}</style></div>', 'a'],
   ['<p>1 &lt; 2<br>"x"</p>', '<p>1 &lt; 2<br>&quot;x&quot;</p>'],
   ['<h1>Big</h1><!-- note --><img src="x">', 'Big'],
-])('copies %s', (html, safe) => {
+])('copies the selection %s as safe HTML', (html, safe) => {
   expect(selectionToSafeHtml(fragmentOf(html))).toBe(safe);
 });
 
@@ -49,7 +49,7 @@ function showFeed() {
   };
 }
 
-it('offers itself for words of one answer only', () => {
+it('accepts only a selection within one answer', () => {
   const mark = showFeed();
   const one = { text: 'One two', html: '<b>One</b> two', messageId: 'm1', author: 'Mira' };
   expect(mark(0, 0)).toMatchObject(one);
@@ -59,7 +59,7 @@ it('offers itself for words of one answer only', () => {
   expect(mark(0, 1, 0)).toMatchObject(one);
 });
 
-it('stands above the words, and below them where fingers are', () => {
+it('is placed above the selection, and below it on touch screens', () => {
   const page = { width: 400, height: 600 };
   const pill = { width: 200, height: 40 };
   const box = { left: 0, top: 100, bottom: 120, width: 100 };

@@ -22,7 +22,7 @@ async function showForm(onSubmit = vi.fn(async (_text: string) => true), busy = 
   return { ...test, unmount, onSubmit, onCancel };
 }
 
-it('shows the words alone and sends the files along', async () => {
+it('shows the text without its files, and sends the files along', async () => {
   const { onSubmit, onCancel } = await showForm();
   expect(field().value).toBe('Read this');
   expect(document.activeElement).toBe(field());
@@ -32,7 +32,7 @@ it('shows the words alone and sends the files along', async () => {
   expect(onSubmit.mock.calls).toEqual([['Read only page 2\n\n⟦📎 report.pdf⟧']]);
 });
 
-it('sends a text that nobody changed exactly as it was', async () => {
+it('resends an unchanged text exactly as it was', async () => {
   const { onSubmit } = await showForm();
   fireEvent.click(screen.getByRole('button', { name: 'Resend' }));
   await waitFor(() => expect(onSubmit).toHaveBeenCalledWith(original));
@@ -41,26 +41,29 @@ it('sends a text that nobody changed exactly as it was', async () => {
 it.each([
   ['refused', vi.fn(async () => false)],
   ['broken off', vi.fn(() => Promise.reject(new Error('lost')))],
-])('keeps the typed text when the send is %s, also for the next time', async (_how, onSubmit) => {
-  const { onCancel, unmount } = await showForm(onSubmit);
-  write('A long thought');
-  fireEvent.keyDown(field(), { key: 'Enter' });
-  const resend = screen.getByRole<HTMLButtonElement>('button', { name: 'Resend' });
-  expect(resend.disabled).toBe(true);
-  await waitFor(() => expect(resend.disabled).toBe(false));
-  expect(field().value).toBe('A long thought');
-  expect(onCancel).not.toHaveBeenCalled();
+])(
+  'keeps the edited text when the send is %s, also after the form is reopened',
+  async (_how, onSubmit) => {
+    const { onCancel, unmount } = await showForm(onSubmit);
+    write('A long thought');
+    fireEvent.keyDown(field(), { key: 'Enter' });
+    const resend = screen.getByRole<HTMLButtonElement>('button', { name: 'Resend' });
+    expect(resend.disabled).toBe(true);
+    await waitFor(() => expect(resend.disabled).toBe(false));
+    expect(field().value).toBe('A long thought');
+    expect(onCancel).not.toHaveBeenCalled();
 
-  unmount();
-  await showForm();
-  expect(field().value).toBe('A long thought');
-  fireEvent.keyDown(field(), { key: 'Escape' });
-  cleanup();
-  await showForm();
-  expect(field().value).toBe('Read this');
-});
+    unmount();
+    await showForm();
+    expect(field().value).toBe('A long thought');
+    fireEvent.keyDown(field(), { key: 'Escape' });
+    cleanup();
+    await showForm();
+    expect(field().value).toBe('Read this');
+  },
+);
 
-it('sends nothing while a word is composed, the bot works or there is no text', async () => {
+it('sends nothing during text composition, while the bot is busy or without text', async () => {
   const { onSubmit } = await showForm();
   fireEvent.keyDown(field(), { key: 'Enter', isComposing: true });
   fireEvent.keyDown(field(), { key: 'Enter', keyCode: 229 });
@@ -73,7 +76,7 @@ it('sends nothing while a word is composed, the bot works or there is no text', 
   expect(working.onSubmit).not.toHaveBeenCalled();
 });
 
-it('closes when the thread is left', async () => {
+it('closes when the user opens another thread', async () => {
   const { engine, onCancel } = await showForm();
   act(() => engine.selectThread('b', 'b-main'));
   expect(onCancel).toHaveBeenCalled();

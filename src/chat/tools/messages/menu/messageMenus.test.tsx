@@ -30,7 +30,7 @@ async function showRow(shown = message, onFork = vi.fn()) {
   fireEvent.click(trigger());
 }
 
-it('leads through the menu by keyboard, past what cannot be used', async () => {
+it('moves through the menu with the arrow keys and skips disabled items', async () => {
   await showRow(makeMessage('m1', 1, { text: '' }));
   const focused = () => document.activeElement?.textContent;
   const press = (key: string) => fireEvent.keyDown(document.activeElement as Element, { key });
@@ -44,7 +44,7 @@ it('leads through the menu by keyboard, past what cannot be used', async () => {
   expect(document.activeElement).toBe(trigger());
 });
 
-it('replies from the menu and leaves the focus to the composer', async () => {
+it('starts a reply from the menu and focuses the composer', async () => {
   await showRow();
   const field = document.body.appendChild(document.createElement('textarea'));
   field.id = 'tolva-composer';
@@ -54,7 +54,7 @@ it('replies from the menu and leaves the focus to the composer', async () => {
   field.remove();
 });
 
-it('shows the message as it was written', async () => {
+it('shows and hides the raw Markdown of a message', async () => {
   await showRow();
   fireEvent.click(screen.getByRole('menuitem', { name: 'Show raw markdown' }));
   expect(screen.getByText('**Hello**')).toBeTruthy();
@@ -63,7 +63,7 @@ it('shows the message as it was written', async () => {
   expect(screen.queryByText('**Hello**')).toBeNull();
 });
 
-it('takes in the tools that a phone has no room for', async () => {
+it('on a phone: contains the bookmark button that the toolbar has no room for', async () => {
   await showRow();
   expect(items()).not.toContain('Remove from bookmarks');
   cleanup();
@@ -76,7 +76,7 @@ it('takes in the tools that a phone has no room for', async () => {
   expect(press).toHaveBeenCalledOnce();
 });
 
-it('answers a double click once', async () => {
+it('regenerates an answer only once on a double click', async () => {
   const onRegenerate = vi.fn();
   renderInChat(
     <MessageTools message={message} busy={false} onRegenerate={onRegenerate} />,
@@ -92,21 +92,24 @@ it.each([
   ['a', '1 / 3', [undefined, 'b']],
   ['c', '3 / 3', ['b', undefined]],
   ['gone', '1 / 3', [undefined, 'b']],
-])('turns the versions from %s', async (currentId, position, [before, after]) => {
-  const versions = ['a', 'b', 'c'].map((id, at) => makeMessage(id, at, { role: 'user' }));
-  const onSwitch = vi.fn();
-  renderInChat(
-    <BranchSwitcher
-      versions={versions}
-      currentId={currentId}
-      onSwitch={onSwitch}
-      disabled={false}
-    />,
-    makeChatParts(await createEngineWithMessages([])),
-  );
-  expect(screen.getByRole('group').textContent).toBe(position);
-  for (const name of ['Previous version', 'Next version']) {
-    fireEvent.click(screen.getByRole('button', { name }));
-  }
-  expect(onSwitch.mock.calls.flat()).toEqual([before, after].filter(Boolean));
-});
+])(
+  'switches from version %s to the previous and next version',
+  async (currentId, position, [before, after]) => {
+    const versions = ['a', 'b', 'c'].map((id, at) => makeMessage(id, at, { role: 'user' }));
+    const onSwitch = vi.fn();
+    renderInChat(
+      <BranchSwitcher
+        versions={versions}
+        currentId={currentId}
+        onSwitch={onSwitch}
+        disabled={false}
+      />,
+      makeChatParts(await createEngineWithMessages([])),
+    );
+    expect(screen.getByRole('group').textContent).toBe(position);
+    for (const name of ['Previous version', 'Next version']) {
+      fireEvent.click(screen.getByRole('button', { name }));
+    }
+    expect(onSwitch.mock.calls.flat()).toEqual([before, after].filter(Boolean));
+  },
+);

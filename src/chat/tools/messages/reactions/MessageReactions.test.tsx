@@ -28,7 +28,7 @@ async function showReactions(reactions: Reaction[], answer: { status: number; bo
   return { send590, respond: () => respond() };
 }
 
-it('changes the own reaction at once and keeps those of others', async () => {
+it('changes the reaction of the user at once and keeps those of others', async () => {
   const stored = [by('Olga'), by('Ivan'), by('person')];
   const { send590, respond } = await showReactions(stored, { status: 200, body: {} });
   expect(button('Helpful reply').textContent).toBe('3');
@@ -47,7 +47,7 @@ it('changes the own reaction at once and keeps those of others', async () => {
 it.each([
   [0, {}, 'No connection to Tolva.'],
   [500, { error: 'disk full' }, 'Reaction not saved: disk full'],
-])('takes a reaction back that was not stored (%i)', async (status, body, text) => {
+])('restores the previous reaction when saving fails (%i)', async (status, body, text) => {
   const { respond } = await showReactions([by('you')], { status, body });
   fireEvent.click(button('Helpful reply'));
   expect(isPressed('Helpful reply')).toBe(false);

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('counts while the bot thinks, then folds away', async () => {
+it('shows the elapsed time while the bot thinks, then collapses', async () => {
   const parts = makeChatParts(await createEngineWithMessages([]));
   vi.useFakeTimers({ now: 10_000 });
   const entry = { text: 'Hm', startedAt: 8_000 };
@@ -43,7 +43,7 @@ function Stopped() {
   return partials.map((partial) => <StoppedTools key={partial.id} partial={partial} />);
 }
 
-it('offers once to go on with the answer that was stopped last', async () => {
+it('offers only once to continue the answer that was stopped last', async () => {
   const test = await createEngineWithMessages([]);
   const { calls, page } = test;
   calls.sendMessage.mockResolvedValue({ ok: true, threadId: 'a-main' });

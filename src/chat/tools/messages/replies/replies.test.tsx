@@ -20,11 +20,11 @@ it.each([
   ['⟦📎 a.txt⟧', ''],
   ['x'.repeat(141), `${'x'.repeat(139)}…`],
   ['x'.repeat(140), 'x'.repeat(140)],
-])('previews %j', (text, preview) => {
+])('makes a short plain-text preview of %j', (text, preview) => {
   expect(messagePreviewText(text)).toBe(preview);
 });
 
-it('names the answered message only in its own thread', async () => {
+it('shows the reply bar only in the thread of the quoted message', async () => {
   const parts = makeChatParts(await createEngineWithMessages([]));
   setReplyTo({ threadId: 'other', messageId: 'm', author: 'Mira', text: '' });
   renderInChat(<ReplyBar threadId="here" />, parts);
@@ -35,7 +35,7 @@ it('names the answered message only in its own thread', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('quotes what a message answers, or says that it is far away', async () => {
+it('quotes the message that is replied to, or says that it is not loaded', async () => {
   const parts = makeChatParts(await createEngineWithMessages([]));
   const answer = makeMessage('m2', 2, { role: 'user', replyToId: 'm1' });
   const show = (messages: Message[]) =>
@@ -54,7 +54,7 @@ it('quotes what a message answers, or says that it is far away', async () => {
 const card = (values: object) =>
   ({ title: '', options: ['Yes', 'no'], ...values }) as unknown as Message['card'];
 
-it('finds the answer that is replied to next', () => {
+it('finds the latest answer or card that has no reply yet', () => {
   const answer = makeMessage('answer', 1);
   const step = makeMessage('step', 2, { kind: 'activity' });
   const question = makeMessage('ask', 3, { role: 'user' });
@@ -64,14 +64,14 @@ it('finds the answer that is replied to next', () => {
   expect(findMessageToAnswer([answer, question, withCard])).toBe(withCard);
 });
 
-it('offers the choices of an open card, none of them twice', () => {
+it('suggests the options of an open card, without duplicates', () => {
   const open = makeMessage('m', 1, { card: card({}) });
   expect(getSuggestedReplies(open, 'No')).toEqual(['No', 'Yes']);
   expect(getSuggestedReplies({ ...open, card: card({ answered: 'Yes' }) }, 'No')).toEqual(['No']);
   expect(getSuggestedReplies({ ...open, card: card({ requestId: 'r' }) }, null)).toEqual([]);
 });
 
-it('asks once for a suggestion and keeps it away from what the user types', async () => {
+it('requests a suggested reply once, and hides it while there is a draft', async () => {
   const test = await createEngineWithMessages([]);
   const body = { text: 'Tell me more' };
   const send590 = vi.fn(async () => ({ ok: true, status: 200, body }));
