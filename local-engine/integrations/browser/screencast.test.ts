@@ -8,7 +8,7 @@ test('sends a picture although the browser refuses the first attempt', async () 
     if (refused.delete(call)) throw new Error('Not attached to an active page');
     return { data: 'picture' };
   };
-  const tab = { session: { on() {}, send }, readName: async () => {} } as unknown as Tab;
+  const tab = { session: { on() {}, send }, refreshTitle: async () => {} } as unknown as Tab;
   const shown = await new Promise((resolve) => new Screencast(resolve).setTab(tab));
   expect(shown).toEqual({ data: 'picture', metadata: {} });
 });
