@@ -11,14 +11,13 @@ const container = document.getElementById('root');
 const STORAGE_TIMEOUT_MS = 1000;
 
 async function start(target: HTMLElement): Promise<void> {
-  const [{ loadFirstTexts }, { bootApplication }, { backUpStorageWrites: keepLatestWrites }] =
-    await Promise.all([
-      import('./i18n/loadTexts'),
-      import('./shell/boot/bootApplication'),
-      import('./engine/storageWriteBackup'),
-    ]);
+  const [{ loadFirstTexts }, { bootApplication }, { backUpStorageWrites }] = await Promise.all([
+    import('./i18n/loadTexts'),
+    import('./shell/boot/bootApplication'),
+    import('./engine/storageWriteBackup'),
+  ]);
   const timeout = new Promise((resolve) => setTimeout(resolve, STORAGE_TIMEOUT_MS));
-  await Promise.all([loadFirstTexts(), Promise.race([keepLatestWrites(), timeout])]);
+  await Promise.all([loadFirstTexts(), Promise.race([backUpStorageWrites(), timeout])]);
   bootApplication(target);
 }
 

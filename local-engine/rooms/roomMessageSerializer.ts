@@ -60,8 +60,8 @@ export class RoomMessageSerializer {
 
   /** Oldest first. */
   listLatest(limit: number, before = Number.POSITIVE_INFINITY) {
-    const { workspace: home, room } = this;
-    const stored = listRoomMessages(home, room, limit, before);
+    const { workspace, room } = this;
+    const stored = listRoomMessages(workspace, room, limit, before);
     const [first, last] = [stored[0], stored.at(-1)];
     const positions = new Map(stored.map(({ id, position }) => [id, position]));
     const messagesByTurn = new Map<string, RoomMessage[]>();
@@ -72,14 +72,17 @@ export class RoomMessageSerializer {
     const userMessages = stored
       .filter(({ turnId }) => !turnId)
       .map((message) => this.message(message));
-    const replies = listTurns(home, room, [...messagesByTurn.keys()], [...positions.keys()]).map(
-      (turn) => {
-        const isAtEdge = [first?.turnId, last?.turnId].includes(turn.id);
-        const complete = isAtEdge ? undefined : messagesByTurn.get(turn.id);
-        const messages = complete ?? listTurnMessages(home, room, turn);
-        return this.serializeReply(turn, messages, positions.get(turn.afterId ?? ''));
-      },
-    );
+    const replies = listTurns(
+      workspace,
+      room,
+      [...messagesByTurn.keys()],
+      [...positions.keys()],
+    ).map((turn) => {
+      const isAtEdge = [first?.turnId, last?.turnId].includes(turn.id);
+      const complete = isAtEdge ? undefined : messagesByTurn.get(turn.id);
+      const messages = complete ?? listTurnMessages(workspace, room, turn);
+      return this.serializeReply(turn, messages, positions.get(turn.afterId ?? ''));
+    });
     // A reply is placed at its last message, which may belong to another page.
     const isOnPage = ({ seqNo }: { seqNo: number }) =>
       seqNo >= (first?.position ?? 0) && seqNo < before;
@@ -103,11 +106,11 @@ export class RoomMessageSerializer {
   }
 
   findReply(turnId: string) {
-    const { workspace: home, room } = this;
-    const turn = findTurn(home, room, turnId);
+    const { workspace, room } = this;
+    const turn = findTurn(workspace, room, turnId);
     if (!turn) return undefined;
-    const after = turn.afterId ? findRoomMessage(home, room, turn.afterId) : undefined;
-    return this.serializeReply(turn, listTurnMessages(home, room, turn), after?.position);
+    const after = turn.afterId ? findRoomMessage(workspace, room, turn.afterId) : undefined;
+    return this.serializeReply(turn, listTurnMessages(workspace, room, turn), after?.position);
   }
 
   findRoomBot({ botId }: Pick<TurnRow, 'botId'>): RoomBot | undefined {
@@ -146,10 +149,10 @@ export class RoomMessageSerializer {
   }
 
   private serializeReply(turn: TurnRow, turnMessages: RoomMessage[], after = 0) {
-    const { workspace: home } = this;
+    const { workspace } = this;
     const { id, botId, askedBy, stoppedBy, partialText } = turn;
     const bot = this.findRoomBot(turn);
-    const running = home.turns.get(this.room.threadId);
+    const running = workspace.turns.get(this.room.threadId);
     const unsavedText = running?.id === id ? running.draft.text : partialText;
     const texts = turnMessages.filter(({ kind }) => kind === 'text');
     const last = texts.at(-1);
@@ -158,9 +161,9 @@ export class RoomMessageSerializer {
     return {
       id: replyIdOf(id),
       seqNo: last?.position ?? after + 0.5,
-      at: last?.at ?? turn.askedAt ?? home.clock.now(),
+      at: last?.at ?? turn.askedAt ?? workspace.clock.now(),
       authorKind: 'bot',
-      authorName: bot?.handle ?? `@${getBotName(home, botId)}`,
+      authorName: bot?.handle ?? `@${getBotName(workspace, botId)}`,
       authorId: bot?.id ?? botId,
       text: [...texts.map(fullTextOf), unsavedText].filter(Boolean).join('\n\n'),
       turnId: id,
@@ -168,7 +171,7 @@ export class RoomMessageSerializer {
       ...(askedBy && { turnBy: this.getName(askedBy) }),
       ...(stoppedBy && { stoppedBy: this.getName(stoppedBy) }),
       ...(turn.state === 'waiting' && { nextName: this.nextName() }),
-      ...(bot && { payerLabel: formatPayer(home, bot) }),
+      ...(bot && { payerLabel: formatPayer(workspace, bot) }),
       ...(openRequest && { decision: this.decision(openRequest, bot) }),
       ...(memoryId && { savedToMemory: true, memoryId }),
     };

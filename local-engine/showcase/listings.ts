@@ -68,8 +68,8 @@ function updateBuiltInListings(engine: Engine): void {
     const sql = 'INSERT OR IGNORE INTO accounts (id, createdAt) VALUES (?, ?)';
     engine.db.run(sql, SHOWCASE_ACCOUNT, engine.clock.now());
     for (const { slug, texts, instructions } of builtInListings) {
-      const { title: name, tagline: description } = texts.en;
-      const settings = { name, description, instructions, modelSelection: hostModel };
+      const { title, tagline: description } = texts.en;
+      const settings = { name: title, description, instructions, modelSelection: hostModel };
       const existing = findListingRow(engine, 'slug', slug);
       if (!existing) {
         const { id: botId } = createBot(w, settings);

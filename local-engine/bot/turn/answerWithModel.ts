@@ -220,9 +220,9 @@ class ModelConversation {
     { system, messages, tools, effort }: Sent,
     response: ModelResponse,
   ): Promise<void> {
-    const { turn, model, choice, budget: purse } = this;
+    const { turn, model, choice, budget } = this;
     const input = countTokens(system.content + JSON.stringify(tools)) + countAllTokens(messages);
-    await purse.requireBudget(choice, input);
+    await budget.requireBudget(choice, input);
     const { fullStream } = streamText({
       model,
       messages,
@@ -240,8 +240,8 @@ class ModelConversation {
     } finally {
       // Providers also charge for requests that were stopped early.
       if (response.hasStarted || turn.signal.aborted) {
-        purse.charge(choice, response.usage, { input, output: countTokens(response.rawText) });
-      } else purse.release();
+        budget.charge(choice, response.usage, { input, output: countTokens(response.rawText) });
+      } else budget.release();
     }
   }
 
@@ -257,8 +257,8 @@ class ModelConversation {
   }
 
   private async summarize(prompt: string): Promise<string> {
-    const { turn, model, choice, budget: purse } = this;
-    return generateWithBudget(purse, choice, prompt, () =>
+    const { turn, model, choice, budget } = this;
+    return generateWithBudget(budget, choice, prompt, () =>
       generateText({ model, prompt, abortSignal: turn.signal }),
     );
   }

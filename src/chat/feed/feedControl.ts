@@ -233,10 +233,10 @@ export function createFeedControl(now: () => number = () => performance.now()): 
        */
       let followedHeight = 0;
       const stopScrollAnchor = startAfterFirstScreen(async () => {
-        const { createScrollAnchor: holdFold } = await loadWithRetry(
+        const { createScrollAnchor } = await loadWithRetry(
           () => import('../../shell/kit/scrollAnchor'),
         );
-        scrollAnchor = holdFold(feed, {
+        scrollAnchor = createScrollAnchor(feed, {
           onPress() {
             if (!pin.isPinned) return;
             followedHeight = feed.clientHeight;

@@ -48,10 +48,8 @@ export function useReadiness(engine: EngineState): Readiness {
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const { trackReadiness: followReadiness } = await loadWithRetry(
-          () => import('./trackReadiness'),
-        );
-        const models = followReadiness(engine, state);
+        const { trackReadiness } = await loadWithRetry(() => import('./trackReadiness'));
+        const models = trackReadiness(engine, state);
         own.models = models;
         return () => {
           models.stop();

@@ -27,13 +27,13 @@ async function branchOutcome<Result extends object>(
     return { ok: true, ...(await call) };
   } catch (error) {
     const status = getErrorStatus(error);
-    const { message: refusal } = error as Error;
+    const { message } = error as Error;
     return {
       ok: false,
       status,
       unsupported: [404, 405, 501].includes(status),
       busy: status === 409,
-      ...(refusal.startsWith('ERR_') && { refusal }),
+      ...(message.startsWith('ERR_') && { refusal: message }),
     };
   }
 }

@@ -74,9 +74,9 @@ export class ImportProcessor {
   }
 
   async open({ ledger, catalogue, ...source }: OpenInput) {
-    const { onProgress: tell, chats } = this;
+    const { onProgress, chats } = this;
     const onThread = chats.save.bind(chats);
-    const read = await readExport(source, { onProgress: tell, onThread });
+    const read = await readExport(source, { onProgress: onProgress, onThread });
     for (const { source_agent_id, archive_threads } of read.agents) {
       for (const [at, thread] of archive_threads.entries()) {
         if (thread.messages.length > 0) archive_threads[at] = onThread(source_agent_id, thread);

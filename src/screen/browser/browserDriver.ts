@@ -110,7 +110,7 @@ export function createBrowserDriver(options: DriverOptions) {
 
     onEvent(event) {
       const { viewerId } = state;
-      const { state: next, ack, stop: end } = reduceBrowserEvent(state, event);
+      const { state: next, ack, stop } = reduceBrowserEvent(state, event);
       if (next !== state) updateState(next);
       if (event.event === 'heartbeat') stream.confirm();
       if (event.event === 'ready' && state.viewerId && state.viewerId !== viewerId) {
@@ -121,7 +121,7 @@ export function createBrowserDriver(options: DriverOptions) {
       }
       if (event.event === 'control' && state.control.controlling) void input.flush();
       if (ack !== undefined) void sendAction({ type: 'ack', seq: ack });
-      return end;
+      return stop;
     },
 
     onErrorResponse(status, { error, code }) {
