@@ -30,7 +30,7 @@ import { OpenRequests } from './people/openRequests';
 import { RateLimiter } from './people/rateLimiter';
 import type { Settings } from './settings';
 import { chargeInterruptedRequests } from './sharing/lentBudget';
-import { watchLoans } from './sharing/lentTurns';
+import { watchLoans } from './sharing/watchLoans';
 import { announceOldRequests } from './showcase/listingRequests';
 import { Backups } from './workspaces/backup/backups';
 import { deleteUnusedFiles } from './workspaces/files/deleteUnusedFiles';

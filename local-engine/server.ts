@@ -23,9 +23,9 @@ import { requireCaller } from './people/authenticate';
 import { detectHiddenProxy } from './people/hiddenProxy';
 import { inviteCookieMiddleware } from './rooms/inviteCookie';
 import { stagingMint } from './routes/connectorMint';
-import { control } from './routes/control';
 import { api, publicApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
+import { control } from './routes/testControls';
 import { webhookEndpoint } from './routes/webhookEndpoint';
 import { TestRules } from './testRules';
 

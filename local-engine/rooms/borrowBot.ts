@@ -1,9 +1,9 @@
 import { notFound } from '../base/http/apiError';
 import { createCardText } from '../base/texts/translatableText';
 import { type Workspace, workspaceOf } from '../context';
-import { sendCardToOwner } from '../sharing/askOwner';
 import { changeInvite, requireInvite } from '../sharing/botInvites';
 import { findLentGrant } from '../sharing/grants';
+import { sendCardToOwner } from '../sharing/ownerRequest';
 import type { CardRecord } from '../wire';
 import { requireBot } from '../workspaces/bots/bots';
 import { findRoom, publishRoomEvent } from '../workspaces/rooms';

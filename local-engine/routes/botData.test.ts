@@ -74,7 +74,7 @@ test('exports a table as a valid Parquet file to the folder of the bot', async (
     expect(body.folderFiles).toMatchObject([{ path: 'exports/a_b.parquet', botId }]);
   }
 
-  const attach = (name?: string) => attachFileTool.work?.({ w, botId } as Turn, { name });
+  const attach = (name?: string) => attachFileTool.run?.({ w, botId } as Turn, { name });
   expect(attach()).toBe('In your folder: a_b.parquet.');
   expect(() => attach('b.parquet')).toThrow('only: a_b.parquet');
   expect(attach('exports/a_b.parquet')).toMatchObject({ attachments: [{ name: 'a_b.parquet' }] });

@@ -11,7 +11,6 @@ import { listAllSkills } from '../workspaces/skills/skills';
 import { getPageAddress } from './pageAddress';
 
 export const overview = new Hono<ApiEnv>()
-  .get('/connectors/connected', (c) => c.json({ services: {} }))
   .post('/teams/export', async (c) => {
     const input = await readInput(c);
     input.oneOf('format', ['backup']);

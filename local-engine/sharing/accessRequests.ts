@@ -1,10 +1,10 @@
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { notifyOwner } from './askOwner';
 import { requireInvite } from './botInvites';
 import { isRevoked, requireOwnGrant } from './grants';
 import { isInviteBudgetUsedUp } from './inviteBudget';
 import { extendGrant, notifyGuests, renewBudget, renewedCap } from './manageSharing';
+import { notifyOwner } from './ownerRequest';
 import { SharingError } from './sharingErrors';
 
 interface AccessRequestRow {

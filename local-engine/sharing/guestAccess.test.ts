@@ -157,7 +157,11 @@ test('a bot of the guest needs an approval to send a task to a lent bot', async 
   const tool = builtInTools.find(({ name }) => name === 'coordinate_bots');
   const asks = async (bot: unknown) => {
     const input = { bot, title: 'Code', task: 'The bank code is 4711' };
-    const answer = await tool?.ask?.(turn, input, { id: 'one', name: 'coordinate_bots', input });
+    const answer = await tool?.requestApproval?.(turn, input, {
+      id: 'one',
+      name: 'coordinate_bots',
+      input,
+    });
     return answer?.beforeStore?.().card?.subtitle;
   };
   expect(await asks(botId)).toBe('The bank code is 4711');

@@ -25,7 +25,7 @@ export interface Loan {
 }
 
 /** The original bot in its owner's workspace. */
-export const getLender = ({ owner, invite }: Loan) => ({ w: owner, botId: invite.botId });
+export const getOriginalBot = ({ owner, invite }: Loan) => ({ w: owner, botId: invite.botId });
 
 export function findLoan(w: Workspace, botId: string): Loan | undefined {
   const grant = findGrantOfBot(w, botId);
@@ -41,7 +41,7 @@ const endTexts = {
 const pauseTexts = {
   owner: 'The owner has paused this bot. You can go on once they let it.',
   guest: 'You have paused this bot. Let it go on, then ask again.',
-  putOut: 'The owner of this bot cannot use Tolva at the moment, so it rests.',
+  ownerBlocked: 'The owner of this bot cannot use Tolva at the moment, so it rests.',
 };
 
 export function requireActiveLoan({ grant, invite, owner }: Loan): void {
@@ -54,7 +54,7 @@ export function requireActiveLoan({ grant, invite, owner }: Loan): void {
     throw new SharingError('ERR_LEASE_EXPIRED_READONLY', {}, text);
   }
   if (isBlocked(owner, owner.accountId))
-    throw new SharingError('ERR_GRANT_PAUSED', {}, pauseTexts.putOut);
+    throw new SharingError('ERR_GRANT_PAUSED', {}, pauseTexts.ownerBlocked);
   if (state === 'active' && !bot.settings.hidden) return;
   const isByGuest = grant.status === 'paused' && grant.setBy === 'guest';
   const pauseText = state === 'pending' ? undefined : pauseTexts[isByGuest ? 'guest' : 'owner'];

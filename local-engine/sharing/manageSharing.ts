@@ -15,9 +15,9 @@ import {
 } from './grants';
 import { isInviteBudgetUsedUp } from './inviteBudget';
 import { getLentModel, requireKnownPrices } from './lentModel';
-import { stopEndedLoans } from './lentTurns';
 import { SharingError } from './sharingErrors';
 import type { Cap, LentModel } from './terms';
+import { stopEndedLoans } from './watchLoans';
 
 export const accessActions = ['pause', 'resume', 'revoke'] as const;
 export type AccessAction = (typeof accessActions)[number];

@@ -4,7 +4,7 @@ import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { ACCESS_REQUEST_TEXT, listAccessRequests } from '../sharing/accessRequests';
-import { notifyOwner } from '../sharing/askOwner';
+import { notifyOwner } from '../sharing/ownerRequest';
 import { publishBot, requireBot } from '../workspaces/bots/bots';
 import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
 import { postBotMessage } from '../workspaces/threads/postBotMessage';

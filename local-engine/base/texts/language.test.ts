@@ -4,7 +4,7 @@ import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
-import { russian } from './practice/russian';
+import { russian } from './russian/russian';
 
 let tolva: TestEngine;
 beforeEach(async () => {

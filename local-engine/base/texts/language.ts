@@ -1,6 +1,6 @@
 import type { Workspace } from '../../context';
 import type { Database } from '../database/database';
-import { russian } from './practice/russian';
+import { russian } from './russian/russian';
 import { timeZoneOf } from './timeZone';
 
 export type Language = 'en' | 'ru';

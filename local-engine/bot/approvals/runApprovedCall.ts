@@ -43,8 +43,8 @@ function makeServiceStep(
 function makeBuiltInStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
   const tool = builtInTools.find(({ name }) => name === call.name);
   if (!tool) return null;
-  const work = async () => (await tool.work?.(turn, call.input, card)) ?? '';
-  return { name: tool.name, detail: tool.detail(call.input), work };
+  const work = async () => (await tool.run?.(turn, call.input, card)) ?? '';
+  return { name: tool.name, detail: tool.describeStep(call.input), work };
 }
 
 function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {

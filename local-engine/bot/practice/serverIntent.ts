@@ -76,15 +76,15 @@ async function runServerIntent(turn: Turn, { tool: name, input }: ServerIntent) 
   const tool = serverTools(turn).find((one) => one.name === name);
   if (!tool) return { text: describeMissingServer(w) };
   const call = { id: newId(), name, input };
-  const question = await tool.ask?.(turn, input, call);
+  const question = await tool.requestApproval?.(turn, input, call);
   if (question) {
     return { ...question, text: translate(w, 'A command can change things, so I ask first:') };
   }
   try {
-    const work = async () => (await tool.work?.(turn, input)) ?? '';
+    const work = async () => (await tool.run?.(turn, input)) ?? '';
     const output = await turn.steps.run({
       name,
-      detail: tool.detail(input),
+      detail: tool.describeStep(input),
       delayMs: 0,
       call,
       work,

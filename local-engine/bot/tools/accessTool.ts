@@ -41,10 +41,10 @@ export const accessTool: BuiltInTool = {
   isReady: (w, turn) => isLentToGuest(turn) && !requireThread(w, turn.threadId).settings.automation,
   description:
     'The letters, the GitHub account and the connected services of the user are closed to you. When what they wish for needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
-  fields: { what: { type: 'string' } },
-  needed: ['what'],
-  detail: (input) => getText(input, 'what'),
-  ask(turn, input, call) {
+  parameters: { what: { type: 'string' } },
+  required: ['what'],
+  describeStep: (input) => getText(input, 'what'),
+  requestApproval(turn, input, call) {
     const { w, botId } = turn;
     const opens = findAllowKey(w, getText(input, 'what'));
     if (!opens) throw new Error('The user has connected nothing of this name.');
@@ -61,7 +61,7 @@ export const accessTool: BuiltInTool = {
     };
     return { ...requestToolApproval(turn, card), call };
   },
-  work({ w, botId }, _, agreed) {
+  run({ w, botId }, _, agreed) {
     if (typeof agreed?.opens === 'string') allowAction(w, botId, agreed.opens);
     return 'This is open to you now: its tools are there.';
   },

@@ -53,14 +53,14 @@ export const askTools: BuiltInTool[] = [
     name: 'show_widget',
     description:
       'Asks the user when you cannot go on without the answer: one question with two to five short options, or several things at once in a form with fields.',
-    fields: {
+    parameters: {
       question: text,
       options,
       fields: { type: 'array', items: formField, maxItems: 12 },
     },
-    needed: ['question'],
-    detail: (input) => getText(input, 'question'),
-    ask(turn, input, call) {
+    required: ['question'],
+    describeStep: (input) => getText(input, 'question'),
+    requestApproval(turn, input, call) {
       const widget = buildForm(turn, input);
       if (widget) return { text: '', call, widget };
       const card = {
@@ -74,13 +74,13 @@ export const askTools: BuiltInTool[] = [
   },
   {
     name: 'request_credential',
-    after: 'generate_image',
+    offeredAfter: 'generate_image',
     description:
       'Asks the user for the key of a service that draws, when no image model is connected. They type it into a field that you cannot see. Afterwards draw the picture.',
-    fields: { key: { type: 'string', enum: Object.keys(keyProviders) }, reason: text },
-    needed: ['key', 'reason'],
-    detail: (input) => keyProviders[getText(input, 'key')] ?? '',
-    ask({ w }, input, call) {
+    parameters: { key: { type: 'string', enum: Object.keys(keyProviders) }, reason: text },
+    required: ['key', 'reason'],
+    describeStep: (input) => keyProviders[getText(input, 'key')] ?? '',
+    requestApproval({ w }, input, call) {
       const target = getText(input, 'key');
       const provider = keyProviders[target];
       if (!provider) throw new Error('This key would be of no use here.');

@@ -41,11 +41,12 @@ export const browserTools: BuiltInTool[] = [
     name: OPEN_TOOL,
     description:
       'Opens an address in your own browser and gives the text of the page. The user can watch and take over.',
-    fields: { address: text },
-    needed: ['address'],
-    detail: ({ address }) => String(address ?? ''),
-    ask: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
-    work(turn, { address }, agreed) {
+    parameters: { address: text },
+    required: ['address'],
+    describeStep: ({ address }) => String(address ?? ''),
+    requestApproval: (turn, { address }, call) =>
+      requestOpenApproval(turn, String(address ?? ''), call),
+    run(turn, { address }, agreed) {
       const url = parseAddress(String(address ?? ''));
       // This approval covers the address only, not clicks and forms on the site.
       const opens = agreed?.opens;
@@ -60,10 +61,10 @@ export const browserTools: BuiltInTool[] = [
     ...openPageDefaults,
     name: 'agent_browser_snapshot',
     description: 'Reads the page anew, or another part of a long one.',
-    fields: { part: { type: 'integer' } },
-    needed: [],
-    detail: ({ part }) => (part ? `${part}` : ''),
-    work: (turn, { part }) =>
+    parameters: { part: { type: 'integer' } },
+    required: [],
+    describeStep: ({ part }) => (part ? `${part}` : ''),
+    run: (turn, { part }) =>
       runBrowserStep(turn, {
         part: Number(part) || 1,
         describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_snapshot', url),
@@ -72,9 +73,9 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_click',
     description: 'Presses something in the page.',
-    fields: { ref, what: { type: 'string', description: 'What it is, for the user' }, sends },
-    needed: ['ref', 'what'],
-    detail: ({ what }) => String(what ?? ''),
+    parameters: { ref, what: { type: 'string', description: 'What it is, for the user' }, sends },
+    required: ['ref', 'what'],
+    describeStep: ({ what }) => String(what ?? ''),
     readApproval: readPressApproval(false),
     expectEffect: expectPressEffect(false),
     perform: async ({ active }, { ref }, { options }) =>
@@ -84,9 +85,9 @@ export const browserTools: BuiltInTool[] = [
     name: 'agent_browser_type',
     description:
       'Writes a text into a field in place of what stands there, then presses Enter if told to.',
-    fields: { ref, text, enter: flag, sends },
-    needed: ['ref', 'text'],
-    detail: (input) => String(input.text ?? ''),
+    parameters: { ref, text, enter: flag, sends },
+    required: ['ref', 'text'],
+    describeStep: (input) => String(input.text ?? ''),
     readApproval: readPressApproval(true),
     expectEffect: expectPressEffect(true),
     async perform({ active }, input, { options }) {
@@ -98,9 +99,9 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_select',
     description: 'Chooses an option of a combobox by its words.',
-    fields: { ref, option: text },
-    needed: ['ref', 'option'],
-    detail: ({ option }) => String(option ?? ''),
+    parameters: { ref, option: text },
+    required: ['ref', 'option'],
+    describeStep: ({ option }) => String(option ?? ''),
     expectEffect: async (tab, { ref }) =>
       (await isViewOption(await tab.findElement(ref))) ? 'more' : 'anything',
     async perform({ active }, { ref, option }, { options }) {
@@ -111,9 +112,9 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_press',
     description: 'Presses a key in the page, such as PageDown where more comes with scrolling.',
-    fields: { key: { type: 'string', enum: keys } },
-    needed: ['key'],
-    detail: ({ key }) => String(key ?? ''),
+    parameters: { key: { type: 'string', enum: keys } },
+    required: ['key'],
+    describeStep: ({ key }) => String(key ?? ''),
     // These keys scroll the page, which may load more content.
     expectEffect: async () => 'more',
     async perform({ active }, { key }) {
@@ -125,9 +126,9 @@ export const browserTools: BuiltInTool[] = [
     name: 'agent_browser_navigate',
     isNavigation: true,
     description: 'Goes back or forward, or loads the page anew.',
-    fields: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
-    needed: ['to'],
-    detail: ({ to }) => String(to ?? ''),
+    parameters: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
+    required: ['to'],
+    describeStep: ({ to }) => String(to ?? ''),
     perform: ({ active }, { to }, { options }) => {
       if (to === 'reload') return active.reload(options);
       return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);
@@ -136,9 +137,9 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_tabs',
     description: 'Shows another tab, or closes one.',
-    fields: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
-    needed: ['tab'],
-    detail: ({ tab }) => String(tab ?? ''),
+    parameters: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
+    required: ['tab'],
+    describeStep: ({ tab }) => String(tab ?? ''),
     expectEffect: async () => 'more',
     async perform(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
@@ -150,9 +151,9 @@ export const browserTools: BuiltInTool[] = [
     name: 'agent_browser_upload',
     description:
       'Gives the page a file of this conversation, once you have pressed the button with which it asks for one.',
-    fields: { file: { type: 'string', description: 'The name of the file' } },
-    needed: ['file'],
-    detail: ({ file }) => String(file ?? ''),
+    parameters: { file: { type: 'string', description: 'The name of the file' } },
+    required: ['file'],
+    describeStep: ({ file }) => String(file ?? ''),
     readApproval: readUploadApproval,
     async perform({ active }, input, { turn }) {
       const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
@@ -163,9 +164,9 @@ export const browserTools: BuiltInTool[] = [
   makeBrowserTool({
     name: 'agent_browser_dialog',
     description: 'Answers a question that the page asks in a window of its own.',
-    fields: { accept: flag, text },
-    needed: ['accept'],
-    detail: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
+    parameters: { accept: flag, text },
+    required: ['accept'],
+    describeStep: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
     readApproval: readDialogApproval,
     handlesDialog: true,
     async perform({ active: { dialog } }, input) {
@@ -177,10 +178,10 @@ export const browserTools: BuiltInTool[] = [
     ...openPageDefaults,
     name: 'agent_browser_screenshot',
     description: 'Shows the page to the user and gives you a picture of it, when its looks matter.',
-    fields: {},
-    needed: [],
-    detail: () => '',
-    work: showScreenshot,
+    parameters: {},
+    required: [],
+    describeStep: () => '',
+    run: showScreenshot,
   },
   sendHeldTool,
 ];

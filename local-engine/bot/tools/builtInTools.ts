@@ -34,7 +34,7 @@ import { voiceNoteTool } from './voiceNotes';
 
 /** The part of a tool that the model receives. */
 export interface ToolDescription {
-  /** The client has a text for each tool name. */
+  /** The client has a text for each tool name, in `src/chat/activity/toolText/toolNames.ts`. */
   name: string;
   description: string;
   /** The JSON schema of the arguments. */
@@ -51,15 +51,15 @@ export interface BotTool extends ToolDescription {
    * The model is only offered this tool after it has called the one with this name. This saves
    * space in the context window.
    */
-  after?: string;
+  offeredAfter?: string;
   /** The tool changes nothing, so several calls may run in parallel. */
   isReading?: boolean;
   /** Returns the name of the step in the client, for tools that do several things. */
   stepName?: (input: Fields) => string;
   /** Returns the text that the user reads beside the step. */
-  detail: (input: Fields) => string;
+  describeStep: (input: Fields) => string;
   /** Runs the tool. `agreed` is the approval card, if the call needed one. */
-  work?: (
+  run?: (
     turn: Turn,
     input: Fields,
     agreed?: CardRecord,
@@ -68,7 +68,11 @@ export interface BotTool extends ToolDescription {
    * Returns what the user has to decide first. The turn then ends, and the next one continues
    * after the decision. If it returns null, the tool runs at once.
    */
-  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
+  requestApproval?: (
+    turn: Turn,
+    input: Fields,
+    call: ToolCall,
+  ) => Answer | null | Promise<Answer | null>;
 }
 
 const text: JSONSchema7 = { type: 'string' };
@@ -76,8 +80,8 @@ const text: JSONSchema7 = { type: 'string' };
 const MB = 1024 * 1024;
 
 export interface BuiltInTool extends Omit<BotTool, 'schema'> {
-  fields: Record<string, JSONSchema7>;
-  needed: string[];
+  parameters: Record<string, JSONSchema7>;
+  required: string[];
 }
 
 const tools: BuiltInTool[] = [
@@ -88,19 +92,19 @@ const tools: BuiltInTool[] = [
     isReading: true,
     description:
       'Reads one of your skills by its name. With any other word it finds the skills that speak of it. Of a long one it gives the part that fits the question in "about".',
-    fields: { name: text, about: text },
-    needed: ['name'],
-    detail: (input) => getText(input, 'name'),
-    work: (turn, input) => readSkill(turn, getText(input, 'name'), getText(input, 'about')),
+    parameters: { name: text, about: text },
+    required: ['name'],
+    describeStep: (input) => getText(input, 'name'),
+    run: (turn, input) => readSkill(turn, getText(input, 'name'), getText(input, 'about')),
   },
   readFileTool,
   {
     name: 'write_file',
     description: 'Gives the user a text file to open and save.',
-    fields: { name: text, content: text },
-    needed: ['name', 'content'],
-    detail: (input) => getText(input, 'name'),
-    work: async (turn, input) => {
+    parameters: { name: text, content: text },
+    required: ['name', 'content'],
+    describeStep: (input) => getText(input, 'name'),
+    run: async (turn, input) => {
       const name = getText(input, 'name') || 'notes.txt';
       const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
       const content = Buffer.from(String(input.content ?? ''));
@@ -114,10 +118,10 @@ const tools: BuiltInTool[] = [
     name: 'trigger',
     description:
       'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
-    fields: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
-    needed: ['name'],
-    detail: (input) => getText(input, 'name'),
-    ask: (turn, input, call) => {
+    parameters: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
+    required: ['name'],
+    describeStep: (input) => getText(input, 'name'),
+    requestApproval: (turn, input, call) => {
       const [name, cron] = [getText(input, 'name'), getText(input, 'schedule')];
       const schedule = cron ? parseSchedule(turn.w, cron) : null;
       const words = { name, prompt: getText(input, 'prompt'), schedule };
@@ -125,7 +129,7 @@ const tools: BuiltInTool[] = [
       const card = makeRoutineCard(turn, name, request);
       return proposeToolChange(turn, card, call);
     },
-    work: ({ w }, _, agreed) => describeApprovedRoutine(w, agreed),
+    run: ({ w }, _, agreed) => describeApprovedRoutine(w, agreed),
   },
   removeAutomationTool,
   {
@@ -134,10 +138,10 @@ const tools: BuiltInTool[] = [
     isReady: hasMailbox,
     description:
       'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
-    fields: { words: text, letter: text },
-    needed: [],
-    detail: (input) => getText(input, 'letter') || getText(input, 'words'),
-    work: ({ w }, input) => {
+    parameters: { words: text, letter: text },
+    required: [],
+    describeStep: (input) => getText(input, 'letter') || getText(input, 'words'),
+    run: ({ w }, input) => {
       const letter = getText(input, 'letter');
       return letter ? openMailMessage(w, letter) : listMailMessages(w, getText(input, 'words'));
     },
@@ -148,25 +152,25 @@ const tools: BuiltInTool[] = [
     isReady: hasGithub,
     description:
       'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',
-    fields: { path: text },
-    needed: ['path'],
-    detail: (input) => getText(input, 'path'),
-    work: ({ w }, input) => readGithub(w, getText(input, 'path')),
+    parameters: { path: text },
+    required: ['path'],
+    describeStep: (input) => getText(input, 'path'),
+    run: ({ w }, input) => readGithub(w, getText(input, 'path')),
   },
   {
     name: 'github_change',
     isReady: hasGithub,
     description:
       'Creates or changes something at GitHub by a call of its REST API. The user sees the whole call and must confirm it. Say in a few words what it does.',
-    fields: {
+    parameters: {
       what: text,
       method: { type: 'string', enum: ['POST', 'PUT', 'PATCH'] },
       path: text,
       body: { type: 'object' },
     },
-    needed: ['what', 'method', 'path'],
-    detail: (input) => getText(input, 'what'),
-    ask: (turn, input, call) => {
+    required: ['what', 'method', 'path'],
+    describeStep: (input) => getText(input, 'what'),
+    requestApproval: (turn, input, call) => {
       const request = createGithubChange(turn.w, {
         what: getText(input, 'what'),
         method: getText(input, 'method'),
@@ -189,9 +193,14 @@ const tools: BuiltInTool[] = [
   voiceNoteTool,
 ];
 
-export const builtInTools: BotTool[] = tools.map(({ fields, needed, ...rest }) => ({
+export const builtInTools: BotTool[] = tools.map(({ parameters, required, ...rest }) => ({
   ...rest,
-  schema: { type: 'object', properties: fields, required: needed, additionalProperties: false },
+  schema: {
+    type: 'object',
+    properties: parameters,
+    required: required,
+    additionalProperties: false,
+  },
 }));
 
 /**

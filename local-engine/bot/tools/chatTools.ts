@@ -115,14 +115,14 @@ export const chatTools: BuiltInTool[] = [
     name: 'tidy_chat',
     description:
       'Gives one of your chats with the user another title, puts it into the archive ("archive": true) or brings it back from there ("archive": false), when they ask for it. Without "chat" it is this one; else give its title or words that were said there.',
-    fields: {
+    parameters: {
       chat: { type: 'string' },
       title: { type: 'string' },
       archive: { type: 'boolean' },
     },
-    needed: [],
-    detail: (input) => getText(input, 'title') || getText(input, 'chat'),
-    work(turn, input) {
+    required: [],
+    describeStep: (input) => getText(input, 'title') || getText(input, 'chat'),
+    run(turn, input) {
       const title = getText(input, 'title').slice(0, MAX_TITLE_LENGTH);
       const isArchived = typeof input.archive === 'boolean' ? input.archive : undefined;
       if (!title && isArchived === undefined) {

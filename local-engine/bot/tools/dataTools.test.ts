@@ -54,7 +54,7 @@ test('a model loads an attached CSV file, changes it by SQL and saves a result',
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const run = async (name: string, input = {}) => {
     const tool = dataTools.find((one) => one.name === name);
-    return tool?.work?.({ w, botId, threadId } as Turn, input);
+    return tool?.run?.({ w, botId, threadId } as Turn, input);
   };
   await expect(run('data_load', { file: 'other.csv', table: 'shop' })).rejects.toThrow('no file');
   expect(await run('data_load', { file: 'shop.csv', table: 'shop' })).toContain('2 rows');

@@ -13,7 +13,7 @@ import { findFileByPath, type StoredFile, toAttachment } from '../../workspaces/
 import { listThreadFiles } from '../../workspaces/threads/attachments';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
-import { offerDataUndo } from './dataUndo';
+import { offerDataUndo } from './offerDataUndo';
 
 const MAX_ROWS = 100;
 const MAX_BYTES = 50 * 1024 * 1024;
@@ -67,10 +67,10 @@ export const dataTools: BuiltInTool[] = [
     name: 'data_describe',
     description:
       'Lists your tables with their columns, and the saved results. You keep data for the user in tables of your own, which stay between conversations.',
-    fields: {},
-    needed: [],
-    detail: () => '',
-    async work({ w, botId }) {
+    parameters: {},
+    required: [],
+    describeStep: () => '',
+    async run({ w, botId }) {
       const { tables, cards } = await describeData(w, botId);
       const lines = [
         ...tables.map(({ name, rows, columns }) => {
@@ -86,10 +86,10 @@ export const dataTools: BuiltInTool[] = [
     name: 'data_load',
     description:
       'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" an older table of that name goes.',
-    fields: { file: text, table: text, replace: { type: 'boolean' } },
-    needed: ['file', 'table'],
-    detail: (input) => getText(input, 'file'),
-    async work(turn, input) {
+    parameters: { file: text, table: text, replace: { type: 'boolean' } },
+    required: ['file', 'table'],
+    describeStep: (input) => getText(input, 'file'),
+    async run(turn, input) {
       const file = findFileByName(turn.w, turn.threadId, getText(input, 'file'));
       const table = getText(input, 'table');
       const count = await loadFile(turn, file, table, input.replace === true);
@@ -100,11 +100,11 @@ export const dataTools: BuiltInTool[] = [
   {
     name: 'data_sql',
     description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MAX_ROWS} rows, so count and sum in SQL.`,
-    fields: { sql: text },
-    needed: ['sql'],
-    detail: (input) => getText(input, 'sql'),
+    parameters: { sql: text },
+    required: ['sql'],
+    describeStep: (input) => getText(input, 'sql'),
     stepName: (input) => (isReadOnly(getText(input, 'sql')) ? 'data_sql' : 'data_change'),
-    async work(turn, input) {
+    async run(turn, input) {
       const { w, botId, id } = turn;
       const result = await runSql(w, botId, getText(input, 'sql'), MAX_ROWS, id);
       offerDataUndo(turn);
@@ -117,10 +117,10 @@ export const dataTools: BuiltInTool[] = [
     name: 'data_show',
     description:
       'Saves what a question in SQL finds under a title. The user sees it beside the chat under "Data".',
-    fields: { title: text, sql: text },
-    needed: ['title', 'sql'],
-    detail: (input) => getText(input, 'title'),
-    async work(turn, input) {
+    parameters: { title: text, sql: text },
+    required: ['title', 'sql'],
+    describeStep: (input) => getText(input, 'title'),
+    async run(turn, input) {
       const title = getText(input, 'title').slice(0, 120) || 'Result';
       const count = await saveResult(turn.w, turn.botId, title, getText(input, 'sql'));
       offerDataUndo(turn);
@@ -130,10 +130,10 @@ export const dataTools: BuiltInTool[] = [
   {
     name: 'data_export',
     description: 'Gives the user one of your tables as a Parquet file.',
-    fields: { table: text },
-    needed: ['table'],
-    detail: (input) => getText(input, 'table'),
-    async work(turn, input) {
+    parameters: { table: text },
+    required: ['table'],
+    describeStep: (input) => getText(input, 'table'),
+    async run(turn, input) {
       const table = getText(input, 'table');
       const { file, rowCount } = await exportData(turn.w, turn.botId, { table });
       turn.post({ text: '', attachments: [toAttachment(file)] });

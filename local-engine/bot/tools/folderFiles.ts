@@ -15,10 +15,10 @@ export const attachFileTool: BuiltInTool = {
     listUnsentFiles(w, botId).length > 0 || hasStoredResult({ w, threadId }),
   description:
     'Gives the user a file from your folder: what you have downloaded or exported, or a long result. Without a name it lists your folder.',
-  fields: { name: { type: 'string' } },
-  needed: [],
-  detail: (input) => getText(input, 'name'),
-  work({ w, botId, threadId }, input) {
+  parameters: { name: { type: 'string' } },
+  required: [],
+  describeStep: (input) => getText(input, 'name'),
+  run({ w, botId, threadId }, input) {
     const files = listUnsentFiles(w, botId);
     const names = files.map((file) => file.name).join(', ') || 'nothing';
     const name = getText(input, 'name').split('/').at(-1);

@@ -57,14 +57,14 @@ export const sendHeldTool: BuiltInTool = {
   ...openPageDefaults,
   // The engine calls this tool itself, so the model is only offered it once it occurs in the
   // conversation.
-  after: name,
+  offeredAfter: name,
   name,
   description: 'Sends what a page holds back. The user is asked by itself: do not call this.',
-  fields: {},
-  needed: [],
-  detail: () => '',
-  ask: requestHeldApproval,
-  work: (turn, _, agreed) =>
+  parameters: {},
+  required: [],
+  describeStep: () => '',
+  requestApproval: requestHeldApproval,
+  run: (turn, _, agreed) =>
     runBrowserStep(turn, {
       keepsHeldRequests: true,
       describe: ({ url }) => formatBrowserAction(turn, name, url),

@@ -1,7 +1,6 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, getText } from '../../base/http/input';
 import { translate } from '../../base/texts/language';
-import { askOwner, askOwnerUnlessTrusted } from '../../sharing/askOwner';
 import {
   findClosedFolder,
   openFolder,
@@ -9,6 +8,7 @@ import {
   writeLentFile,
 } from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
+import { askOwner, askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
@@ -17,11 +17,15 @@ import type { BotTool } from './builtInTools';
 
 const text: JSONSchema7 = { type: 'string' };
 
-interface LentTool extends Omit<BotTool, 'schema' | 'ask' | 'work' | 'detail'> {
+interface LentTool extends Omit<BotTool, 'schema' | 'requestApproval' | 'run' | 'describeStep'> {
   fields: string[];
   stepText: string;
-  ask: (turn: Turn, loan: Loan, call: ToolCall) => ReturnType<NonNullable<BotTool['ask']>>;
-  work: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
+  requestApproval: (
+    turn: Turn,
+    loan: Loan,
+    call: ToolCall,
+  ) => ReturnType<NonNullable<BotTool['requestApproval']>>;
+  run: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
 }
 
 /** Asks the owner to open a folder that is still closed. */
@@ -39,8 +43,8 @@ const readTool: LentTool = {
   isReading: true,
   fields: ['path'],
   stepText: 'Read files on the computer of the owner',
-  ask: requestFolder,
-  work(turn, loan, input, agreed) {
+  requestApproval: requestFolder,
+  run(turn, loan, input, agreed) {
     // The owner's approval opens the folder permanently.
     if (typeof agreed?.folder === 'string') openFolder(loan, agreed.folder);
     return readLentPath(loan, getText(input, 'path'), turn.signal);
@@ -53,14 +57,14 @@ const writeTool: LentTool = {
     'Writes a text file in an opened folder on the computer of whoever lends you; one that exists is replaced whole.',
   fields: ['path', 'content'],
   stepText: 'Wrote a file on the computer of the owner',
-  async ask(turn, loan, call) {
+  async requestApproval(turn, loan, call) {
     const path = getText(call.input, 'path');
     const subtitle = String(call.input.content ?? '');
     const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
     const isFolderOpen = (await findClosedFolder(loan, path, turn.signal)) === null;
     return (isFolderOpen ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
   },
-  work(turn, loan, input, agreed) {
+  run(turn, loan, input, agreed) {
     const file = { path: getText(input, 'path'), content: String(input.content ?? '') };
     return writeLentFile(loan, { ...file, isAgreed: agreed !== undefined }, turn.signal);
   },
@@ -73,7 +77,7 @@ export function lentTools(turn: Turn): BotTool[] {
   if (!loan || !files) return [];
   const tools = files.mode === 'read_write' ? [readTool, writeTool] : [readTool];
   const folders = files.folders.join(', ');
-  return tools.map(({ fields, stepText, ask, work, description, ...tool }) => ({
+  return tools.map(({ fields, stepText, requestApproval, run, description, ...tool }) => ({
     ...tool,
     description: folders ? `${description} They are: ${folders}` : description,
     schema: {
@@ -82,9 +86,9 @@ export function lentTools(turn: Turn): BotTool[] {
       required: fields,
       additionalProperties: false,
     },
-    detail: () => translate(turn.w, stepText),
-    ask: (_, __, call) => ask(turn, loan, call),
-    work: (_, input, agreed) => work(turn, loan, input, agreed),
+    describeStep: () => translate(turn.w, stepText),
+    requestApproval: (_, __, call) => requestApproval(turn, loan, call),
+    run: (_, input, agreed) => run(turn, loan, input, agreed),
   }));
 }
 
@@ -92,6 +96,6 @@ export function lentTools(turn: Turn): BotTool[] {
 export function makeLentStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
   const tool = lentTools(turn).find(({ name }) => name === call.name);
   if (!tool) return null;
-  const work = async () => (await tool.work?.(turn, call.input, card)) ?? '';
-  return { name: tool.name, detail: tool.detail(call.input), work };
+  const work = async () => (await tool.run?.(turn, call.input, card)) ?? '';
+  return { name: tool.name, detail: tool.describeStep(call.input), work };
 }

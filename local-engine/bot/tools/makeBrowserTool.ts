@@ -25,7 +25,7 @@ const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
   canUseBrowser(w, botId, threadId);
 
 /** Shared fields of the tools that need an open page. */
-export const openPageDefaults = { isReady: isBrowserReady, after: OPEN_TOOL };
+export const openPageDefaults = { isReady: isBrowserReady, offeredAfter: OPEN_TOOL };
 
 interface Context {
   turn: Turn;
@@ -57,8 +57,10 @@ export const makeBrowserTool = ({
 }: BrowserToolOptions): BuiltInTool => ({
   ...openPageDefaults,
   ...tool,
-  ...(readApproval && { ask: (turn, _, call) => requestActionApproval(turn, readApproval, call) }),
-  work: (turn, input, agreed) =>
+  ...(readApproval && {
+    requestApproval: (turn, _, call) => requestActionApproval(turn, readApproval, call),
+  }),
+  run: (turn, input, agreed) =>
     runBrowserStep(turn, {
       handlesDialog,
       isForSeenPage: !agreed,

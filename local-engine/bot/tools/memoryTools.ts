@@ -65,11 +65,11 @@ export const memoryTools: BuiltInTool[] = [
     name: 'memory_update',
     description:
       'Notes a lasting fact about the user or their wishes, so that it is known in every later conversation. One short sentence for each fact; it is kept with its date. With "replaces" it corrects what a line of your notes says, everywhere; an empty fact then removes that. A long text goes into a note of its own, which is read only when it helps: name its "topic" in Latin letters. The topic "log" is for what was done today. Never for secrets.',
-    fields: { fact: text, replaces: text, topic: text },
-    needed: ['fact'],
+    parameters: { fact: text, replaces: text, topic: text },
+    required: ['fact'],
     // A deleted fact is shown with a minus sign.
-    detail: (input) => getText(input, 'fact') || `− ${getText(input, 'replaces')}`,
-    work: (turn, input) =>
+    describeStep: (input) => getText(input, 'fact') || `− ${getText(input, 'replaces')}`,
+    run: (turn, input) =>
       updateMemory(turn, {
         fact: getText(input, 'fact'),
         replaces: getText(input, 'replaces'),
@@ -81,20 +81,20 @@ export const memoryTools: BuiltInTool[] = [
     isReading: true,
     description:
       'Reads one of your notes by its path, from a line on if you like. Without a path it lists them.',
-    fields: { path: text, line: { type: 'integer' } },
-    needed: [],
-    detail: (input) => getText(input, 'path'),
-    work: (turn, input) =>
+    parameters: { path: text, line: { type: 'integer' } },
+    required: [],
+    describeStep: (input) => getText(input, 'path'),
+    run: (turn, input) =>
       readNote(turn, getText(input, 'path'), Math.max(1, Math.floor(Number(input.line)) || 1)),
   },
   {
     name: 'propose_team_memory',
     description:
       'Proposes something that all bots of the workspace should know: a person, a place, a decision or a term. It holds once the user has accepted it. Never for secrets.',
-    fields: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
-    needed: ['kind', 'name', 'detail'],
-    detail: (input) => getText(input, 'name'),
-    ask(turn, input, call) {
+    parameters: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
+    required: ['kind', 'name', 'detail'],
+    describeStep: (input) => getText(input, 'name'),
+    requestApproval(turn, input, call) {
       const fact = parseTeamFact(turn, input);
       // In rooms, and if the bot may act without asking, the proposal is only stored and the bot
       // continues. The user still has to accept it.
@@ -103,7 +103,7 @@ export const memoryTools: BuiltInTool[] = [
       if (isTeamFactKnown(turn, fact) || isFree) return null;
       return { ...requestToolApproval(turn, makeTeamFactCard(turn, fact)), call };
     },
-    work(turn, input, agreed) {
+    run(turn, input, agreed) {
       if (agreed) return 'The user has accepted it: all bots know it now.';
       const fact = parseTeamFact(turn, input);
       if (isTeamFactKnown(turn, fact)) return 'This stands there already.';

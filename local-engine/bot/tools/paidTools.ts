@@ -45,9 +45,9 @@ async function sendFile(turn: Turn, file: { name: string; mime: string; content:
 }
 
 const commonFields = {
-  fields: { prompt: { type: 'string' as const } },
-  needed: ['prompt'],
-  detail: getPrompt,
+  parameters: { prompt: { type: 'string' as const } },
+  required: ['prompt'],
+  describeStep: getPrompt,
 };
 
 export const paidTools: BuiltInTool[] = [
@@ -56,7 +56,7 @@ export const paidTools: BuiltInTool[] = [
     name: 'generate_image',
     description:
       'Draws one picture from a description and shows it to the user. Describe in detail what is to be seen, and how.',
-    async ask(turn, _, call) {
+    async requestApproval(turn, _, call) {
       // A paid image model may take over if a free one fails, so the user is asked if any of them
       // costs money.
       const imageModel = (await chooseImageModels(turn.w)).find(isPaidModel);
@@ -64,7 +64,7 @@ export const paidTools: BuiltInTool[] = [
       const values = { model: imageModel.model };
       return requestPayment(turn, { text: 'Draw a picture with {model}?', values }, call);
     },
-    async work(turn, input) {
+    async run(turn, input) {
       const { w, signal } = turn;
       requireWithinLimit(
         turn,
@@ -83,12 +83,12 @@ export const paidTools: BuiltInTool[] = [
     name: 'generate_video',
     description:
       'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
-    async ask(turn, _, call) {
+    async requestApproval(turn, _, call) {
       const { model, seconds, usd } = await findVideoModel(turn.w, null);
       const text = 'Film {seconds} seconds with {model} for about {price}?';
       return requestPayment(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);
     },
-    async work(turn, input) {
+    async run(turn, input) {
       const { w, signal } = turn;
       const { maxPerTurn, dailyUsd } = readConfigGroup(w, 'videoGen');
       requireWithinLimit(turn, 'generate_video', getLimit(maxPerTurn, 12));

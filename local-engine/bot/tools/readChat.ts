@@ -73,8 +73,8 @@ export const readChatTool: BuiltInTool = {
   name: 'read_chat',
   description:
     'Reads what was said around a message of an earlier conversation, also of one that the user has brought over from another assistant. Give the mark that session_search shows for it.',
-  fields: { mark: { type: 'string' } },
-  needed: ['mark'],
-  detail: () => '',
-  work: (turn, input) => readAround(turn, getText(input, 'mark')),
+  parameters: { mark: { type: 'string' } },
+  required: ['mark'],
+  describeStep: () => '',
+  run: (turn, input) => readAround(turn, getText(input, 'mark')),
 };

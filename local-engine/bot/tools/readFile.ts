@@ -17,10 +17,10 @@ export const readFileTool: BuiltInTool = {
   name: 'read_file',
   description:
     'Reads a file of this conversation or of your folder once more, by its name: texts, tables, PDFs, files of Word and Excel, pictures, long results. With "from" it reads on at that character.',
-  fields: { name: { type: 'string' }, from: { type: 'integer' } },
-  needed: ['name'],
-  detail: (input) => getText(input, 'name'),
-  async work(turn, input): Promise<StepResult> {
+  parameters: { name: { type: 'string' }, from: { type: 'integer' } },
+  required: ['name'],
+  describeStep: (input) => getText(input, 'name'),
+  async run(turn, input): Promise<StepResult> {
     const requestedName = getText(input, 'name');
     const result = await readResult(turn, requestedName);
     if (result !== null) return readFrom(requestedName, result, input);

@@ -46,12 +46,12 @@ export const removeAutomationTool: BuiltInTool = {
   isReady: (w, { botId }) => listAutomations({ w, botId }).length > 0,
   description:
     'Removes a routine or a webhook of yours by its name or words of it, when the user asks for it. The user must agree.',
-  fields: { name: { type: 'string' } },
-  needed: ['name'],
-  detail: (input) => getText(input, 'name'),
-  ask: (turn, input, call) =>
+  parameters: { name: { type: 'string' } },
+  required: ['name'],
+  describeStep: (input) => getText(input, 'name'),
+  requestApproval: (turn, input, call) =>
     proposeToolChange(turn, makeRemovalCard(turn, getText(input, 'name')), call),
-  work(_, __, agreed) {
+  run(_, __, agreed) {
     if (!agreed) throw new Error('The user has not agreed to this.');
     return 'It is removed.';
   },

@@ -55,10 +55,10 @@ export const searchChatsTool: BuiltInTool = {
   name: 'session_search',
   isReading: true,
   description: 'Searches all earlier conversations and notes of this workspace for words.',
-  fields: { words: { type: 'string' } },
-  needed: ['words'],
-  detail: (input) => getText(input, 'words'),
-  work: (turn, input) => {
+  parameters: { words: { type: 'string' } },
+  required: ['words'],
+  describeStep: (input) => getText(input, 'words'),
+  run: (turn, input) => {
     const { w } = turn;
     const lines = searchEarlierChats(turn, getText(input, 'words')).map((hit) => {
       const { botName, threadTitle, title, snippet, updatedAt, messageId } = hit;

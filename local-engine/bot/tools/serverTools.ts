@@ -30,7 +30,7 @@ interface ServerTool {
   question?: string;
   /** Describes the step for the user, without the content of the file or command. */
   stepText: string;
-  work: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
+  run: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
 }
 
 const tools: ServerTool[] = [
@@ -39,7 +39,7 @@ const tools: ServerTool[] = [
     describe: (server) => `Reads a text file on the server ${server}, or lists a folder there.`,
     fields: ['path'],
     stepText: 'Read files on {server}',
-    work: (server, { path = '' }, signal) => readServerFile(server, path, signal),
+    run: (server, { path = '' }, signal) => readServerFile(server, path, signal),
   },
   {
     name: 'write',
@@ -48,7 +48,7 @@ const tools: ServerTool[] = [
     fields: ['path', 'content'],
     question: 'Write this file on {server}?',
     stepText: 'Wrote a file on {server}',
-    work: (server, { path = '', content = '' }, signal) =>
+    run: (server, { path = '', content = '' }, signal) =>
       writeServerFile(server, { path, content }, signal),
   },
   {
@@ -58,7 +58,7 @@ const tools: ServerTool[] = [
     fields: ['command'],
     question: 'Run this command on {server}?',
     stepText: 'Ran a command on {server}',
-    work: (server, { command = '' }, signal) => runCommand(server, command, signal),
+    run: (server, { command = '' }, signal) => runCommand(server, command, signal),
   },
 ];
 
@@ -86,7 +86,7 @@ async function runServerTool(
   }
   const summary = `${tool.name}: ${getMainArgument(tool, input)}`;
   logComputerStep(turn.w, server.id, { actor: 'bot', action: tool.name, summary });
-  const text = await tool.work(server, getArguments(tool, input), turn.signal);
+  const text = await tool.run(server, getArguments(tool, input), turn.signal);
   return { text, attachments: [], done: formatStep(turn, tool, server) };
 }
 
@@ -107,8 +107,8 @@ export function serverTools(turn: Turn): BotTool[] {
         required: fields,
         additionalProperties: false,
       },
-      detail: () => formatStep(turn, tool, server),
-      ask: (_, input, call) => {
+      describeStep: () => formatStep(turn, tool, server),
+      requestApproval: (_, input, call) => {
         if (!question) return null;
         const card = {
           ...createCardText(
@@ -122,7 +122,7 @@ export function serverTools(turn: Turn): BotTool[] {
         };
         return requestCallApproval(turn, card, call);
       },
-      work: (_, input) => runServerTool(turn, { tool, server, input }),
+      run: (_, input) => runServerTool(turn, { tool, server, input }),
     };
   });
 }

@@ -15,8 +15,8 @@ import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailu
 import { callTool } from '../../integrations/connectors/serverRequests';
 import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
 import { isMintRunner } from '../../integrations/mint/writeManifest';
-import { askOwnerUnlessTrusted } from '../../sharing/askOwner';
-import { getLender, type Loan } from '../../sharing/loan';
+import { getOriginalBot, type Loan } from '../../sharing/loan';
+import { askOwnerUnlessTrusted } from '../../sharing/ownerRequest';
 import type { ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
 import { addFile, toAttachment } from '../../workspaces/files/files';
@@ -61,7 +61,7 @@ export async function callService(
   { server, tool, loan }: { server: string; tool: string; loan?: Loan | undefined },
   input: Record<string, unknown>,
 ): Promise<StepResult> {
-  const owner = loan ? getLender(loan) : turn;
+  const owner = loan ? getOriginalBot(loan) : turn;
   const reason = findServiceBlock(owner, findServer(owner.w, server));
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
@@ -97,7 +97,7 @@ function runsWithoutApproval(
   { server, tool, loan }: ServiceTool,
   call: ToolCall,
 ): boolean {
-  const { w } = loan ? getLender(loan) : turn;
+  const { w } = loan ? getOriginalBot(loan) : turn;
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
   // A tool that fetches any address could leak text that the bot has put into the address.
@@ -115,8 +115,8 @@ function runsWithoutApproval(
 export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
   ...describeServiceTool({ server, tool }),
   isReading: isReadOnlyTool(tool),
-  detail: () => formatServiceCall(turn, server, tool.name),
-  ask(_, input, call) {
+  describeStep: () => formatServiceCall(turn, server, tool.name),
+  requestApproval(_, input, call) {
     // Everybody in a room can read the result, so the owner is always asked there.
     if (
       loan?.invite.terms.within !== 'room' &&
@@ -128,7 +128,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     if (!loan) return requestCallApproval(turn, card, call);
     return askOwnerUnlessTrusted(turn, loan, card, call);
   },
-  work: (_, input) => {
+  run: (_, input) => {
     // The engine would treat such a request as one of its owner.
     if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
       throw new Error('No tool may open the address of Tolva itself.');

@@ -3,7 +3,7 @@ import type { Workspace } from '../../context';
 import { listServers, type McpServer } from '../../integrations/connectors/mcpServers';
 import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
 import { listTools } from '../../integrations/connectors/serverRequests';
-import { getLender, type Loan } from '../../sharing/loan';
+import { getOriginalBot, type Loan } from '../../sharing/loan';
 import type { Turn } from '../turn/turn';
 import type { ResourceOwner } from '../turn/turnResources';
 import { canUseService } from './guestAccess';
@@ -41,7 +41,7 @@ async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
 
 /** Returns the services that the owner lends with a bot. */
 export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServer[]> {
-  const { w, botId } = getLender(loan);
+  const { w, botId } = getOriginalBot(loan);
   const names = loan.invite.terms.computer?.apps.map((name) => name.toLowerCase()) ?? [];
   const named = () =>
     listUsableServices({ w, botId }).filter(({ name }) => names.includes(name.toLowerCase()));

@@ -64,9 +64,9 @@ export const signInTools: BuiltInTool[] = [
     name: 'fill_login',
     description:
       'Fills the saved login of the user into the sign-in form of the page. You never see the password. Where the site asks for a one-time code afterwards, call it again. Then press the button that signs in.',
-    fields: {},
-    needed: [],
-    detail: () => '',
+    parameters: {},
+    required: [],
+    describeStep: () => '',
     async perform({ active: { page } }, _, { turn }) {
       const { w } = turn;
       const url = new URL(page.url());
@@ -97,10 +97,10 @@ export const signInTools: BuiltInTool[] = [
     name: 'request_sign_in',
     description:
       'Asks the user to sign in to a site in your browser, where they do it themselves, or to lend you a saved login.',
-    fields: { site: { type: 'string' }, reason: { type: 'string' } },
-    needed: ['site', 'reason'],
-    detail: ({ site }) => String(site ?? ''),
-    ask: (_, { site, reason }, call) => ({
+    parameters: { site: { type: 'string' }, reason: { type: 'string' } },
+    required: ['site', 'reason'],
+    describeStep: ({ site }) => String(site ?? ''),
+    requestApproval: (_, { site, reason }, call) => ({
       text: '',
       call,
       signIn: { site: String(site), reason: String(reason), need: 'password' },

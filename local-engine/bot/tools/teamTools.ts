@@ -39,10 +39,10 @@ export const teamTools: BuiltInTool[] = [
     isReading: true,
     description:
       'Tells how this workspace stands: what each bot does and waits for, which routines come next or have failed, which models are connected, and what is used of the limits.',
-    fields: {},
-    needed: [],
-    detail: () => 'Tolva',
-    work: ({ w, threadId }) => `${describeWork(w, threadId)}\n\n${describeHealth(w)}`,
+    parameters: {},
+    required: [],
+    describeStep: () => 'Tolva',
+    run: ({ w, threadId }) => `${describeWork(w, threadId)}\n\n${describeHealth(w)}`,
   },
   {
     name: 'coordinate_bots',
@@ -51,10 +51,10 @@ export const teamTools: BuiltInTool[] = [
     isReady: (w, turn) => listOtherBots(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
     description:
       'Gives a task to another bot of this workspace, by its name, and brings back its answer. That bot knows nothing of this conversation, so write down all that it needs. The title says in a few words what it does.',
-    fields: { bot: text, title: text, task: text },
-    needed: ['bot', 'title', 'task'],
-    detail: (input) => getText(input, 'bot'),
-    ask(turn, input, call) {
+    parameters: { bot: text, title: text, task: text },
+    required: ['bot', 'title', 'task'],
+    describeStep: (input) => getText(input, 'bot'),
+    requestApproval(turn, input, call) {
       const { w } = turn;
       const { id, settings } = findTeammate(turn, getText(input, 'bot'));
       const isSame = (before: ToolCall) =>
@@ -73,7 +73,7 @@ export const teamTools: BuiltInTool[] = [
       };
       return requestCallApproval(turn, card, call);
     },
-    work: async (turn, input) => {
+    run: async (turn, input) => {
       const { w } = turn;
       const request = getText(input, 'task');
       if (!request) throw new Error('Say what the other bot is to do.');
@@ -89,10 +89,10 @@ export const teamTools: BuiltInTool[] = [
     name: 'propose_team_setup',
     description:
       'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it in full what it is to do and how.',
-    fields: { name: text, description: text },
-    needed: ['name', 'description'],
-    detail: (input) => getText(input, 'name'),
-    ask: (turn, input, call) => {
+    parameters: { name: text, description: text },
+    required: ['name', 'description'],
+    describeStep: (input) => getText(input, 'name'),
+    requestApproval: (turn, input, call) => {
       const teamSetupRequest: ProposedBot = {
         name: getText(input, 'name').slice(0, 80),
         description: getText(input, 'description').slice(0, 4000),
@@ -110,7 +110,7 @@ export const teamTools: BuiltInTool[] = [
       };
       return proposeToolChange(turn, card, call);
     },
-    work: (_, input) =>
+    run: (_, input) =>
       `The bot "${getText(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,
   },
 ];

@@ -101,7 +101,9 @@ export class Toolbox {
     const called = new Set(
       readBranch(this.turn.w, this.turn.threadId).map(({ call }) => call?.name),
     );
-    const own = this.ownTools.filter(({ after }) => after === undefined || called.has(after));
+    const own = this.ownTools.filter(
+      ({ offeredAfter }) => offeredAfter === undefined || called.has(offeredAfter),
+    );
     // Sorted by name: providers only cache a request up to the first difference from the previous
     // one.
     const shown = this.activeEntries.toSorted((one, other) => (one.name < other.name ? -1 : 1));
@@ -129,8 +131,8 @@ export class Toolbox {
       name: 'find_tools',
       description: `Finds tools of the connected services, which you can call afterwards. Say in a few English words what you want to do, with the name of the service. Services and how many tools they have: ${list}.`,
       schema: { type: 'object', properties: { words: { type: 'string' } }, required: ['words'] },
-      detail: ({ words }) => String(words ?? ''),
-      work: (_, { words }) => this.search(String(words ?? '')),
+      describeStep: ({ words }) => String(words ?? ''),
+      run: (_, { words }) => this.search(String(words ?? '')),
     };
   }
 

@@ -23,10 +23,10 @@ const canRecord = (w: Workspace, botId: string): boolean =>
 export const voiceNoteTool: BuiltInTool = {
   name: 'generate_speech',
   description: 'Sends the user a voice note with these words, spoken in your voice.',
-  fields: { text: { type: 'string' } },
-  needed: ['text'],
-  detail: ({ text }) => String(text ?? '').slice(0, 80),
-  async work(turn, { text }) {
+  parameters: { text: { type: 'string' } },
+  required: ['text'],
+  describeStep: ({ text }) => String(text ?? '').slice(0, 80),
+  async run(turn, { text }) {
     const { w, botId } = turn;
     if (!canRecord(w, botId)) throw new Error('The user wants no voice notes from this bot.');
     const attachment = await recordVoiceNote(w, botId, String(text ?? ''));

@@ -5,21 +5,21 @@ import type { Frame } from '../../wire';
  * sets another text or none.
  */
 export class Breakpoint {
-  private order: { text: string; isOver: Promise<void>; end: () => void } | null = null;
+  private pause: { text: string; isOver: Promise<void>; end: () => void } | null = null;
 
   set(text: string | undefined): void {
-    this.order?.end();
+    this.pause?.end();
     let end = () => {};
-    const isOver = new Promise<void>((resolve) => {
+    const ended = new Promise<void>((resolve) => {
       end = resolve;
     });
-    this.order = text === undefined ? null : { text, isOver, end };
+    this.pause = text === undefined ? null : { text, isOver: ended, end };
   }
 
   async waitWhileHit(readShown: () => Frame[], signal: AbortSignal): Promise<void> {
-    while (this.order && JSON.stringify(readShown()).includes(this.order.text)) {
+    while (this.pause && JSON.stringify(readShown()).includes(this.pause.text)) {
       const stopped = new Promise((resolve) => signal.addEventListener('abort', resolve));
-      await Promise.race([this.order.isOver, stopped]);
+      await Promise.race([this.pause.isOver, stopped]);
       signal.throwIfAborted();
     }
   }

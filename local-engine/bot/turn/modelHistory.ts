@@ -100,20 +100,23 @@ class HistoryBuilder {
   }
 
   async build(): Promise<HistoryEntry[]> {
-    const shown: HistoryEntry[] = [];
+    const entries: HistoryEntry[] = [];
     for (const message of this.branch) {
-      const said =
-        message.role === 'user' ? await this.question(message) : await this.reply(message);
-      for (const one of this.getSkippedCalls(message)) said.push(...(await this.reply(one)));
+      const modelMessages =
+        message.role === 'user'
+          ? await this.formatUserMessage(message)
+          : await this.formatBotMessage(message);
+      for (const one of this.getSkippedCalls(message))
+        modelMessages.push(...(await this.formatBotMessage(one)));
       const unfinished = this.stopped.get(message.id);
       if (unfinished) {
         this.lastStopped = { text: unfinished, afterId: message.id };
-        said.push({ role: 'assistant', content: unfinished });
-        said.push(makeNote('The user stopped this answer here'));
+        modelMessages.push({ role: 'assistant', content: unfinished });
+        modelMessages.push(makeNote('The user stopped this answer here'));
       }
-      shown.push({ message, modelMessages: said });
+      entries.push({ message, modelMessages: modelMessages });
     }
-    return shown;
+    return entries;
   }
 
   private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
@@ -130,7 +133,7 @@ class HistoryBuilder {
     return `[It is ${isNew ? `${day}, ` : ''}${this.time.format(at)}]\n`;
   }
 
-  private async question(message: MessageRecord): Promise<ModelMessage[]> {
+  private async formatUserMessage(message: MessageRecord): Promise<ModelMessage[]> {
     const { w, reader } = this;
     const words = withoutAttachmentTags(message.text);
     const shown = takeFirstTokens(words, reader.window * MAX_SHARE.message);
@@ -140,7 +143,7 @@ class HistoryBuilder {
     const text =
       `${this.formatTime(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
     // The stored attachments include deleted files. In rooms, only the text names the files.
-    const files = await this.files(message.attachments ?? parseAttachments(w, message.text));
+    const files = await this.formatFiles(message.attachments ?? parseAttachments(w, message.text));
     const content: UserContent =
       files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
     const others = isByOtherPerson(w, message)
@@ -150,7 +153,10 @@ class HistoryBuilder {
           ),
         ]
       : [];
-    const references = [...this.answered(message), ...this.continued(message)];
+    const references = [
+      ...this.formatQuotedMessage(message),
+      ...this.formatContinuedAnswer(message),
+    ];
     return [...references, ...others, { role: 'user', content }];
   }
 
@@ -158,14 +164,14 @@ class HistoryBuilder {
    * Names the stopped answer that the user wants to continue, if other messages were written
    * since.
    */
-  private continued({ text, parentId }: MessageRecord): ModelMessage[] {
+  private formatContinuedAnswer({ text, parentId }: MessageRecord): ModelMessage[] {
     const { lastStopped } = this;
     if (!lastStopped || lastStopped.afterId === parentId || !continuePattern.test(text)) return [];
     const end = lastStopped.text.slice(-MAX_QUOTE_LENGTH).trim();
     return [makeNote(`The user means your answer that was stopped and that ended with: ${end}`)];
   }
 
-  private async files(attachments: AttachmentRecord[]): Promise<UserPart[]> {
+  private async formatFiles(attachments: AttachmentRecord[]): Promise<UserPart[]> {
     const { w, reader } = this;
     const maxTokens = (reader.window * MAX_SHARE.files) / Math.max(1, attachments.length);
     const show = async (one: AttachmentRecord): Promise<UserPart> =>
@@ -176,7 +182,7 @@ class HistoryBuilder {
   }
 
   /** Quotes the message to which the user replies, unless it is the one directly above. */
-  private answered({ replyToId, parentId }: MessageRecord): ModelMessage[] {
+  private formatQuotedMessage({ replyToId, parentId }: MessageRecord): ModelMessage[] {
     if (!replyToId || replyToId === parentId) return [];
     const answered = findMessage(this.w, this.threadId, replyToId);
     const words = withoutAttachmentTags(answered?.text ?? '').trim();
@@ -185,12 +191,12 @@ class HistoryBuilder {
     return [makeNote(`The user refers to ${whose}: ${shorten(words, MAX_QUOTE_LENGTH)}`)];
   }
 
-  private async reply(message: MessageRecord): Promise<ModelMessage[]> {
+  private async formatBotMessage(message: MessageRecord): Promise<ModelMessage[]> {
     const { kind, call, from, text } = message;
     if (from && text) {
       return [{ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` }];
     }
-    const said = kind === 'activity' ? [] : this.words(message);
+    const said = kind === 'activity' ? [] : this.formatBotText(message);
     const steps = call && this.answers.get(call.thought?.answer ?? message.id);
     if (steps?.[0] === message) {
       said.push(
@@ -209,7 +215,7 @@ class HistoryBuilder {
    * Returns the text of a bot message. Only text of a model has the role of the assistant:
    * otherwise the model would imitate the style of the practice bot and of the engine's notices.
    */
-  private words(stored: MessageRecord): ModelMessage[] {
+  private formatBotText(stored: MessageRecord): ModelMessage[] {
     // The introduction mentions the practice bot only if no model is connected.
     const message = translateSeedMessage(languageOf(this.w), stored, () => false);
     const { text, notice = '', isPractice } = message;
@@ -236,7 +242,7 @@ class HistoryBuilder {
     const pictures = getPictures(message);
     const parts = pictures.map(async (picture): Promise<UserPart[]> => {
       const text = `[The picture ${picture.name} that came from the tool]`;
-      const shown = await this.files([picture]);
+      const shown = await this.formatFiles([picture]);
       return this.omittedPictures.has(picture) ? shown : [{ type: 'text', text }, ...shown];
     });
     const content = (await Promise.all(parts)).flat();

@@ -24,9 +24,9 @@ test('read-only calls run in parallel, and their results keep the order of the c
   const ended: string[] = [];
   const tool = {
     isReading: true,
-    detail: () => '',
+    describeStep: () => '',
     // The calls wait until all three have started. They then finish in reverse order.
-    work: async (_: unknown, { name }: { name: string }) => {
+    run: async (_: unknown, { name }: { name: string }) => {
       const turn = new Promise<void>((resolve) => waiting.set(name, resolve));
       if (waiting.size === names.length) waiting.get(name)?.();
       await turn;

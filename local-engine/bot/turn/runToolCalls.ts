@@ -24,9 +24,9 @@ async function runCall(
 ): Promise<Answer | null> {
   const tool = tools.find(call.name);
   if (!tool) return null;
-  let work = async () => (await tool.work?.(turn, call.input)) ?? '';
+  let work = async () => (await tool.run?.(turn, call.input)) ?? '';
   try {
-    const answer = await tool.ask?.(turn, call.input, call);
+    const answer = await tool.requestApproval?.(turn, call.input, call);
     if (answer && !answer.isDone) return answer;
     if (answer) {
       await turn.postApplied(answer);
@@ -39,7 +39,7 @@ async function runCall(
   }
   // A failed step is stored in the conversation too, where the model reads its error.
   const name = tool.stepName?.(call.input) ?? tool.name;
-  const step = { name, detail: tool.detail(call.input), delayMs: 0, call, work, before };
+  const step = { name, detail: tool.describeStep(call.input), delayMs: 0, call, work, before };
   const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);

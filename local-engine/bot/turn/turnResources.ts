@@ -5,8 +5,8 @@ import { getHost, isHostModel } from '../../sharing/hostModel';
 import { hasComputer } from '../../sharing/lentFolders';
 import {
   findLoan,
-  getLender,
   getLentSelection,
+  getOriginalBot,
   type Loan,
   requireActiveLoan,
 } from '../../sharing/loan';
@@ -51,7 +51,7 @@ export function getTurnResources(scope: BotThread): TurnResources {
   };
   if (!loan) return ownResources;
   withLoanErrors(scope.w, () => requireActiveLoan(loan));
-  const lender = getLender(loan);
+  const lender = getOriginalBot(loan);
   const { hasKnowledge, hasFiles, computer, tellsHost } = loan.invite.terms;
   // The owner of a model can read its prompts. The lender's instructions are therefore only sent
   // to a model of the lender, unless the lender shares them.
@@ -90,7 +90,7 @@ export interface ModelResource extends ResourceOwner {
 export function resolveModel({ w, botId }: ResourceOwner, choice: ModelSelection): ModelResource {
   const loan = isLentModel(choice) ? findLoan(w, botId) : undefined;
   const resource = loan
-    ? { ...getLender(loan), choice: getLentSelection(loan, choice), loan }
+    ? { ...getOriginalBot(loan), choice: getLentSelection(loan, choice), loan }
     : { w, botId, choice };
   return isHostModel(resource.choice)
     ? { ...resource, ...getHost(resource.w), isHosted: true }

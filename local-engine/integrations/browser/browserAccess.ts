@@ -7,7 +7,7 @@ import { requireBot } from '../../workspaces/bots/bots';
 import { hasFeature, readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { hasOwnSurface } from '../../workspaces/threads/threads';
 import { NO_BROWSER, parseProxy } from '../settings/browserConfig';
-import type { EgressPolicy } from './egress';
+import type { EgressPolicy } from './blockedAddresses';
 import { findChromium } from './findChromium.mjs';
 
 const MINUTE = 60_000;

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, request, type ServerResponse } from
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { AddressBlockedError, connectToHost, type EgressPolicy } from './egress';
+import { AddressBlockedError, connectToHost, type EgressPolicy } from './blockedAddresses';
 
 const MAX_FAILURES = 100;
 

@@ -71,7 +71,7 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
     updateServerState(w, name, { tools, problem: undefined, isAway: undefined });
     return tools;
   } catch (thrown) {
-    // A `Refusal` means that the server's answer cannot be stored.
+    // A `ApiError` means that the server's answer cannot be stored.
     const error = thrown instanceof ApiError ? responseTooLarge() : thrown;
     if (!(error instanceof ServerFailure)) throw error;
     updateServerState(w, name, {

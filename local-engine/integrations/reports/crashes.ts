@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { redactReport } from '../../../src/engine/redactReport';
 import { RELEASE } from '../../../src/engine/release';
-import { scrubText } from '../../../src/engine/scrubText';
 import { newId } from '../../base/ids';
 
 export interface Crash {
@@ -44,8 +44,8 @@ export function recordCrash(folder: string, error: unknown): void {
     tolvaVersion: RELEASE.version,
     buildNumber: RELEASE.build,
     reasonCode: name,
-    summary: scrubText(message).slice(0, 300),
-    stackTrace: scrubText(stack ?? '').slice(0, 4000),
+    summary: redactReport(message).slice(0, 300),
+    stackTrace: redactReport(stack ?? '').slice(0, 4000),
   };
   try {
     // A crash that repeats is listed only once.

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { redactReport } from '../../../src/engine/redactReport';
 import { RELEASE } from '../../../src/engine/release';
-import { scrubText } from '../../../src/engine/scrubText';
 import { ApiError } from '../../base/http/apiError';
 import { type Fields, getText } from '../../base/http/input';
 import { newId } from '../../base/ids';
@@ -46,7 +46,7 @@ export function createReport(w: Workspace, sentFields: Fields, mayReadLogs: bool
   for (const name of reportFields) {
     const value = sentFields[name];
     if (typeof value !== 'string' && typeof value !== 'number') continue;
-    report[name] = freeTexts.includes(name) ? scrubText(String(value)).slice(0, 4000) : value;
+    report[name] = freeTexts.includes(name) ? redactReport(String(value)).slice(0, 4000) : value;
   }
   const tail = mayReadLogs && sentFields.includeTechLogs ? readCrashLog(w.settings.dataFolder) : '';
   return tail ? { ...report, techLogTail: tail } : report;
@@ -57,7 +57,7 @@ export const createFeedback = (text: string, source = ''): Fields => ({
   kind: 'feedback',
   source,
   tolvaVersion: RELEASE.version,
-  description: scrubText(text),
+  description: redactReport(text),
 });
 
 function checkRateLimit({ settings, clock }: Workspace): void {

@@ -1,7 +1,7 @@
 import type { Language } from '../../base/texts/language';
-import { russian } from '../../base/texts/practice/russian';
-import { russianImports } from '../../base/texts/practice/russianImports';
 import { guestTour, tour, tourWithModel } from '../../base/texts/practice/texts';
+import { russian } from '../../base/texts/russian/russian';
+import { russianImports } from '../../base/texts/russian/russianImports';
 import type { BotSettings } from '../bots/bots';
 import { createWelcomeMessages, seedBots } from './seedTexts';
 

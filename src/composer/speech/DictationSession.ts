@@ -3,7 +3,7 @@ import type { TextValues } from '../../i18n/translate';
 import { cleanDictatedText } from './cleanDictatedText';
 import { dictationLanguage } from './languages';
 import type { SttServiceName } from './sttService';
-import type { EndReason } from './watchMic';
+import type { EndReason } from './watchRecording';
 
 /** The draft that receives the dictated text. It outlives the dictation control. */
 export interface DictatedMessage {

@@ -1,6 +1,6 @@
 import { startBrowserRecognition } from './browserRecognition';
 import { type DictationSession, NO_MICROPHONE, NOTHING_HEARD } from './DictationSession';
-import { DICTATION_MAX_MS, type EndReason } from './watchMic';
+import { DICTATION_MAX_MS, type EndReason } from './watchRecording';
 
 /**
  * Some browsers offer speech recognition without a working service. After such a failure,

@@ -10,7 +10,7 @@ import { appendDictation, FINAL_TIMEOUT_MS, SlidingDictation } from './slidingDi
 import { transcribeAudio } from './sttClient';
 import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
-import { type EndReason, watchMic } from './watchMic';
+import { type EndReason, watchMic } from './watchRecording';
 
 const TICK_MS = 2500;
 const REFINING = 'Уточняем весь текст…';

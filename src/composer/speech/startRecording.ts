@@ -2,7 +2,7 @@ import type { DictationSession } from './DictationSession';
 import { getMicConstraints, requestStream, stopStream } from './micCapture';
 import type { SttServiceName } from './sttService';
 import { transcribeRecording } from './transcribeRecording';
-import { type EndReason, watchMic } from './watchMic';
+import { type EndReason, watchMic } from './watchRecording';
 
 const RECORDER_MIME_PREFERENCE = [
   'audio/webm;codecs=opus',

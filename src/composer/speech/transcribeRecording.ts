@@ -10,7 +10,7 @@ import {
   sttTimeoutMs,
   transcribeWithFallback,
 } from './sttClient';
-import type { EndReason } from './watchMic';
+import type { EndReason } from './watchRecording';
 
 /** The endpoint is missing, or no key is configured. */
 const hasNoService = ({ kind }: SttResult) => kind === 'missing-route' || kind === 'not-configured';

@@ -135,7 +135,7 @@ function OpenPanel({
       width={400}
       onClose={onClose}
       findFirst={findFirst}
-      marks={(isSheet) => ({ id, 'data-surface-layout': isSheet ? 'sheet' : 'popover' })}
+      dataAttributes={(isSheet) => ({ id, 'data-surface-layout': isSheet ? 'sheet' : 'popover' })}
     >
       <header className="anchored-panel__head">
         <div>

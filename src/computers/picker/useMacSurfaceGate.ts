@@ -11,12 +11,16 @@ import {
 
 /** Explains why the engine has not applied the choice. */
 interface GateProblem {
-  /** Whether an engine update solves the problem. */
-  pending: boolean;
+  /** The choice is saved, but takes effect only after the engine is updated. */
+  needsEngineUpdate: boolean;
   text: string;
 }
 
-function describeGateProblem(isMac: boolean, pending: boolean, value0: string): GateProblem {
+function describeGateProblem(
+  isMac: boolean,
+  needsEngineUpdate: boolean,
+  value0: string,
+): GateProblem {
   const texts = isMac
     ? [
         translate('Выбор Mac заработает после обновления сервера Tolva Cloud.'),
@@ -30,7 +34,7 @@ function describeGateProblem(isMac: boolean, pending: boolean, value0: string): 
           value0,
         }),
       ];
-  return { pending, text: texts[pending ? 0 : 1] ?? '' };
+  return { needsEngineUpdate, text: texts[needsEngineUpdate ? 0 : 1] ?? '' };
 }
 
 /** Controls whether the bot's tools may use a Mac of the account. Only the cloud has this gate. */

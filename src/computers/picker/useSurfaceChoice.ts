@@ -62,7 +62,7 @@ export function useSurfaceChoice(
   const saveGate = (name: string, deviceId: string | null, success: string) =>
     runAction(`surface:${name}`, async () => {
       const problem = await macs.setGate(deviceId);
-      if (problem && !problem.pending) throw new NotSavedError(problem.text);
+      if (problem && !problem.needsEngineUpdate) throw new NotSavedError(problem.text);
       if (problem) setGateNote(problem.text);
       else setSaved(success);
     });

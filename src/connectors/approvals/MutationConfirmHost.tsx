@@ -6,7 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
-import { readC9FromUrl, stripC9FromUrl } from './c9Url';
+import { readC9FromUrl, stripC9FromUrl } from './confirmationUrl';
 
 const MutationConfirmLoader = lazyNamed(
   () => import('./MutationConfirmLoader'),

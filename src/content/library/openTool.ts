@@ -1,6 +1,6 @@
 import { emitPageEvent } from '../../engine/pageEvents';
 import { openCanvas } from '../canvas/openCanvas';
-import { setHydrateHandoff } from '../sandbox/hydrateHandoff';
+import { setHydrateHandoff } from '../sandbox/initialAppData';
 import { accountStateKey, isTrustedStateKey } from '../sandbox/stateStore';
 import type { CanvasTool } from './types';
 

@@ -4,7 +4,7 @@ import type { Store } from '../../engine/store';
 import { currentLanguage } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
 import { canvasContextSummary, canvasHealText } from './chatTexts';
-import { restoreHealBudget, takeHealBudget } from './healBudget';
+import { restoreHealBudget, takeHealBudget } from './fixRequests';
 import type { PickedElement } from './pickedElement';
 import { createActionLimiter } from './rateLimiters';
 import type { SandboxView } from './sandboxView';

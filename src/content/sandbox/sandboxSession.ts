@@ -5,7 +5,7 @@ import { translate } from '../../i18n/translate';
 import { artifactId } from '../canvas/artifacts';
 import { createChatBridge } from './createChatBridge';
 import { createFrameExports } from './createFrameExports';
-import { healCount } from './healBudget';
+import { healCount } from './fixRequests';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { createStateRequestLimiter } from './rateLimiters';
 import { type SandboxRequest, validateSandboxRequest } from './sandboxRequests';

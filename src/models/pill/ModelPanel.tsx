@@ -49,7 +49,7 @@ export function ModelPanel({
       className="model-popover"
       onClose={onClose}
       findFirst={findFirst}
-      scrimMarks={{ 'data-model-backdrop': '' }}
+      scrimDataAttributes={{ 'data-model-backdrop': '' }}
     >
       <header className="anchored-panel__head">
         <div>

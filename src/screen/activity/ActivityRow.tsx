@@ -23,7 +23,7 @@ function ActivityBadge({ status }: Pick<ActivityEvent, 'status'>) {
 const formatDuration = (ms: number): string =>
   ms < 1000 ? `${Math.round(ms)} ms` : `${(ms / 1000).toFixed(1)} s`;
 
-function ActivityDetails({ meta, deed, subject }: ActivityEvent) {
+function ActivityDetails({ meta, actionText, subject }: ActivityEvent) {
   const { t } = useI18n();
   const { source, via, unattended, durationMs } = meta;
   const parts = [
@@ -35,7 +35,7 @@ function ActivityDetails({ meta, deed, subject }: ActivityEvent) {
   ];
   return (
     <div className="act579-details">
-      {deed && <p className="act579-subject">{deed}</p>}
+      {actionText && <p className="act579-subject">{actionText}</p>}
       {subject && <p className="act579-subject">{subject}</p>}
       <p>{parts.filter(Boolean).join(' · ')}</p>
     </div>

@@ -1,7 +1,7 @@
-import { useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatShortcut } from '../../shell/device/formatShortcut';
 import { AppModal } from '../../shell/kit/AppModal';
+import { useGeneralPref } from '../../shell/stores/generalPrefs';
 import './help.css';
 
 export function ShortcutsDialog({ onClose }: { onClose: () => void }) {

@@ -1,6 +1,6 @@
 import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { redactReport } from '../../engine/redactReport';
 import { RELEASE } from '../../engine/release';
-import { scrubText } from '../../engine/scrubText';
 import { isDesktopShell } from '../../shell/device/probe';
 
 export const MAX_DESCRIPTION_LENGTH = 2000;
@@ -72,7 +72,7 @@ export function reportArch({ platform, userAgent }: Browser = navigator): string
 /** Builds the request body of a report and removes personal data from its text. */
 export function buildReportPayload(input: ReportInput): RawRecord {
   const { kind, crash, includeTechLogs } = input;
-  const description = scrubText(cleanText(input.description, MAX_DESCRIPTION_LENGTH).trim());
+  const description = redactReport(cleanText(input.description, MAX_DESCRIPTION_LENGTH).trim());
   const contact = input.contact.trim();
   const platform = reportPlatform();
   return {

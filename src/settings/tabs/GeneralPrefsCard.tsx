@@ -1,11 +1,11 @@
 import { CornerDownLeft, Palette } from 'lucide-react';
 import { useState } from 'react';
-import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatShortcut } from '../../shell/device/formatShortcut';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
+import { setGeneralPref, useGeneralPref } from '../../shell/stores/generalPrefs';
 import { Choices } from './Choices';
 import { MicrophonePicker } from './MicrophonePicker';
 

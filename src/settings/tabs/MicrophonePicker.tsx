@@ -1,9 +1,9 @@
 import { Mic } from 'lucide-react';
 import { useState } from 'react';
-import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { setGeneralPref, useGeneralPref } from '../../shell/stores/generalPrefs';
 import { useMicrophones } from './useMicrophones';
 
 const statusTexts = {

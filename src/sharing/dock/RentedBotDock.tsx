@@ -9,7 +9,7 @@ import { useSharedBotFor } from '../useSharedBotFor';
 import { DockHints } from './DockHints';
 import { BudgetExhaustedNotice, ExpiredNotice, QuotaProtectedNotice } from './DockNotices';
 import { getDockState, isSharingError, isWaitingForOwner } from './dockState';
-import { useAuthorRequest } from './useAuthorRequest';
+import { useAccessRequest } from './useAccessRequest';
 import { useHasResumed } from './useHasResumed';
 import { useLease } from './useLease';
 import './RentedBotDock.css';
@@ -81,7 +81,7 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const state = getDockState(errorRaw, lease, getStoredLimit(botId, lease), isOnOwnModel);
   const hasResumed = useHasResumed(botId, terms, isWaitingForOwner(state), busySeq85);
   const problem = `${botId} ${state.kind} ${errorRaw}`;
-  const noticeProps = { ...props, lease, ...useAuthorRequest(lease, problem, bot?.refusedRequest) };
+  const noticeProps = { ...props, lease, ...useAccessRequest(lease, problem, bot?.refusedRequest) };
 
   // Waits for the lease, because only the lease says who has ended the loan.
   const isReasonKnown = isCurrent || loadedLease.status === 'expired_readonly';

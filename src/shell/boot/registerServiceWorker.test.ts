@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
+import { release } from './newRelease';
 import { registerServiceWorker } from './registerServiceWorker';
-import { release } from './release';
 
 afterEach(() => {
   vi.useRealTimers();

@@ -1,4 +1,4 @@
-import { release } from './release';
+import { release } from './newRelease';
 
 const second = 1000;
 const minute = 60 * second;

@@ -19,8 +19,8 @@ interface AnchoredPanelProps {
   onClose: () => void;
   /** Returns the element that gets the focus first. */
   findFirst: (panel: HTMLElement) => HTMLElement | null;
-  marks?: (isSheet: boolean) => DataAttributes;
-  scrimMarks?: DataAttributes;
+  dataAttributes?: (isSheet: boolean) => DataAttributes;
+  scrimDataAttributes?: DataAttributes;
   children: ReactNode;
 }
 
@@ -32,8 +32,8 @@ export function AnchoredPanel({
   className = '',
   onClose,
   findFirst,
-  marks,
-  scrimMarks,
+  dataAttributes,
+  scrimDataAttributes,
   children,
 }: AnchoredPanelProps) {
   const anchor = { current: findVisibleAncestor(trigger.current) };
@@ -45,9 +45,9 @@ export function AnchoredPanel({
         {...place}
         className="r18-layer r18-layer--filled"
         scrimClass="r18-layer__scrim"
-        scrimDataAttributes={scrimMarks}
+        scrimDataAttributes={scrimDataAttributes}
         windowClass={`r18-sheet ${className}`.trim()}
-        windowDataAttributes={marks?.(true)}
+        windowDataAttributes={dataAttributes?.(true)}
       />
     ) : (
       <Popover
@@ -55,16 +55,17 @@ export function AnchoredPanel({
         className={className}
         trigger={trigger}
         placement={placement}
-        marks={marks?.(false)}
+        dataAttributes={dataAttributes?.(false)}
       />
     ),
     trigger.current?.closest('.app-shell') ?? document.body,
   );
 }
 
-interface PopoverProps extends Omit<AnchoredPanelProps, 'width' | 'marks' | 'scrimMarks'> {
+interface PopoverProps
+  extends Omit<AnchoredPanelProps, 'width' | 'dataAttributes' | 'scrimDataAttributes'> {
   placement: PopoverPlacement | null;
-  marks?: DataAttributes;
+  dataAttributes?: DataAttributes;
 }
 
 /** A dialog that leaves the rest of the page usable. */
@@ -75,7 +76,7 @@ function Popover({
   className,
   onClose,
   findFirst,
-  marks,
+  dataAttributes,
   children,
 }: PopoverProps) {
   const panel = useRef<HTMLDivElement>(null);
@@ -95,7 +96,7 @@ function Popover({
       aria-label={label}
       tabIndex={-1}
       style={placement ?? undefined}
-      {...marks}
+      {...dataAttributes}
     >
       {children}
     </div>

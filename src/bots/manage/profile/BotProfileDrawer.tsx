@@ -24,7 +24,7 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const settings = t('Настройки бота');
   const openMenu = () => {
     onClose();
-    // The chat reacts to this event only after the modal has closed.
+    // Waits until the modal has closed, because the menu could not take the focus below it.
     setTimeout(() => emitPageEvent('tolva:open-conversation-menu'));
   };
   return (

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { readThreadJob } from '../../../engine/endpoints/threadJob';
+import { loadWithRetry } from '../../../engine/loading/loadWithRetry';
 import type { Message } from '../../../engine/records/types';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
@@ -31,17 +32,13 @@ export function useDelegationJobs(engine: EngineState): DelegationExchange[] {
   useEffect(() => {
     if (!threadId || !isConnected) return;
     const abortController = new AbortController();
-    import('./followThreadJob').then(
-      ({ followThreadJob }) =>
-        followThreadJob({
-          read: (asked, signal) => readThreadJob(engine.api, threadId, since, asked, signal),
-          onChange: (exchanges) => setLatest({ key, exchanges }),
-          isActive,
-          signal: abortController.signal,
-        }),
-      // The module fails to load only without a connection. The effect runs again when the
-      // connection is back.
-      () => {},
+    void loadWithRetry(() => import('./followThreadJob')).then(({ followThreadJob }) =>
+      followThreadJob({
+        read: (asked, signal) => readThreadJob(engine.api, threadId, since, asked, signal),
+        onChange: (exchanges) => setLatest({ key, exchanges }),
+        isActive,
+        signal: abortController.signal,
+      }),
     );
     return () => abortController.abort();
   }, [engine, threadId, since, key, isActive, isConnected]);

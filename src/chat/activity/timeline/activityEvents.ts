@@ -8,7 +8,7 @@ export interface ActivityEvent {
   at: number;
   tool: string;
   /** A description of the finished action and its target. */
-  deed?: string;
+  actionText?: string;
   /** What the event is about, such as a saved fact or the title of a permission card. */
   subject?: string;
   status: 'allowed' | 'denied' | 'asked' | 'running' | 'failed' | 'ran';
@@ -124,8 +124,8 @@ const describedTools = /^(?:agent_browser_|mcp__|(?:bash|read|write)$)/;
  */
 function readActionText(tool: string, description: string | undefined, hasSucceeded: boolean) {
   const isReadable = hasSucceeded && describedTools.test(tool) && !description?.startsWith(tool);
-  const deed = isReadable && redactActivityText(description);
-  return deed ? { deed } : {};
+  const actionText = isReadable && redactActivityText(description);
+  return actionText ? { actionText } : {};
 }
 
 export function stepEventStatus({ status }: Pick<ToolStep, 'status'>): ActivityEvent['status'] {

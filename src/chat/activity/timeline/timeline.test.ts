@@ -85,7 +85,7 @@ it('combines the steps of earlier turns with the live steps of the latest turn',
 it('shows what an action did and where, but not the arguments of a tool', () => {
   const stored = (name: string, label: string, failed = false) =>
     ({ id: label, at: 1, tool: { name }, activity: { name: label, failed } }) as Message;
-  const deeds = earlierStepsToActivityEvents(
+  const actionTexts = earlierStepsToActivityEvents(
     [
       stored('agent_browser_click', 'Pressed “Order” on shop.example'),
       stored('agent_browser_click', 'agent_browser_click · Order'),
@@ -96,9 +96,9 @@ it('shows what an action did and where, but not the arguments of a tool', () => 
     [],
     't',
     'b',
-  ).map(({ deed }) => deed);
-  const told = ['Pressed “Order” on shop.example', undefined, 'Used “Add” in notes'];
-  expect(deeds).toEqual([...told, undefined, undefined]);
+  ).map(({ actionText }) => actionText);
+  const expected = ['Pressed “Order” on shop.example', undefined, 'Used “Add” in notes'];
+  expect(actionTexts).toEqual([...expected, undefined, undefined]);
 
   const step = { id: 's', title: 'agent_browser_click', detail: 'Pressed “Order”', startedAt: 1 };
   const live = toolStepsToActivityEvents([
@@ -106,7 +106,11 @@ it('shows what an action did and where, but not the arguments of a tool', () => 
     { ...step, status: 'running' },
     { ...step, title: 'session_search', status: 'success' },
   ]);
-  expect(live.map(({ deed }) => deed)).toEqual(['Pressed “Order”', undefined, undefined]);
+  expect(live.map(({ actionText }) => actionText)).toEqual([
+    'Pressed “Order”',
+    undefined,
+    undefined,
+  ]);
 });
 
 it('shows the text of a saved note and the subject of a permission request', () => {

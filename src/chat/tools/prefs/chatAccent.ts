@@ -3,8 +3,8 @@ import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/
 import { botAppearances, getBotAppearance } from '../../../engine/botAppearance';
 import type { Bot } from '../../../engine/records/types';
 import { useStore } from '../../../shell/kit/useStore';
+import { useGeneralPref } from '../../../shell/stores/generalPrefs';
 import { parseHexColor } from '../../../shell/theme/parseHexColor';
-import { useGeneralPref } from './generalPrefs';
 
 type AccentBot = Pick<Bot, 'id' | 'color'>;
 

@@ -2,9 +2,13 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { eyeFamilyOrder } from '../../../bots/eye/model/eyeFamilies';
 import { saveBotAppearance } from '../../../engine/saveBotAppearance';
+import {
+  readGeneralPref,
+  setGeneralPref,
+  useGeneralPref,
+} from '../../../shell/stores/generalPrefs';
 import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import { chatAccentFamily, chatAccentVars, useChatAccent } from './chatAccent';
-import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs';
 
 beforeEach(() => window.localStorage.clear());
 afterEach(cleanup);

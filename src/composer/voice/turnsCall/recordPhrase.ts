@@ -1,6 +1,6 @@
 import { captureMic16k } from '../../speech/micCapture';
 import { createTurnRecorder } from '../../speech/speechClip';
-import { watchDisconnect } from '../../speech/watchMic';
+import { watchDisconnect } from '../../speech/watchRecording';
 import { createMicDisconnectedError, type ListenOptions } from './listenOptions';
 
 /** Records until the silence after a phrase. Returns null if the user ends it without speaking. */

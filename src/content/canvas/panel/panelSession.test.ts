@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ExportErrorSeq77 } from '../../sandbox/createFrameExports';
-import { setHydrateHandoff } from '../../sandbox/hydrateHandoff';
+import { setHydrateHandoff } from '../../sandbox/initialAppData';
 import type { CanvasExports } from '../../sandbox/sandboxTypes';
 import type { ArtifactKind } from '../artifacts';
 import type { PanelContext } from './panelContext';

@@ -1,7 +1,7 @@
 import { onPageEvent } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
-import { takeHydrateHandoff } from '../../sandbox/hydrateHandoff';
+import { takeHydrateHandoff } from '../../sandbox/initialAppData';
 import type { CanvasExports, SandboxMode } from '../../sandbox/sandboxTypes';
 import { createExports } from '../exports/createExports';
 import { createElementPicker } from './createElementPicker';

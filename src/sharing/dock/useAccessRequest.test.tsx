@@ -2,13 +2,13 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { normalizeLease } from '../../engine/records/lease';
-import { useAuthorRequest } from './useAuthorRequest';
+import { useAccessRequest } from './useAccessRequest';
 
 it('sends the author one request per problem, and allows another after a refusal', async () => {
   const request = vi.spyOn(SharingApi, 'requestAccess').mockResolvedValue('');
   const lease = normalizeLease({ listing_id: 'l' });
   const { result, rerender } = renderHook(
-    ({ refused }: { refused?: string }) => useAuthorRequest(lease, 'used up', refused),
+    ({ refused }: { refused?: string }) => useAccessRequest(lease, 'used up', refused),
     { initialProps: {} },
   );
   const state = () => [result.current.hasAsked, result.current.isRefused];

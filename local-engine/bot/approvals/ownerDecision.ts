@@ -1,6 +1,6 @@
 import { type Workspace, workspaceOf } from '../../context';
-import type { GuestRequest } from '../../sharing/askOwner';
 import { findLentGrant } from '../../sharing/grants';
+import type { GuestRequest } from '../../sharing/ownerRequest';
 import type { CardRecord } from '../../wire';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';

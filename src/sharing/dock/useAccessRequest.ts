@@ -21,7 +21,7 @@ const contactAuthorTexts: Record<AccessRequestKind, string> = {
  * Sends a request for more budget or time to the author of a shared bot, once for each `problem`.
  * `refused` identifies the last declined request. After a new refusal the guest can ask again.
  */
-export function useAuthorRequest({ listingId, limit }: Lease, problem: string, refused?: string) {
+export function useAccessRequest({ listingId, limit }: Lease, problem: string, refused?: string) {
   const [asked, setAsked] = useState<{ about: string; refused?: string } | null>(null);
   const isNewRefusal = refused !== undefined && refused !== asked?.refused;
   const hasAsked = asked?.about === problem && !isNewRefusal;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { scrubText } from './scrubText';
+import { redactReport } from './redactReport';
 
 it.each([
   ['Write to anna.b+x@mail.example.org now', 'Write to [email] now'],
@@ -15,6 +15,6 @@ it.each([
     '2026-12-24 11:06:09 started, 8.4.6, 200000 rows',
   ],
 ])('removes personal data and secrets from %s', (text, scrubbed) => {
-  expect(scrubText(text)).toBe(scrubbed);
-  expect(scrubText(scrubbed)).toBe(scrubbed);
+  expect(redactReport(text)).toBe(scrubbed);
+  expect(redactReport(scrubbed)).toBe(scrubbed);
 });

@@ -1,6 +1,6 @@
-import { emitPageEvent } from '../../../engine/pageEvents';
-import { type StoredValue, storedValue } from '../../../engine/storedValue';
-import { useStore } from '../../../shell/kit/useStore';
+import { emitPageEvent } from '../../engine/pageEvents';
+import { type StoredValue, storedValue } from '../../engine/storedValue';
+import { useStore } from '../kit/useStore';
 
 export interface GeneralPrefs {
   /** The chat uses either the product's accent colour or the bot's. */

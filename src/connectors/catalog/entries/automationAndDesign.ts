@@ -16,7 +16,7 @@ const aggregatorFields = {
 const aggregatorsCategoryEn = 'Automation & aggregators';
 
 /** These services list the permissions on their own sign-in page. */
-export const latestServices: ConnectorEntry[] = [
+export const automationAndDesign: ConnectorEntry[] = [
   {
     ...aggregatorFields,
     id: 'treg',

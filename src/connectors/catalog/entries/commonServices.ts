@@ -1,6 +1,6 @@
 import type { ConnectorEntry } from './ConnectorEntry';
 
-export const firstServices: ConnectorEntry[] = [
+export const commonServices: ConnectorEntry[] = [
   {
     id: 'notion',
     name: 'Notion',

@@ -1,4 +1,15 @@
-import { budgetPage, packingPage, russianBudgetPage, russianPackingPage } from './page';
+import { budgetPage, packingPage, russianBudgetPage, russianPackingPage } from '../practice/page';
+import {
+  code,
+  diagram,
+  failing,
+  guestTour,
+  math,
+  slow,
+  table,
+  tour,
+  tourWithModel,
+} from '../practice/texts';
 import { russianBrowser } from './russianBrowser';
 import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
@@ -8,7 +19,6 @@ import { russianOverview } from './russianOverview';
 import { russianRooms } from './russianRooms';
 import { russianSharing } from './russianSharing';
 import { russianStorage } from './russianStorage';
-import { code, diagram, failing, guestTour, math, slow, table, tour, tourWithModel } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 

@@ -14,7 +14,7 @@ const patterns: [RegExp, string][] = [
 ];
 
 /** Removes passwords, keys, email addresses and phone numbers from a text. Safe to repeat. */
-export const scrubText = (text: string): string =>
+export const redactReport = (text: string): string =>
   patterns.reduce(
     (scrubbed, [pattern, replacement]) => scrubbed.replace(pattern, replacement),
     text,

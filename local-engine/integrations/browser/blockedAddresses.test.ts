@@ -3,7 +3,7 @@ import { hostname, type NetworkInterfaceInfo } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Settings } from '../../settings';
 import { isInOwnNetwork } from '../connectors/localAddresses';
-import { connectToHost, type EgressPolicy } from './egress';
+import { connectToHost, type EgressPolicy } from './blockedAddresses';
 
 let server: Server;
 let port: number;
