@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { ApiError, notFound } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { allowPendingAction, describeAllowedActions } from '../bot/approvals/allowedActions';
-import { decide, settleRequest } from '../bot/approvals/decide';
+import { type Decision, decide, settleRequest } from '../bot/approvals/decide';
 import { undoAction } from '../bot/approvals/undoAction';
 import { allowLogin } from '../bot/tools/guestAccess';
 import type { ApiEnv, Workspace } from '../context';
@@ -139,15 +139,13 @@ export const cards = new Hono<ApiEnv>()
     const { id } = requireThreadOfBot(w, c.req.param('botId'), input.text('threadId'));
     const request = requireOpenRequest(w, id, c.req.param('messageId'));
     const answered = input.text('answered', ANSWER_TEXT);
-    const isDenied = answered.trim().toLowerCase() === 'deny';
-    const permission = { behavior: isDenied ? 'deny' : 'allow' } as const;
-    const isPermission = request.kind === 'permission';
-    decide(
-      w,
-      id,
-      request.id,
-      isPermission ? permission : { behavior: 'answer', message: answered },
-    );
+    const option = answered.trim().toLowerCase();
+    // On a permission card only the two options count. `decide` rejects any other answer.
+    const decision: Decision =
+      request.kind === 'permission' && (option === 'allow' || option === 'deny')
+        ? { behavior: option }
+        : { behavior: 'answer', message: answered };
+    decide(w, id, request.id, decision);
     return c.json({ ok: true });
   })
   .get('/decisions', (c) =>

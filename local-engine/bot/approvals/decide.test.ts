@@ -41,6 +41,19 @@ test('an action runs only after approval, and only once', async () => {
   expect(after.at(-1)?.text).toContain('Done');
 });
 
+test('an answer other than "Allow" never approves an action', async () => {
+  const card = await tolva.ask('ask');
+  const patch = (answered: string) =>
+    tolva.call('PATCH', `/api/bots/${bot.id}/cards/${card.card?.requestId}`, {
+      threadId: bot.threadId,
+      answered,
+    });
+  for (const answer of ['no', 'Later', 'allowed?']) expect((await patch(answer)).status).toBe(400);
+  expect(await routines()).toHaveLength(0);
+  expect((await patch('Allow')).status).toBe(200);
+  expect(await routines()).toHaveLength(1);
+});
+
 test('the card of a new routine shows its task and its next runs', async () => {
   const card = await tolva.ask('Every morning at 8 give me a table');
   expect(card.card).toMatchObject({

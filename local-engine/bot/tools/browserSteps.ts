@@ -122,8 +122,9 @@ export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<Ste
         const answer = isHeld || (!wasInterrupted && step.resultText);
         lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));
         browser.threadTabs.saveSeen(threadId, open.active);
-        const { files, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
+        const { files, failed, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
         for (const { name } of files) lines.push(`The user now has the file ${name}.`);
+        for (const name of failed) lines.push(`The file ${name} could not be downloaded.`);
         for (const name of late) lines.push(`The file ${name} is still on its way to the user.`);
         return { text: lines.join('\n'), attachments: files.map(toAttachment), done };
       });

@@ -42,6 +42,14 @@ beforeAll(async () => {
         const disposition = 'attachment; filename="bill.txt"';
         answer.writeHead(200, { 'content-disposition': disposition }).end('Seven');
       },
+      '/broken-file': (_, answer) => {
+        const headers = {
+          'content-disposition': 'attachment; filename="plan.txt"',
+          'content-length': 100,
+        };
+        answer.writeHead(200, headers).write('Sev');
+        setTimeout(() => answer.destroy(), 300);
+      },
       '/code': `<title>Code</title><form method="post">
         <input name="otp" aria-label="Code"><button>Enter</button></form>`,
       '/sign-in': `<title>Sign in</title><form method="post">
@@ -242,6 +250,14 @@ test('an address that is a file is downloaded for the user, and the next page op
   model.replies = [open('/write'), callTool('click', { ref: 'Bill' }), { text: 'Again.' }];
   await tolva.ask('Press on the bill');
   expect((await tolva.messages()).findLast(({ tool }) => tool)?.tool?.output).toContain('bill.txt');
+});
+
+test('the bot reads that a download has failed', async () => {
+  model.replies = [open('/broken-file'), { text: 'It broke off.' }];
+  await tolva.ask('Get the file');
+  expect((await tolva.messages()).findLast(({ tool }) => tool)?.tool?.output).toContain(
+    'The file plan.txt could not be downloaded.',
+  );
 });
 
 test('a bot waits while the user controls the browser, then reads the page again', async () => {

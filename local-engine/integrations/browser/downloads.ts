@@ -6,6 +6,8 @@ import { addFile, type StoredFile } from '../../workspaces/files/files';
 
 export class Downloads {
   private finished: StoredFile[] = [];
+  /** The names of failed downloads. */
+  private failed: string[] = [];
   /** Maps each running download to its file name. */
   private readonly pending = new Map<Promise<void>, string>();
 
@@ -17,22 +19,27 @@ export class Downloads {
 
   add(download: Download): void {
     const saving = this.save(download)
-      // A failed download is dropped; the page itself reports it.
-      .catch(() => {})
+      .catch(() => void this.failed.push(download.suggestedFilename()))
       .finally(() => this.pending.delete(saving));
     this.pending.set(saving, download.suggestedFilename());
   }
 
   /**
-   * Returns the files saved since the last call and the names of unfinished downloads. Waits
-   * briefly, so that small files are complete.
+   * Returns the files saved since the last call, and the names of failed and unfinished downloads.
+   * Waits briefly, so that small files are complete.
    */
-  async takeFinished(timeoutMs: number): Promise<{ files: StoredFile[]; late: string[] }> {
+  async takeFinished(
+    timeoutMs: number,
+  ): Promise<{ files: StoredFile[]; failed: string[]; late: string[] }> {
     if (this.pending.size > 0) {
       const late = new Promise((resolve) => setTimeout(resolve, timeoutMs).unref());
       await Promise.race([Promise.all(this.pending.keys()), late]);
     }
-    return { files: this.finished.splice(0), late: [...this.pending.values()] };
+    return {
+      files: this.finished.splice(0),
+      failed: this.failed.splice(0),
+      late: [...this.pending.values()],
+    };
   }
 
   private async save(download: Download): Promise<void> {
