@@ -6,14 +6,14 @@ const main = makeBot('main', { isDefault: true });
 const chief = makeBot('chief', { chiefOfStaff: true });
 
 it.each([
-  ['the one the engine marks', [main, chief], 'chief'],
+  ['the chief of staff', [main, chief], 'chief'],
   [
-    'the default one, while the marked one is archived',
+    'the default bot if the chief of staff is archived',
     [main, { ...chief, hidden: true as const }],
     'main',
   ],
-  ['nobody among others', [makeBot('a')], null],
-])('selects as the main bot %s', (_case, bots, id) => {
+  ['none without a chief of staff or default bot', [makeBot('a')], null],
+])('selects the main bot: %s', (_case, bots, id) => {
   expect(mainBotId(bots)).toBe(id);
 });
 

@@ -70,14 +70,14 @@ it.each([
 });
 
 it('shows the hint for the most important reason', () => {
-  const calm = { ...free, worksUntilDone: false, isBusy: false };
+  const idle = { ...free, worksUntilDone: false, isBusy: false };
   const reasons = ['isBusy', 'isUploading', 'isOffline', 'worksUntilDone', 'hasNoModel'];
   const hints = reasons.map((_, at) => {
     const held = Object.fromEntries(reasons.slice(0, at + 1).map((name) => [name, true]));
-    return getComposerHint({ ...calm, ...held });
+    return getComposerHint({ ...idle, ...held });
   });
   expect(new Set(hints).size).toBe(reasons.length);
-  expect(getComposerHint(calm)).toBeNull();
+  expect(getComposerHint(idle)).toBeNull();
 });
 
 it('suggests only available slash commands and enabled skills', () => {
@@ -86,8 +86,8 @@ it('suggests only available slash commands and enabled skills', () => {
     { ...skill, name: 'Tax  report' },
     { ...skill, name: 'Off', enabled: false },
   ];
-  const ways = { onAttach: () => {}, onTeach: () => {} };
-  const items = getSlashSuggestions(skills, ways);
+  const callbacks = { onAttach: () => {}, onTeach: () => {} };
+  const items = getSlashSuggestions(skills, callbacks);
   expect(items.map(({ id }) => id)).toEqual(['find', 'attach', 'teach', 'skill:Tax  report']);
   expect(items.at(-1)).toMatchObject({ insert: '/Tax-report', hint: 'Weekly' });
 });

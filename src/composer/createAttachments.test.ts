@@ -34,7 +34,7 @@ beforeEach(() => {
 const files = (...names: string[]) => names.map((name) => new File(['x'], name));
 const chips = (threadId = 't') =>
   (parts.composer.get().files[threadId] ?? []).map(({ file, status }) => `${file.name} ${status}`);
-const complaint = () => parts.composer.get().attachmentError?.text;
+const getErrorText = () => parts.composer.get().attachmentError?.text;
 const settled = () => vi.waitFor(() => expect(parts.composer.get().isUploading).toBe(false));
 
 it('keeps files for later if the engine is unreachable, and names rejected files', async () => {
@@ -46,7 +46,7 @@ it('keeps files for later if the engine is unreachable, and names rejected files
   expect(chips()).toEqual(['later uploading', 'refused uploading', 'fine uploading']);
   await settled();
   expect(chips()).toEqual(['later local', 'fine ready']);
-  expect(complaint()).toMatch(/^Could not upload: refused\./);
+  expect(getErrorText()).toMatch(/^Could not upload: refused\./);
 });
 
 it('focuses the composer after attaching, without moving the cursor in it', async () => {
@@ -67,7 +67,9 @@ it('reports only once that the file storage is full', async () => {
   await createAttachments(parts).attach(files('one', 'two'));
   await settled();
   expect(chips()).toEqual([]);
-  expect(complaint()).toMatch(/^Could not upload: one, two\..* The file storage is full\.[^.]*\.$/);
+  expect(getErrorText()).toMatch(
+    /^Could not upload: one, two\..* The file storage is full\.[^.]*\.$/,
+  );
 });
 
 it('accepts up to twenty files per message, and reports when there were more', async () => {
@@ -77,10 +79,10 @@ it('accepts up to twenty files per message, and reports when there were more', a
     files(...Array.from({ length: count }, (_, at) => `${start}${at}`));
   await attach(many('a', 10));
   await attach(many('b', 5));
-  expect(complaint()).toBeUndefined();
+  expect(getErrorText()).toBeUndefined();
   await attach(many('c', 8));
   expect(chips()).toHaveLength(20);
-  expect(complaint()).toMatch(/^Not all files were added/);
+  expect(getErrorText()).toMatch(/^Not all files were added/);
   expect(await attach(files('one more'))).toBe(false);
   expect(uploadAttachment).not.toHaveBeenCalled();
 });

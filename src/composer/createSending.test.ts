@@ -144,10 +144,10 @@ it('moves a message to the outbox when the engine does not respond', async () =>
 });
 
 it('queues a message behind one that is still being sent', async () => {
-  let arrive = () => {};
+  let respond = () => {};
   test.sendMessage.mockReturnValueOnce(
     new Promise<void>((resolve) => {
-      arrive = resolve;
+      respond = resolve;
     }),
   );
   test.write('first');
@@ -155,7 +155,7 @@ it('queues a message behind one that is still being sent', async () => {
   await vi.waitFor(() => expect(test.sendMessage).toHaveBeenCalled());
   test.write('second');
   await test.sending.submit();
-  arrive();
+  respond();
   await first;
   expect(test.enqueue.mock.calls.map(([{ text }]) => text)).toEqual(['second']);
 

@@ -48,7 +48,7 @@ it.each([
 });
 
 it('searches a hostile text of 500,000 characters without hanging', () => {
-  const begun = performance.now();
+  const startedAt = performance.now();
   expect(c9IntentFromInboxItem(item('('.repeat(500_000)), page)).toBeNull();
-  expect(performance.now() - begun).toBeLessThan(20_000);
+  expect(performance.now() - startedAt).toBeLessThan(20_000);
 });

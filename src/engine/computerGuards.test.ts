@@ -98,13 +98,15 @@ describe('readiness of this computer', () => {
   });
 
   it('requires the desktop app on the cloud page unless the computer is ready', () => {
-    const blind = modelWith({ localComputerMcp: false });
+    const withoutComputerAccess = modelWith({ localComputerMcp: false });
     const asleep = rowWith({ kind: 'local', state: 'asleep' });
-    expect(localComputerReadiness(asleep, blind, 'full', null, true).label).toBe(
+    expect(localComputerReadiness(asleep, withoutComputerAccess, 'full', null, true).label).toBe(
       'Only in the Tolva app on Mac',
     );
     expect(localComputerReadiness(readyRow, undefined, 'full', null, true).state).toBe('ready');
-    expect(localComputerReadiness(readyRow, blind, 'full', null, true).state).toBe('blocked');
+    expect(localComputerReadiness(readyRow, withoutComputerAccess, 'full', null, true).state).toBe(
+      'blocked',
+    );
   });
 
   it('is blocked for a model that needs full access until it is granted', () => {

@@ -34,7 +34,7 @@ afterEach(() => {
 
 describe('the computers overview', () => {
   it('reads everything from one response when the engine provides it', async () => {
-    const asked = stubEngine({
+    const paths = stubEngine({
       '/api/computers': {
         host: { isCloudHost: false },
         browser: { label: ' My  browser ', state: 'ready', isCloudHost: true },
@@ -49,14 +49,14 @@ describe('the computers overview', () => {
       vps: { state: 'unknown', count: 0 },
       errors: [],
     });
-    expect(asked).toEqual(['/api/computers']);
+    expect(paths).toEqual(['/api/computers']);
   });
 
   it('reports "unauthorized" when the engine denies access', async () => {
-    const asked = stubEngine({}, 403);
+    const paths = stubEngine({}, 403);
     const overview = await fetchComputersOverview();
     expect(overview).toMatchObject({ source: 'none', errors: ['unauthorized'] });
-    expect(asked).toHaveLength(1);
+    expect(paths).toHaveLength(1);
   });
 
   it('falls back to one request per block, and lists the failed blocks', async () => {
@@ -82,12 +82,12 @@ describe('the computers overview', () => {
     vi.spyOn(window, 'location', 'get').mockReturnValue(
       new URL('https://cloud.example/') as unknown as Location,
     );
-    const asked = stubEngine({});
+    const paths = stubEngine({});
     expect(await fetchComputersOverview()).toMatchObject({
       source: 'routes',
       errors: ['boxes', 'vps'],
     });
-    expect(asked).not.toContain('/api/local-computer');
+    expect(paths).not.toContain('/api/local-computer');
   });
 });
 

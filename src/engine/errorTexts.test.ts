@@ -4,37 +4,41 @@ import { engineErrorText, redactErrorText } from './errorTexts';
 
 it.each<[string, unknown, string]>([
   [
-    'a code before a status',
+    'an error code with a general status',
     new EngineError('', 401, 'pairing_code_rejected_r14'),
     'Invalid or expired pairing code.',
   ],
   [
-    'offline mode',
+    'a request in offline mode',
     new EngineError('', 0, 'offline_mode', true),
     'No connection to Tolva. Offline,',
   ],
   ['no connection', new EngineError('', 0, undefined, true), 'Cannot reach Tolva.'],
   [
-    'no answer before mail',
+    'a mail error code without a response',
     new EngineError('', 0, 'email_connection_failed'),
     'Cannot reach Tolva.',
   ],
   [
-    'mail',
+    'a mail connection error',
     new EngineError('', 502, 'email_connection_failed'),
     'The engine could not connect mail.',
   ],
   [
-    'a sponsor stop by its message',
+    'a sponsor quota code in the message',
     new EngineError('ERR_SPONSOR_QUOTA_PROTECTED {}', 409, 'other'),
     "The author's subscription protection",
   ],
-  ['a known status', new EngineError('secret', 413), 'The message is too large.'],
-  ['a server failure', new EngineError('secret', 503), 'Tolva temporarily cannot'],
-  ['an unknown status', new EngineError('secret', 418), 'Could not complete the request.'],
-  ['a time-out', new DOMException('', 'AbortError'), 'The response took too long.'],
-  ['anything else', null, 'Could not complete the request.'],
-])('explains %s', (_, error, start) => {
+  ['a status with its own text', new EngineError('secret', 413), 'The message is too large.'],
+  ['a server error', new EngineError('secret', 503), 'Tolva temporarily cannot'],
+  [
+    'a status without its own text',
+    new EngineError('secret', 418),
+    'Could not complete the request.',
+  ],
+  ['a timeout', new DOMException('', 'AbortError'), 'The response took too long.'],
+  ['an unknown error', null, 'Could not complete the request.'],
+])('shows the right text for %s', (_, error, start) => {
   expect(engineErrorText(error)).toMatch(new RegExp(`^${start}`));
 });
 

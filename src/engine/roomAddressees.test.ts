@@ -13,8 +13,8 @@ it.each([
   ['night owl, when do we meet?', ['owl']],
   ['Fox hunting is banned', []],
   ['Ben, how many days have you got?', []],
-])('finds the addressed bots in “%s” when several people are in the room', (text, hearers) => {
-  expect(findAddressees(text, { people: [ada, ben], bots }, 'ada')).toEqual(hearers);
+])('finds the addressed bots in “%s” when several people are in the room', (text, addressees) => {
+  expect(findAddressees(text, { people: [ada, ben], bots }, 'ada')).toEqual(addressees);
 });
 
 it('returns null for an unaddressed message when one person is in the room', () => {

@@ -37,10 +37,10 @@ it('returns no shared bots when the storage is blocked', () => {
 });
 
 it.each([
-  ['as the engine says', 'b', normalizeLease({}), true],
-  ['as this device remembers', 'a', undefined, true],
-  ['no longer', 'a', null, false],
-  ['never', 'b', undefined, false],
+  ['yes if it has a lease', 'b', normalizeLease({}), true],
+  ['yes if this device remembers it', 'a', undefined, true],
+  ['no if the engine has removed the lease', 'a', null, false],
+  ['no if nothing is known', 'b', undefined, false],
 ])('checks whether a bot is shared: %s', (_, id, shared, isShared) => {
   deviceStorage.write(sharedBotsKey, '{"a": {"kind": "gift"}}');
   expect(isSharedBot({ id, ...(shared !== undefined && { shared }) })).toBe(isShared);

@@ -66,9 +66,9 @@ it('notifies subscribers of changes from this window, other windows and page eve
 it('caches the stored value for all readers, while read() bypasses the cache', () => {
   const pins = openPins();
   pins.subscribe(() => {});
-  const look = vi.spyOn(Storage.prototype, 'getItem');
+  const getItem = vi.spyOn(Storage.prototype, 'getItem');
   for (let reader = 0; reader < 40; reader += 1) pins.get();
-  expect(look).toHaveBeenCalledOnce();
+  expect(getItem).toHaveBeenCalledOnce();
   localStorage.setItem(key, '["unheard"]');
   expect(pins.read()).toEqual(['unheard']);
 });

@@ -28,14 +28,14 @@ it.each([
 it('formats sizes and times for each language', () => {
   const afternoon = new Date(2026, 2, 4, 14, 32).getTime();
   const sizes = [900, 1536, 1.5 * 1024 ** 2, 10 * 1024 ** 3];
-  const say = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];
-  expect(say()).toEqual([
+  const formatAll = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];
+  expect(formatAll()).toEqual([
     ['900 B', '1.5 KB', '1.5 MB', '10 GB'],
     expect.stringMatching(/^Mar 4, 2026, 02:32\sPM$/),
   ]);
   expect(formatDateAndTime(afternoon)).toMatch(/2:32:00\sPM$/);
   applyLanguage('ru');
-  expect(say()).toEqual([
+  expect(formatAll()).toEqual([
     ['900 Б', '1,5 КБ', '1,5 МБ', '10 ГБ'],
     expect.stringMatching(/^4 мар.* 2026.* 14:32$/),
   ]);

@@ -9,35 +9,39 @@ const fence = '```';
 
 it.each([
   [
-    'a pair with a folder',
+    'a pair of tags with a path',
     '<attached-file path="/a/b/notes.md">text</attached-file>',
     '⟦📎 notes.md⟧',
   ],
-  ['either closing tag', "<ATTACHED-file name='a.md'>x</attached-image>!", '⟦📎 a.md⟧!'],
   [
-    'a tag that closes itself',
-    'Hi\n\n<attached-image path="C:\\x\\cat.png" />',
-    'Hi\n\n⟦📎 cat.png⟧',
+    'a closing tag of the other type',
+    "<ATTACHED-file name='a.md'>x</attached-image>!",
+    '⟦📎 a.md⟧!',
   ],
+  ['a self-closing tag', 'Hi\n\n<attached-image path="C:\\x\\cat.png" />', 'Hi\n\n⟦📎 cat.png⟧'],
   [
-    'a name in another attribute',
+    'other attributes that contain "name"',
     '<attached-file filename="x" data-name="y" name="z.txt"/>',
     '⟦📎 z.txt⟧',
   ],
-  ['no name', '<attached-file>', '⟦📎 File⟧'],
-  ['a stray closing tag', 'a </attached-file> b', 'a </attached-file> b'],
-  ['a tag that is still arriving', 'a <attached-file name="x', 'a <attached-file name="x'],
+  ['a missing name', '<attached-file>', '⟦📎 File⟧'],
+  ['a closing tag alone stays unchanged', 'a </attached-file> b', 'a </attached-file> b'],
+  ['an incomplete tag stays unchanged', 'a <attached-file name="x', 'a <attached-file name="x'],
   [
     'text between an unclosed tag and the next pair',
     '<attached-file name="a"> Look: <attached-file name="b">x</attached-file>',
     '⟦📎 a⟧ Look: ⟦📎 b⟧',
   ],
   [
-    'written characters',
+    'escaped characters in a name',
     '<attached-file name="R&amp;D &amp;lt; &quot;1&quot;&#10;.pdf" />',
     '⟦📎 R&D &lt; "1".pdf⟧',
   ],
-  ['a long name', `<attached-file name="${'x'.repeat(300)}"/>`, `⟦📎 ${'x'.repeat(160)}⟧`],
+  [
+    'a name above the length limit',
+    `<attached-file name="${'x'.repeat(300)}"/>`,
+    `⟦📎 ${'x'.repeat(160)}⟧`,
+  ],
 ])('replaces attachment tags with markers: %s', (_, text, shown) => {
   expect(replaceAttachmentTags(text)).toBe(shown);
 });

@@ -42,15 +42,15 @@ it.each([
 });
 
 it('leads from an invite link without free places to Explore', () => {
-  const asked = vi.fn();
-  const stop = onPageEvent('tolva:r19', (detail) => asked(detail));
+  const listener = vi.fn();
+  const stop = onPageEvent('tolva:r19', (detail) => listener(detail));
   const onClose = vi.fn();
   const other = { onTryOther: vi.fn(), onRetry: vi.fn(), cooling: false };
   const info = sharingErrorInfo('ERR_INVITE_EXHAUSTED');
   show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
   fireEvent.click(screen.getByRole('button', { name: 'Request access' }));
   expect(onClose).toHaveBeenCalledOnce();
-  expect(asked).toHaveBeenCalledWith({ view: 'explore' });
+  expect(listener).toHaveBeenCalledWith({ view: 'explore' });
   stop();
 });
 

@@ -39,13 +39,13 @@ it('restores access to the room when the engine grants it again', async () => {
 
 it('checks immediately when the page becomes visible again', async () => {
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  const look = vi.fn(async () => {});
-  const stop = pollForAccess(look, engine);
+  const checkAccess = vi.fn(async () => {});
+  const stop = pollForAccess(checkAccess, engine);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(look).not.toHaveBeenCalled();
+  expect(checkAccess).not.toHaveBeenCalled();
   hidden.mockReturnValue(false);
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(look).toHaveBeenCalledOnce();
+  expect(checkAccess).toHaveBeenCalledOnce();
   stop();
 });
 

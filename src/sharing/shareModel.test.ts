@@ -17,8 +17,15 @@ const botOn = (instanceId: string, model = 'big', variant?: string) => ({
 });
 
 it.each([
-  ['its own account', botOn('mine'), [pool, other, mine], 'bot', 'mine', 'big'],
-  ['the free pool, which cannot be lent', botOn('free'), [pool, mine], 'bot_pool', 'mine', 'small'],
+  ["its owner's account", botOn('mine'), [pool, other, mine], 'bot', 'mine', 'big'],
+  [
+    'the free pool, which cannot be shared',
+    botOn('free'),
+    [pool, mine],
+    'bot_pool',
+    'mine',
+    'small',
+  ],
   [
     'an account that is signed out',
     botOn('mine'),
@@ -28,17 +35,24 @@ it.each([
     'big',
   ],
   [
-    'a model that its account does not list',
+    'a model that is missing in the list of its account',
     botOn('mine', 'x/gpt-4o'),
     [mine],
     'bot',
     'mine',
     'x/gpt-4o',
   ],
-  ['a borrowed account', botOn('sponsor:ada'), [pool, other], 'fallback', 'other', 'small'],
-  ['no model yet', null, [mine], 'fallback', 'mine', 'small'],
+  [
+    'an account shared by another user',
+    botOn('sponsor:ada'),
+    [pool, other],
+    'fallback',
+    'other',
+    'small',
+  ],
+  ['no selected model', null, [mine], 'fallback', 'mine', 'small'],
 ])(
-  'selects the model to share for a bot on %s',
+  'selects the model to share for a bot with %s',
   (_, bot, instances, source, instanceId, modelId) => {
     const found = resolveShareModel({ bot, instances });
     expect(found).toMatchObject({ source, choice: { instanceId, modelId } });

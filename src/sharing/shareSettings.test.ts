@@ -68,8 +68,8 @@ it.each([
     },
     ['card_sub'],
   ],
-  ['an account in place of a model', { sponsor_instance_id: 's', allowed_model_id: 's' }, []],
-])('lists the shared contents of a bot from %s', (_, record, keys) => {
+  ['an account without a model', { sponsor_instance_id: 's', allowed_model_id: 's' }, []],
+])('lists the shared contents of a bot paid by %s', (_, record, keys) => {
   const lines = shareCardLines(summarizeShareContents(normalizeShareTerms(record)));
   expect(lines.map(({ key }) => key.replace('seq81.', ''))).toEqual(keys);
 });

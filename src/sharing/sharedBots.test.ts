@@ -19,10 +19,10 @@ it('shows no sponsor after the bot moved to an own account, while that account e
   const isSponsored = (instanceId: string, list = instances) =>
     sharedBotFor(bot, list, instanceId) !== null;
   expect(isSponsored('mine')).toBe(true);
-  const heard = vi.fn();
-  window.addEventListener('tolva:iux-shared', heard, { once: true });
+  const listener = vi.fn();
+  window.addEventListener('tolva:iux-shared', listener, { once: true });
   upsertSharedBot({ botId: 'a', ownInstanceId: 'mine' });
-  expect(heard).toHaveBeenCalledOnce();
+  expect(listener).toHaveBeenCalledOnce();
   expect(isSponsored('mine')).toBe(false);
   // An account that was removed cannot answer any more.
   expect(isSponsored('mine', [])).toBe(true);

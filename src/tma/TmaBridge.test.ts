@@ -64,15 +64,15 @@ function openFramedPage(parentOrigin: string) {
   });
   const bridge = new TmaBridge(page as unknown as Window, '8.0');
   bridge.boot();
-  const heard = vi.fn();
-  bridge.on('main_button_pressed', heard);
-  const say = (change: object) => {
+  const listener = vi.fn();
+  bridge.on('main_button_pressed', listener);
+  const sendMessage = (change: object) => {
     const data = JSON.stringify({ eventType: 'main_button_pressed' });
     const init = { data, source: parent as unknown as Window, origin: parentOrigin, ...change };
     // The `MessageEvent` constructor accepts only real windows as the source.
     page.dispatchEvent(Object.assign(new Event('message'), init));
   };
-  return { parent, heard, say };
+  return { parent, listener, sendMessage };
 }
 
 it('exchanges messages with a parent page only if it is Telegram', () => {
@@ -85,14 +85,14 @@ it('exchanges messages with a parent page only if it is Telegram', () => {
     { data: {} },
     { data: '{' },
   ]) {
-    telegram.say(change);
+    telegram.sendMessage(change);
   }
-  expect(telegram.heard).not.toHaveBeenCalled();
-  telegram.say({});
-  expect(telegram.heard).toHaveBeenCalledOnce();
+  expect(telegram.listener).not.toHaveBeenCalled();
+  telegram.sendMessage({});
+  expect(telegram.listener).toHaveBeenCalledOnce();
 
   const stranger = openFramedPage('https://else.test');
-  stranger.say({});
+  stranger.sendMessage({});
   expect(stranger.parent.postMessage).not.toHaveBeenCalled();
-  expect(stranger.heard).not.toHaveBeenCalled();
+  expect(stranger.listener).not.toHaveBeenCalled();
 });

@@ -75,10 +75,10 @@ describe('checking access after the sign-in', () => {
   const away = { status: 503 };
 
   it.each([
-    ['an admitted person, and spends no invite', [admitted], invite, 1],
-    ['after a hiccup of the network', [away, admitted], '', 2],
-    ['with an invite', [proven, {}], invite, 2],
-  ])('grants access: %s', async (_, answers, code, calls) => {
+    ['to an admitted account, without using the invite', [admitted], invite, 1],
+    ['on the second attempt after a network error', [away, admitted], '', 2],
+    ['with a valid invite', [proven, {}], invite, 2],
+  ])('grants access %s', async (_, answers, code, calls) => {
     const sent = stubFetch(...answers);
     await ensureCloudAccess(code);
     expect(sent).toHaveLength(calls);

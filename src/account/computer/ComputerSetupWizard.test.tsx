@@ -28,7 +28,7 @@ async function open(authPhase = 'connected') {
 }
 const press = (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
-const canGoOn = () =>
+const canContinue = () =>
   !(screen.getByRole('button', { name: 'Continue' }) as HTMLButtonElement).disabled;
 
 it('asks for both permissions, offers a browser for bots and remembers the completion', async () => {
@@ -37,7 +37,7 @@ it('asks for both permissions, offers a browser for bots and remembers the compl
   const { onClose } = await open();
   expect(screen.getByText('Account connected')).toBeTruthy();
   await press('Continue');
-  expect(canGoOn()).toBe(false);
+  expect(canContinue()).toBe(false);
   expect(screen.getByText('A browser for your bots')).toBeTruthy();
   await press('I allowed both permissions');
   await press('Continue');
@@ -49,10 +49,10 @@ it('asks for both permissions, offers a browser for bots and remembers the compl
 it('waits for the sign-in, and does not block again while the connection reloads', async () => {
   stubFetch(ready);
   const { engine, onClose } = await open('pairing');
-  expect(canGoOn()).toBe(false);
+  expect(canContinue()).toBe(false);
   await act(async () => engine.set({ authPhase: 'connected' } as never));
   await act(async () => engine.set({ authPhase: 'loading' } as never));
-  expect(canGoOn()).toBe(true);
+  expect(canContinue()).toBe(true);
   await press('Set up later');
   expect(JSON.parse(localStorage.getItem(KEY) ?? '{}')).toHaveProperty('deferredAt');
   expect(onClose).toHaveBeenCalledOnce();
@@ -72,7 +72,7 @@ it('updates when macOS grants a permission to the desktop app', async () => {
   expect(openSystemSettings).toHaveBeenCalledExactlyOnceWith('accessibility');
   allowed.accessibility = true;
   await act(() => vi.advanceTimersByTimeAsync(1500));
-  expect(canGoOn()).toBe(true);
+  expect(canContinue()).toBe(true);
 });
 
 it('shows manual instructions if the app cannot open the system settings', async () => {
@@ -92,5 +92,5 @@ it('shows manual instructions if the app cannot open the system settings', async
   );
   expect(screen.getAllByText('Not granted')).toHaveLength(1);
   await press('I allowed both permissions');
-  expect(canGoOn()).toBe(true);
+  expect(canContinue()).toBe(true);
 });

@@ -42,12 +42,20 @@ const share = (tailnetShare: CompanionState['tailnetShare']): CompanionState => 
 const origin = 'https://studio.tail1a2b.ts.net';
 
 it.each<[string, CompanionState, string | null]>([
-  ['the address', share({ on: true, https: true, origin }), `${origin}/pair#code=AB-1`],
-  ['a share that is off', share({ on: false, https: true, origin }), null],
-  ['an address that was not reached', share({ on: true, https: false, origin }), null],
-  ['plain http', share({ on: true, https: true, origin: 'http://studio.a.ts.net' }), null],
-  ['another domain', share({ on: true, https: true, origin: 'https://ts.net.evil.test' }), null],
-  ['a user name', share({ on: true, https: true, origin: 'https://me@studio.a.ts.net' }), null],
+  ['a working HTTPS share', share({ on: true, https: true, origin }), `${origin}/pair#code=AB-1`],
+  ['a share that is switched off', share({ on: false, https: true, origin }), null],
+  ['a share without HTTPS', share({ on: true, https: false, origin }), null],
+  ['an HTTP address', share({ on: true, https: true, origin: 'http://studio.a.ts.net' }), null],
+  [
+    'an address outside the ts.net domain',
+    share({ on: true, https: true, origin: 'https://ts.net.evil.test' }),
+    null,
+  ],
+  [
+    'an address with a user name',
+    share({ on: true, https: true, origin: 'https://me@studio.a.ts.net' }),
+    null,
+  ],
   ['a share without an address', share({ on: true, https: true }), null],
 ])('creates a tailnet link for phones only from a valid share: %s', (_, state, link) => {
   expect(phonePairingLink(state, ' AB-1 ')).toBe(link);

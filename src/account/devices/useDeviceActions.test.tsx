@@ -20,14 +20,14 @@ const all = [device('me', true), device('b'), device('a')];
 function start(devices: Device[], kind: 'session' | 'loopback' = 'session') {
   const { state: engine } = fakeEngine({ devices, session: { kind } as Session });
   const api = {} as RequestCore;
-  const verbs = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
-  Object.assign(engine, verbs, { api });
+  const actions = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
+  Object.assign(engine, actions, { api });
   const calls = { revokeDevice: vi.fn(async () => {}), revokeOtherDevices: vi.fn(async () => {}) };
   mockEngineCalls(api, calls);
   const wrapper = ({ children }: { children: ReactNode }) =>
     inWorkspace(<div>{children}</div>, { engine });
   const { result } = renderHook(useDeviceActions, { wrapper });
-  return { ...verbs, ...calls, result };
+  return { ...actions, ...calls, result };
 }
 
 it('disconnects all other devices, and shows an error if one of them stays', async () => {

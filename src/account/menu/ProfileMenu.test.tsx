@@ -17,9 +17,13 @@ it('opens the session menu with the right mouse button or Shift+F10', () => {
     loadCaps: vi.fn(),
   }) as never;
   const onOpenProfile = vi.fn();
-  const ways = { onOpenProfile };
+  const callbacks = { onOpenProfile };
   render(
-    inWorkspace(<ProfileMenu />, { engine: engineOf(signedIn), settingsStore, callbacks: ways }),
+    inWorkspace(<ProfileMenu />, {
+      engine: engineOf(signedIn),
+      settingsStore,
+      callbacks,
+    }),
   );
   const button = screen.getByRole('button', { name: 'Profile' });
   const popover = () => screen.queryByRole('dialog', { name: 'Profile and session' });

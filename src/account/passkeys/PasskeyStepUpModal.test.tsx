@@ -37,10 +37,10 @@ it('continues without a token at the engine’s computer if no passkey works the
 });
 
 it.each([
-  ['a cancelled question', 'passkey_cancelled', 'Confirmation cancelled'],
-  ['a page without its passkey', 'no_passkeys', 'Open Tolva where you added it'],
-  ['any other failure', 'http_500', 'try again'],
-])('stays open after %s, and passes nothing on', async (_, code, text) => {
+  ['a cancelled confirmation', 'passkey_cancelled', 'Confirmation cancelled'],
+  ['a missing passkey', 'no_passkeys', 'Open Tolva where you added it'],
+  ['a server error', 'http_500', 'try again'],
+])('after %s, stays open and does not confirm', async (_, code, text) => {
   vi.mocked(confirmWithPasskey).mockRejectedValue(new PasskeyError496('', code));
   const { onVerified, onClose, confirm } = show();
   await confirm();

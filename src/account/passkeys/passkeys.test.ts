@@ -35,9 +35,9 @@ it.each([
 it('times out after ten seconds without a response', async () => {
   vi.useFakeTimers();
   stubHangingFetch();
-  const asked = expect(listPasskeys(client)).rejects.toMatchObject({ code: 'passkey_timeout' });
+  const request = expect(listPasskeys(client)).rejects.toMatchObject({ code: 'passkey_timeout' });
   await vi.advanceTimersByTimeAsync(10_000);
-  await asked;
+  await request;
   vi.useRealTimers();
 });
 

@@ -65,9 +65,9 @@ it('stops polling when the code expires or the page closes', async () => {
   const { unmount, sent } = await start(Array.from({ length: 400 }, () => pending));
   await wait(150);
   expect(state()).toBe('expired');
-  const asked = sent.length;
+  const requestCount = sent.length;
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Show a new QR' })));
   unmount();
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(sent.length).toBeLessThanOrEqual(asked + 1);
+  expect(sent.length).toBeLessThanOrEqual(requestCount + 1);
 });

@@ -39,8 +39,8 @@ it('offers a passkey only after the device is confirmed', async () => {
 
 it.each([
   ['a device with all rights', { kind: 'session', scopes: ['admin', 'client'] }, true],
-  ['a device that only chats', { kind: 'session', scopes: ['client'] }, false],
-  ['the computer of the engine', { kind: 'loopback', scopes: ['admin'] }, false],
+  ['a device with only the chat permission', { kind: 'session', scopes: ['client'] }, false],
+  ['the computer that runs the engine', { kind: 'loopback', scopes: ['admin'] }, false],
 ])(
   'decides whether to offer a passkey on %s with the session %o: %s',
   async (_, session, isOffered) => {

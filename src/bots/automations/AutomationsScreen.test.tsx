@@ -46,9 +46,13 @@ function setUp() {
     refreshing: false,
     sectionErrors: {},
   });
-  const verbs = { loadSection: vi.fn(async () => {}), runRoutine: vi.fn(), toggleRoutine: vi.fn() };
-  Object.assign(fake.state, verbs, { api: { send590, request } });
-  return { ...fake, ...verbs };
+  const actions = {
+    loadSection: vi.fn(async () => {}),
+    runRoutine: vi.fn(),
+    toggleRoutine: vi.fn(),
+  };
+  Object.assign(fake.state, actions, { api: { send590, request } });
+  return { ...fake, ...actions };
 }
 
 function show(element = <AutomationsScreen onBack={() => {}} />) {
@@ -173,9 +177,9 @@ it('keeps a cron form that could not be saved, and saves the latest state of its
 });
 
 it.each([
-  ['a new one', '[data-auto590-cron-new]'],
-  ['a known one', '[data-auto590-cron-edit="Old"]'],
-])('moves the focus into the cron form for %s and back', (_, opener) => {
+  ['adds a schedule', '[data-auto590-cron-new]'],
+  ['edits a schedule', '[data-auto590-cron-edit="Old"]'],
+])('moves the focus into the cron form and back to the button that %s', (_, opener) => {
   show();
   const press = (selector: string) => {
     const button = document.querySelector<HTMLElement>(selector);

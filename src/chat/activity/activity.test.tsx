@@ -54,10 +54,10 @@ it('a step of a tool without a common label shows its own description', async ()
 it.each([
   ['memory_update', 'memory_update · Anna · 40 years', 'Updating memoryAnna · 40 years'],
   ['bash', 'bash · cat secrets', 'Running a command'],
-])('expanding the single step of %s shows only safe details', async (name, label, told) => {
+])('expanding the single step of %s shows only safe details', async (name, label, details) => {
   await showStep(name, label);
   fireEvent.click(screen.getByRole('button'));
-  expect(screen.getByRole('listitem').textContent).toBe(told);
+  expect(screen.getByRole('listitem').textContent).toBe(details);
 });
 
 it('the stepper collapses when no step has run for a moment, not between two steps', () => {
@@ -89,14 +89,14 @@ it('a changed setting for tool activity applies at once, also from another tab',
   expect(chosen()).toBe(1);
   expect(localStorage.getItem('tolva_tool_activity_mode')).toBe('hidden');
 
-  const tellFromOtherTab = (mode: string) =>
+  const setModeInOtherTab = (mode: string) =>
     act(() => {
       localStorage.setItem('tolva_tool_activity_mode', mode);
       window.dispatchEvent(new StorageEvent('storage', { key: 'tolva_tool_activity_mode' }));
     });
-  tellFromOtherTab('detailed');
+  setModeInOtherTab('detailed');
   expect(chosen()).toBe(2);
-  tellFromOtherTab('nonsense');
+  setModeInOtherTab('nonsense');
   expect(chosen()).toBe(0);
 });
 

@@ -77,7 +77,7 @@ describe('a request for permission', () => {
       ['always-allow'],
     ],
     [
-      'comes after a denial in another window',
+      'conflicts with a decision in another window',
       [{ status: 409 }],
       'Already decided in another window',
       ['always-allow'],
@@ -91,9 +91,13 @@ describe('a request for permission', () => {
   });
 
   it.each<[string, Parameters<typeof stubFetch>[0], string]>([
-    ['a refusal', { status: 403 }, 'You are not allowed to make this decision.'],
-    ['a lost line', new Error('cut'), 'No connection to Tolva. The decision was not sent.'],
-  ])('stays open after %s, and keeps the focus', async (_case, answer, text) => {
+    [
+      'a response without permission',
+      { status: 403 },
+      'You are not allowed to make this decision.',
+    ],
+    ['a lost connection', new Error('cut'), 'No connection to Tolva. The decision was not sent.'],
+  ])('stays open and keeps the focus after %s', async (_case, answer, text) => {
     stubFetch(answer);
     const engine = show(permission);
     const allow = screen.getByRole('button', { name: 'Allow' });

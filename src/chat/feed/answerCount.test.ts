@@ -15,10 +15,13 @@ it('counts answered questions and ignores work steps', () => {
 });
 
 it.each([
-  ['the greeting alone', 'main', [answer], true],
-  ['another thread', 'other', [answer], false],
-  ['a question', 'main', [answer, question], false],
-  ['more than an introduction', 'main', [answer, answer, answer], false],
-])('offers first actions after %s: %s', (_, threadId, messages, isOffered) => {
-  expect(hasOnlyIntroduction({ threadId: 'main' }, threadId, messages)).toBe(isOffered);
-});
+  ['only the greeting', 'main', [answer], true],
+  ['one answer', 'other', [answer], false],
+  ['a question of the user', 'main', [answer, question], false],
+  ['three answers', 'main', [answer, answer, answer], false],
+])(
+  'decides whether to offer first actions after %s in the thread "%s"',
+  (_, threadId, messages, isOffered) => {
+    expect(hasOnlyIntroduction({ threadId: 'main' }, threadId, messages)).toBe(isOffered);
+  },
+);

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
 import { createScrollIntent } from './scrollIntent';
 
-function atClock() {
+function createIntent() {
   const clock = { now: 10_000 };
   return { clock, intent: createScrollIntent(() => clock.now) };
 }
 
 it('adds up touch movements of the same gesture and direction', () => {
-  const { clock, intent } = atClock();
+  const { clock, intent } = createIntent();
   expect(intent.touch(30)).toBe(false);
   clock.now += 299;
   expect(intent.touch(18)).toBe(true);
@@ -18,7 +18,7 @@ it('adds up touch movements of the same gesture and direction', () => {
 });
 
 it('treats a scroll as made by the user until 160 ms after a press or drag', () => {
-  const { clock, intent } = atClock();
+  const { clock, intent } = createIntent();
   expect(intent.isActive()).toBe(false);
   intent.press();
   clock.now += 160;
@@ -34,7 +34,7 @@ it('treats a scroll as made by the user until 160 ms after a press or drag', () 
 });
 
 it('after a send, ignores leftover wheel momentum but not a new gesture', () => {
-  const { clock, intent } = atClock();
+  const { clock, intent } = createIntent();
   intent.wheel(80);
   clock.now += 100;
   intent.hold();
@@ -44,7 +44,7 @@ it('after a send, ignores leftover wheel momentum but not a new gesture', () => 
   }
   expect(intent.isHolding()).toBe(true);
 
-  const { clock: later, intent: calm } = atClock();
+  const { clock: later, intent: calm } = createIntent();
   calm.hold();
   later.now += 100;
   expect(calm.wheel(50)).toBe(true);

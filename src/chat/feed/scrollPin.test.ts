@@ -17,15 +17,15 @@ interface Case {
 }
 
 it.each<Case>([
-  { what: 'content grows', top: 1000, height: 1900, pinned: true, pull: true },
-  { what: 'the reader scrolls up', top: 952, active: true, pinned: false, pull: false },
-  { what: 'he scrolls up a little', top: 953, active: true, pinned: true, pull: false },
-  { what: 'the page scrolls up for him', top: 400, pinned: false, pull: false },
-  { what: 'a card folds', top: 900, height: 1400, pinned: true, pull: false },
-  { what: 'a card folds far above', top: 600, height: 1200, pinned: true, pull: true },
+  { what: 'content grows at the end', top: 1000, height: 1900, pinned: true, pull: true },
+  { what: 'the user scrolls up by 48 pixels', top: 952, active: true, pinned: false, pull: false },
+  { what: 'the user scrolls up by 47 pixels', top: 953, active: true, pinned: true, pull: false },
+  { what: 'the page scrolls up without user input', top: 400, pinned: false, pull: false },
+  { what: 'a card collapses near the end', top: 900, height: 1400, pinned: true, pull: false },
+  { what: 'a card collapses far above the end', top: 600, height: 1200, pinned: true, pull: true },
   { what: 'the keyboard opens', top: 1000, client: 250, pinned: true, pull: true },
   {
-    what: 'momentum after a send',
+    what: 'scroll momentum continues after sending a message',
     top: 600,
     active: true,
     holding: true,
@@ -33,15 +33,29 @@ it.each<Case>([
     pull: true,
   },
   {
-    what: 'content grows while he reads',
+    what: 'content grows while the user reads earlier messages',
     from: away,
     top: 400,
     height: 1900,
     pinned: false,
     pull: false,
   },
-  { what: 'he comes back', from: away, top: 970, active: true, pinned: true, pull: false },
-  { what: 'the first scroll', from: initialPin, top: 0, height: 400, pinned: true, pull: false },
+  {
+    what: 'the user scrolls back to the end',
+    from: away,
+    top: 970,
+    active: true,
+    pinned: true,
+    pull: false,
+  },
+  {
+    what: 'the first scroll event',
+    from: initialPin,
+    top: 0,
+    height: 400,
+    pinned: true,
+    pull: false,
+  },
 ])(
   'decides whether the feed stays pinned to its end: $what',
   ({ from = atEnd, top, height = 1500, client = 500, active, holding, pinned, pull }) => {

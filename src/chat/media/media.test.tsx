@@ -55,10 +55,15 @@ it('shows eight of twelve pictures and steps through all of them', () => {
 
 it.each([
   ['two pictures in the grid', ['a/one.png', 'a/two.jpg'], 2, 0],
-  ['one picture in the list', ['a/one.png'], 0, 1],
-  ['what the grid cannot show in the list', ['a/one.png', 'a/two.jpg', 'a/my plan.png'], 2, 1],
-  ['photos that few browsers show in the list', ['a/one.HEIC', 'a/two.heic'], 0, 2],
-])('shows %s', (_case, paths, inGrid, inList) => {
+  ['a single picture in the list', ['a/one.png'], 0, 1],
+  [
+    'a picture with a space in its name in the list',
+    ['a/one.png', 'a/two.jpg', 'a/my plan.png'],
+    2,
+    1,
+  ],
+  ['HEIC photos in the list', ['a/one.HEIC', 'a/two.heic'], 0, 2],
+])('shows attached pictures in the right place: %s', (_case, paths, inGrid, inList) => {
   stubFetch({});
   const message = withPictures(...paths);
   const { container } = show(

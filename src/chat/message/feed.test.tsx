@@ -39,54 +39,54 @@ async function showFeed() {
   await waitFor(() =>
     expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
   );
-  const tell = (...frames: Parameters<typeof test.page.emit>) =>
+  const sendFrames = (...frames: Parameters<typeof test.page.emit>) =>
     act(async () => {
       test.page.emit(...frames);
       test.page.drawFrame();
     });
   drawn.length = 0;
-  return { tell };
+  return { sendFrames };
 }
 
 it('renders only the growing row while an answer streams in', async () => {
-  const { tell } = await showFeed();
-  await tell(runtime('turn.started'), textDelta('One'));
+  const { sendFrames } = await showFeed();
+  await sendFrames(runtime('turn.started'), textDelta('One'));
   drawn.length = 0;
-  await tell(textDelta(' word'));
-  await tell(textDelta(' more'));
+  await sendFrames(textDelta(' word'));
+  await sendFrames(textDelta(' more'));
   expect(screen.getByText('One word more')).toBeTruthy();
   expect(new Set(drawn)).toEqual(new Set(['i1']));
 });
 
 it('renders only the last two rows when a message arrives', async () => {
-  const { tell } = await showFeed();
+  const { sendFrames } = await showFeed();
   const message = makeMessage('m3', 3, { text: 'And now' });
-  await tell({ type: 'message', threadId: 'a-main', message, patch: false });
+  await sendFrames({ type: 'message', threadId: 'a-main', message, patch: false });
   // The previous message renders too, because only the newest message always shows its toolbar.
   expect(new Set(drawn)).toEqual(new Set(['m2', 'm3']));
 });
 
 it('keeps the page elements of a streamed answer when it is finished', async () => {
-  const { tell } = await showFeed();
-  await tell(runtime('turn.started'), textDelta('Two days'));
+  const { sendFrames } = await showFeed();
+  await sendFrames(runtime('turn.started'), textDelta('Two days'));
   const growing = screen.getByText('Two days');
   expect(screen.getByRole('img', { name: 'Response continues' })).toBeTruthy();
 
   const message = makeMessage('m3', 3, { text: 'Two days', itemId: 'i1', turnId: 't1' });
-  await tell({ type: 'message', threadId: 'a-main', message, patch: false });
-  await tell(runtime('turn.completed'));
+  await sendFrames({ type: 'message', threadId: 'a-main', message, patch: false });
+  await sendFrames(runtime('turn.completed'));
   expect(screen.getByText('Two days')).toBe(growing);
   expect(growing.closest('article')?.id).toBe('message-m3');
   expect(screen.queryByRole('img', { name: 'Response continues' })).toBeNull();
 });
 
 it('hides Regenerate, Fork chat and Second opinion while the bot is working', async () => {
-  const { tell } = await showFeed();
+  const { sendFrames } = await showFeed();
   const listTools = () =>
     [...document.querySelectorAll('#message-m3 .msg-r17c__btn')].map((tool) => tool.ariaLabel);
-  await tell(runtime('turn.started'), textDelta('Two days'));
+  await sendFrames(runtime('turn.started'), textDelta('Two days'));
   const message = makeMessage('m3', 3, { text: 'Two days', itemId: 'i1', turnId: 't1' });
-  await tell({ type: 'message', threadId: 'a-main', message, patch: false });
+  await sendFrames({ type: 'message', threadId: 'a-main', message, patch: false });
   const always = [
     'Helpful reply',
     'Bad reply',
@@ -95,7 +95,7 @@ it('hides Regenerate, Fork chat and Second opinion while the bot is working', as
     'More message actions',
   ];
   expect(listTools()).toEqual([...always, 'Save to bookmarks']);
-  await tell(runtime('turn.completed'));
+  await sendFrames(runtime('turn.completed'));
   expect(listTools()).toEqual([
     ...always,
     'Second opinion',
@@ -106,7 +106,7 @@ it('hides Regenerate, Fork chat and Second opinion while the bot is working', as
 });
 
 it('hides a digest while it streams in', async () => {
-  const { tell } = await showFeed();
-  await tell(runtime('turn.started'), textDelta('  [DIGEST] read two files'));
+  const { sendFrames } = await showFeed();
+  await sendFrames(runtime('turn.started'), textDelta('  [DIGEST] read two files'));
   expect(screen.queryByText(/two files/)).toBeNull();
 });

@@ -50,10 +50,10 @@ it('shows each date once, and the author once for an answer and its steps', () =
 
 it.each([
   [
-    'a notice',
+    'a rate limit notice',
     makeMessage('n', day(1, 9), { text: 'Error: rate limit exceeded. Try again in 5 minutes.' }),
   ],
-  ['a step that stands alone', step('n', day(1, 9), 'Not logged in · Please run /login')],
+  ['a sign-in error', step('n', day(1, 9), 'Not logged in · Please run /login')],
 ])('shows the author again after %s', (_, between) => {
   const rows = rowsOf([ask, between, answer]);
   expect(rows.at(1)?.as).not.toBe('message');
@@ -97,21 +97,33 @@ describe('choosing the renderer of a message', () => {
   it.each<[string, Message, unknown, unknown, unknown]>([
     ['a step', step('s', 1), 'run', null, 'step'],
     ['a failed sign-in', step('s', 1, authFailure), 'step', 'step', 'step'],
-    ['a spent quota', step('s', 1, quota), null, null, null],
+    ['a step with a quota error', step('s', 1, quota), null, null, null],
     ['an answer', answer, 'message', 'message', 'message'],
-    ['a screen', makeMessage('m', 1, { kind: 'screen' }), 'screen', 'screen', 'screen'],
+    ['a screen message', makeMessage('m', 1, { kind: 'screen' }), 'screen', 'screen', 'screen'],
     ['a quota notice', makeMessage('m', 1, { text: quota }), 'quota', 'quota', 'quota'],
-    ['a digest text', makeMessage('m', 1, { text: ' [Digest] x' }), null, null, null],
     [
-      'a digest that tells of a failed sign-in',
+      'a text with the digest prefix',
+      makeMessage('m', 1, { text: ' [Digest] x' }),
+      null,
+      null,
+      null,
+    ],
+    [
+      'a digest with a failed sign-in',
       makeMessage('m', 1, { kind: 'digest', digest, text: authFailure }),
       'message',
       'message',
       'message',
     ],
-    ['a turn digest', makeMessage('m', 1, { kind: 'digest', digest }), 'agent', 'agent', 'agent'],
     [
-      'a turn that changed a file',
+      'the digest of a turn',
+      makeMessage('m', 1, { kind: 'digest', digest }),
+      'agent',
+      'agent',
+      'agent',
+    ],
+    [
+      'the digest of a turn with changed files',
       makeMessage('m', 1, {
         digest: { ...digest, files: { changed: ['a.md'], added: [], deleted: [] } },
       }),
@@ -119,9 +131,12 @@ describe('choosing the renderer of a message', () => {
       'agent-with-changes',
       'agent-with-changes',
     ],
-  ])('in each tool activity mode: %s', (_name, message, compact, hidden, detailed) => {
-    const modes: ToolActivityMode[] = ['compact', 'hidden', 'detailed'];
-    const drawn = modes.map((mode) => chooseRenderer(message, mode));
-    expect(drawn).toEqual([compact, hidden, detailed]);
-  });
+  ])(
+    'is correct in each tool activity mode for %s',
+    (_name, message, compact, hidden, detailed) => {
+      const modes: ToolActivityMode[] = ['compact', 'hidden', 'detailed'];
+      const drawn = modes.map((mode) => chooseRenderer(message, mode));
+      expect(drawn).toEqual([compact, hidden, detailed]);
+    },
+  );
 });

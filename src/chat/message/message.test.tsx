@@ -112,12 +112,17 @@ it.each([
 });
 
 it.each([
-  ['a cap of the person', {}, undefined, ['Spending and limits', 'Retry']],
-  ['an owner who has ended the access', { loanCode: 'ERR_LEASE_EXPIRED_READONLY' }, null, []],
-  ['a pause', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'paused' }, []],
-  ['a pause that is over', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'active' }, ['Retry']],
+  ["the user's own spending limit", {}, undefined, ['Spending and limits', 'Retry']],
+  ['expired access to a shared bot', { loanCode: 'ERR_LEASE_EXPIRED_READONLY' }, null, []],
+  ['a pause of the shared bot', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'paused' }, []],
   [
-    'a limit that is used up',
+    'a pause of the shared bot that is over',
+    { loanCode: 'ERR_GRANT_PAUSED' },
+    { status: 'active' },
+    ['Retry'],
+  ],
+  [
+    'the used-up limit of a shared bot',
     { loanCode: 'ERR_CAP_EXCEEDED' },
     { status: 'active', cap_unit: 'tokens', cap_amount: 1000, usage_pct: 100 },
     [],

@@ -40,12 +40,27 @@ function stateWith(
 
 it.each<[string, ProviderInstance[], Partial<State>, object]>([
   ['one account is ready', [signedOut, claude], {}, { check: 'ready', hasNoModel: false }],
-  ['none is ready', [signedOut], {}, { check: 'none', hasNoModel: true, needsProvider: true }],
-  ['only the free pool is', [free], {}, { check: 'ready', hasNoModel: false, needsProvider: true }],
-  ['they are being read', [], { loading: true }, { check: 'checking', hasNoModel: false }],
-  ['the engine is away', [], { authPhase: 'offline' }, { check: 'unknown', hasNoModel: false }],
   [
-    'they cannot be read',
+    'no account is ready',
+    [signedOut],
+    {},
+    { check: 'none', hasNoModel: true, needsProvider: true },
+  ],
+  [
+    'only the free pool is ready',
+    [free],
+    {},
+    { check: 'ready', hasNoModel: false, needsProvider: true },
+  ],
+  [
+    'the accounts are still loading',
+    [],
+    { loading: true },
+    { check: 'checking', hasNoModel: false },
+  ],
+  ['the engine is offline', [], { authPhase: 'offline' }, { check: 'unknown', hasNoModel: false }],
+  [
+    'the accounts cannot be loaded',
     [],
     { sectionErrors: { instances: 'no' } },
     { check: 'unknown', hasNoModel: false },
@@ -55,14 +70,16 @@ it.each<[string, ProviderInstance[], Partial<State>, object]>([
 });
 
 it('detects from the bots alone that only the practice model is in use', () => {
-  const practising = makeBot('a', { modelSelection: { instanceId: 'practice', model: 'm' } });
+  const practiceBot = makeBot('a', { modelSelection: { instanceId: 'practice', model: 'm' } });
   const other = makeBot('b', { modelSelection: { instanceId: 'claude', model: 'm' } });
-  const lent = { ...other, shared: normalizeLease({}) };
-  const tell = (selectedBot: typeof lent | typeof other, ...bots: (typeof other)[]) =>
-    usesOnlyPractice({ selectedBot, bots: [selectedBot, ...bots] });
-  expect(tell(practising, lent)).toBe(true);
-  expect(tell(practising, other)).toBe(false);
-  expect(tell(lent, practising)).toBe(false);
+  const sharedBot = { ...other, shared: normalizeLease({}) };
+  const isPracticeOnly = (
+    selectedBot: typeof sharedBot | typeof other,
+    ...bots: (typeof other)[]
+  ) => usesOnlyPractice({ selectedBot, bots: [selectedBot, ...bots] });
+  expect(isPracticeOnly(practiceBot, sharedBot)).toBe(true);
+  expect(isPracticeOnly(practiceBot, other)).toBe(false);
+  expect(isPracticeOnly(sharedBot, practiceBot)).toBe(false);
 });
 
 it('reports "checking" instead of a missing model until the accounts are loaded', () => {
@@ -101,9 +118,9 @@ it('offers to switch only to another connected account of the user', () => {
 
 it.each([
   ['a subscription', claude, 'subscription'],
-  ['a server of theirs', makeInstance('mine', 'Mine', { access: 'custom' }), 'custom'],
-  ['nothing of theirs', free, null],
-  ['nothing but practice', makeInstance('p', 'P', { driverKind: 'practice' }), null],
+  ['an own server', makeInstance('mine', 'Mine', { access: 'custom' }), 'custom'],
+  ['only the free pool', free, null],
+  ['only the practice bot', makeInstance('p', 'P', { driverKind: 'practice' }), null],
   ['an account that is signed out', signedOut, null],
 ])('reports the kind of access the user has with %s', (_, instance, ownAccess) => {
   const bot = { instanceId: instance.instanceId, model: 'sonnet' };
@@ -132,12 +149,12 @@ const choice = (instanceId: string, model: string, values: Partial<ModelSelectio
 });
 
 it.each<[string, ModelSelection | undefined, ModelSelection | null]>([
-  ['a model that answers', choice('own', 'm', { effort: 'low' }), null],
-  ['a model that is gone', choice('own', 'old', { effort: 'low' }), choice('own', 'm')],
-  ['an effort that is gone', choice('own', 'm', { effort: 'high' }), choice('own', 'm')],
-  ['an account that is signed out', choice('codex', 'x'), choice('own', 'm')],
-  ['an account that is gone', choice('nowhere', 'm', { effort: 'low' }), choice('own', 'm')],
-  ['no choice at all', undefined, choice('own', 'm')],
+  ['a valid selection stays', choice('own', 'm', { effort: 'low' }), null],
+  ['a missing model is replaced', choice('own', 'old', { effort: 'low' }), choice('own', 'm')],
+  ['a missing effort level is removed', choice('own', 'm', { effort: 'high' }), choice('own', 'm')],
+  ['a signed-out account is replaced', choice('codex', 'x'), choice('own', 'm')],
+  ['a missing account is replaced', choice('nowhere', 'm', { effort: 'low' }), choice('own', 'm')],
+  ['a missing selection is filled', undefined, choice('own', 'm')],
 ])('repairs the selected model: %s', (_, bot, expected) => {
   const repair = findModelRepair(stateWith([free, signedOut, own], { bot }), 'ok');
   expect(repair?.selection ?? null).toEqual(expected);
@@ -155,16 +172,19 @@ it('keeps the model of a server that is switched off, and never falls back to pr
 });
 
 it('reports practice only without an own model, and asks for a provider only without practice', () => {
-  const told = (instances: ProviderInstance[], bot: ModelSelection) => {
+  const getPracticeHints = (instances: ProviderInstance[], bot: ModelSelection) => {
     const { needsProvider, usesOnlyPractice } = getModelReadiness(stateWith(instances, { bot }));
     return { needsProvider, usesOnlyPractice };
   };
-  const practises = choice('practice', 'm');
-  const nothing = { needsProvider: false, usesOnlyPractice: false };
-  expect(told([practice, signedOut], practises)).toEqual({ ...nothing, usesOnlyPractice: true });
-  expect(told([practice, own], practises)).toEqual(nothing);
-  expect(told([practice, mine], choice('mine', 'm'))).toEqual(nothing);
-  expect(told([signedOut], practises)).toEqual({ ...nothing, needsProvider: true });
+  const practiceModel = choice('practice', 'm');
+  const noHints = { needsProvider: false, usesOnlyPractice: false };
+  expect(getPracticeHints([practice, signedOut], practiceModel)).toEqual({
+    ...noHints,
+    usesOnlyPractice: true,
+  });
+  expect(getPracticeHints([practice, own], practiceModel)).toEqual(noHints);
+  expect(getPracticeHints([practice, mine], choice('mine', 'm'))).toEqual(noHints);
+  expect(getPracticeHints([signedOut], practiceModel)).toEqual({ ...noHints, needsProvider: true });
 });
 
 it('prefers a real model to practice for a bot without a selected model', () => {

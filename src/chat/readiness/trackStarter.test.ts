@@ -7,16 +7,16 @@ import type { ReadinessValues } from './types';
 
 const day = 24 * 3600_000;
 let answers: Record<string, object>;
-let asked: string[];
+let requested: string[];
 let stop = () => {};
 
 beforeEach(() => {
   // The starter catalogue is loaded only once per page.
   vi.resetModules();
-  asked = [];
+  requested = [];
   vi.stubGlobal('fetch', async (path: string) => {
     const name = path.replace('/api/tolva-starter/', '');
-    asked.push(name);
+    requested.push(name);
     return Response.json(answers[name]);
   });
 });
@@ -37,7 +37,7 @@ async function open() {
   const state = createStore({ isSponsored: false } as ReadinessValues);
   const starter = trackStarter(engine, state);
   stop = starter.stop;
-  await vi.waitFor(() => expect(asked).not.toEqual([]));
+  await vi.waitFor(() => expect(requested).not.toEqual([]));
   await settle();
   return { engine, state, starter };
 }
@@ -49,7 +49,7 @@ it('requests only the catalogue if the engine offers no starter models', async (
   const { state } = await open();
   emitPageEvent('tolva:starter-refresh');
   await settle();
-  expect(asked).toEqual(['catalog']);
+  expect(requested).toEqual(['catalog']);
   expect(state.get()).toMatchObject({ starter: null, isStarterBlocked: false });
 });
 
@@ -61,7 +61,7 @@ it('blocks the starter model when its quota is used up, until the user signs in'
   starter.signedInToStarter(state.get().starter as never);
   expect(engine.get().notice).toContain('+80');
   await vi.waitFor(() => expect(state.get().isStarterBlocked).toBe(false));
-  expect(asked).toEqual(['catalog', 'status', 'status']);
+  expect(requested).toEqual(['catalog', 'status', 'status']);
 });
 
 it('unblocks the starter model when the daily quota is reset', async () => {

@@ -70,22 +70,28 @@ async function openChat() {
 }
 
 it.each([
-  { why: 'is refused', status: 413, isOver: false, hasDatabase: true, place: 'tolva.draft.v1' },
   {
-    why: 'meets the end of the session',
+    why: 'the engine rejects it',
+    status: 413,
+    isOver: false,
+    hasDatabase: true,
+    place: 'tolva.draft.v1',
+  },
+  {
+    why: 'the session ends during the request',
     status: 401,
     isOver: true,
     hasDatabase: true,
     place: null,
   },
   {
-    why: 'meets the end of the session where the device has no database',
+    why: 'the session ends during the request and IndexedDB is unavailable',
     status: 401,
     isOver: true,
     hasDatabase: false,
     place: 'tolva.draft.v1',
   },
-])('always keeps a copy on the device of a message that $why', async (test) => {
+])('always keeps a copy on the device of a message when $why', async (test) => {
   const { composer, sending, calls, close } = await openChat();
   calls.sendMessage.mockImplementation(async () => {
     if (test.isOver) close();

@@ -273,9 +273,9 @@ it('moves text from a Canvas page in a read-only thread into the draft of the ma
 it('quotes the selected text before the draft and replies to its message', async () => {
   const parts = makeChatParts(await connectedEngine());
   setDraft(parts.composer, 'a-main', 'why?');
-  const asked = { text: 'It rains', messageId: 'm1' };
-  askAboutText(parts, asked);
-  askAboutText(parts, asked);
+  const quoted = { text: 'It rains', messageId: 'm1' };
+  askAboutText(parts, quoted);
+  askAboutText(parts, quoted);
   expect(parts.composer.get().drafts['a-main']).toBe('> It rains\n\nwhy?');
   expect(getReplyTo()).toMatchObject({ threadId: 'a-main', messageId: 'm1', author: 'a' });
 });
@@ -309,10 +309,30 @@ it('announces each new answer once, as plain text', async () => {
 });
 
 it.each([
-  ['a bot that reads its answers', { speakReplies: true }, { provider: 'openai' }, true],
-  ['every answer, by the device', {}, { provider: 'system', everyReply: true }, true],
-  ['a voice note in its place', {}, { provider: 'openai', everyReply: true }, false],
-  ['a bot that is left out', { voiceNoteEveryReply: false }, { everyReply: true }, false],
+  [
+    'yes for a bot that reads its answers aloud',
+    { speakReplies: true },
+    { provider: 'openai' },
+    true,
+  ],
+  [
+    'yes if the device reads every answer aloud',
+    {},
+    { provider: 'system', everyReply: true },
+    true,
+  ],
+  [
+    'no if the answer gets a voice note instead',
+    {},
+    { provider: 'openai', everyReply: true },
+    false,
+  ],
+  [
+    'no for a bot excluded from reading aloud',
+    { voiceNoteEveryReply: false },
+    { everyReply: true },
+    false,
+  ],
 ])('decides whether an answer is read aloud: %s', (_case, voice, tts, isRead) => {
   const config = normalizeConfig({ tts: { provider: 'system', ...tts } });
   expect(

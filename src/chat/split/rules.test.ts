@@ -35,18 +35,22 @@ const wide = {
 it.each([
   ['two chats', {}, { mode: 'split', isCanvasSheet: false }],
   [
-    'the canvas in place of the second',
+    'a canvas in place of the second chat',
     { isCanvasOpen: true },
     { mode: 'canvas', canvasWidth: 432 },
   ],
   [
-    'no wider canvas than the chat can spare',
+    'a canvas limited by the minimum width of the chat',
     { isCanvasOpen: true, canvasWidth: 800 },
     { canvasWidth: 540 },
   ],
-  ['the canvas alone', { isCanvasOpen: true, isCanvasExpanded: true }, { isChatHidden: true }],
   [
-    'the canvas as a sheet',
+    'an expanded canvas without the chat',
+    { isCanvasOpen: true, isCanvasExpanded: true },
+    { isChatHidden: true },
+  ],
+  [
+    'a canvas as a sheet in a narrow window',
     { viewport: 1023, isSplit: false, isCanvasOpen: true, isCanvasExpanded: true },
     { mode: 'single', isCanvasSheet: true, isChatHidden: false },
   ],
@@ -63,10 +67,10 @@ const a = makeBot('a', { tasks: threads });
 const b = makeBot('b');
 
 it.each([
-  ['another bot', [a, b], 'a-main', 'b-main'],
+  ['the main thread of another bot', [a, b], 'a-main', 'b-main'],
   ['another thread of the only bot', [a], 'a-main', 'a-2'],
-  ['a thread that is not selected', [a], 'a-2', 'a-3'],
-  ['the only thread', [b], 'b-main', 'b-main'],
+  ['a thread that is neither archived nor open', [a], 'a-2', 'a-3'],
+  ['the open thread if there is no other', [b], 'b-main', 'b-main'],
 ])('opens the split view with %s', (_name, bots, selected, threadId) => {
   const selection = { botId: bots[0]?.id ?? '', threadId: selected };
   expect(defaultSplitTarget(bots, selection)?.threadId).toBe(threadId);

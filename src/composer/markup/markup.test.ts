@@ -67,11 +67,11 @@ it('limits the canvas size, and scales a picture down to the upload limit', () =
 });
 
 it.each([
-  ['arrives', 'ready', ['copy']],
+  ['succeeds', 'ready', ['copy']],
   ['waits for the connection', 'local', ['copy']],
-  ['is refused', null, ['original']],
+  ['is rejected', null, ['original']],
 ] as const)(
-  'keeps either the original or the marked copy when the copy %s',
+  'keeps either the original or the marked copy when the upload of the copy %s',
   async (_, outcome, left) => {
     const composer = createComposerState();
     const chosen = (uploadId: string, file: File): PendingAttachment => ({

@@ -72,17 +72,17 @@ function openPage(values: Partial<EngineValues> = {}) {
   });
   const end = outbox.start();
   ends.push(end);
-  const tell = (change: Partial<EngineValues>) => {
+  const updateEngine = (change: Partial<EngineValues>) => {
     state = { ...state, ...change };
     for (const listener of [...listeners]) listener();
   };
-  return { outbox, arrived, sendFollowUp579, tell, close: end };
+  return { outbox, arrived, sendFollowUp579, updateEngine, close: end };
 }
 
 const away = { authPhase: 'offline', livePhase: 'offline' } as const;
 const message = (text: string) => ({ sendId: text, botId: 'a', threadId: 'a-main', text });
 const texts = (outbox: OutboxController) => outbox.get().items.map(({ text }) => text);
-const untilReady = ({ outbox }: { outbox: OutboxController }) =>
+const waitUntilReady = ({ outbox }: { outbox: OutboxController }) =>
   vi.waitFor(() => expect(outbox.get().ready).toBe(true));
 
 it('sends messages written offline after the next start, in order and only once', async () => {
@@ -94,16 +94,16 @@ it('sends messages written offline after the next start, in order and only once'
   first.close();
 
   const next = openPage(away);
-  await untilReady(next);
+  await waitUntilReady(next);
   expect(texts(next.outbox)).toEqual(['one', 'two']);
-  next.tell({ authPhase: 'connected', livePhase: 'opening' });
+  next.updateEngine({ authPhase: 'connected', livePhase: 'opening' });
   await vi.waitFor(() => expect(next.arrived).toEqual(['one', 'two']));
   await vi.waitFor(() => expect(next.outbox.get()).toMatchObject({ offline: false, items: [] }));
 });
 
 it('takes over messages that a closed page was still sending, ahead of newer ones', async () => {
   const first = openPage();
-  await untilReady(first);
+  await waitUntilReady(first);
   expect(first.outbox.saveInFlight(message('under way'))).toBe(true);
   first.outbox.saveInFlight(message('arrived'));
   await first.outbox.acknowledge(['arrived']);
@@ -117,13 +117,13 @@ it('takes over messages that a closed page was still sending, ahead of newer one
 it('does not queue messages that the page itself is still sending', async () => {
   const page = openPage();
   page.outbox.saveInFlight(message('just written'));
-  await untilReady(page);
+  await waitUntilReady(page);
   expect(texts(page.outbox)).toEqual([]);
 });
 
 it('finishes storing a message when the page stops the outbox meanwhile', async () => {
   const first = openPage(away);
-  await untilReady(first);
+  await waitUntilReady(first);
   first.outbox.saveInFlight(message('one'));
   const stored = first.outbox.enqueue(message('one'));
   first.close();
@@ -131,7 +131,7 @@ it('finishes storing a message when the page stops the outbox meanwhile', async 
   await first.outbox.enqueue(message('two'));
 
   const next = openPage(away);
-  await untilReady(next);
+  await waitUntilReady(next);
   expect(texts(next.outbox)).toEqual(['one', 'two']);
 });
 
@@ -142,18 +142,18 @@ it('becomes ready only after taking over unfinished messages of the previous pag
   const next = openPage({ ...away, session: person('s1', 'anna') });
   const seen: string[][] = [];
   next.outbox.subscribe(() => next.outbox.get().ready && seen.push(texts(next.outbox)));
-  await untilReady(next);
+  await waitUntilReady(next);
   expect(seen[0]).toEqual(['under way']);
 });
 
 it('retries immediately when the engine is reachable again', async () => {
   const page = openPage();
-  await untilReady(page);
+  await waitUntilReady(page);
   page.sendFollowUp579.mockRejectedValueOnce(new EngineError('gone', 0));
   await page.outbox.enqueue(message('one'));
   await vi.waitFor(() => expect(page.outbox.get().offline).toBe(true));
-  page.tell({ livePhase: 'retrying' });
-  page.tell({ livePhase: 'open' });
+  page.updateEngine({ livePhase: 'retrying' });
+  page.updateEngine({ livePhase: 'open' });
   expect(page.outbox.get().offline).toBe(false);
   await vi.waitFor(() => expect(page.arrived).toEqual(['one']), 500);
 });
@@ -164,7 +164,7 @@ it('neither shows nor sends the messages of another account', async () => {
   first.close();
 
   const other = openPage({ session: person('s2', 'boris') });
-  await untilReady(other);
+  await waitUntilReady(other);
   expect(texts(other.outbox)).toEqual([]);
   await other.outbox.flush(true);
   expect(other.arrived).toEqual([]);
@@ -176,17 +176,17 @@ it('neither shows nor sends the messages of another account', async () => {
 
 it('keeps the messages of a signed-out user and hides them from other accounts', async () => {
   const page = openPage();
-  await untilReady(page);
-  page.tell(away);
+  await waitUntilReady(page);
+  page.updateEngine(away);
   await page.outbox.enqueue(message('private'));
   page.outbox.saveInFlight(message('under way'));
-  page.tell({ session: null });
+  page.updateEngine({ session: null });
   await page.outbox.hideAfterSignOut();
   expect(texts(page.outbox)).toEqual([]);
   page.close();
 
   const other = openPage({ ...away, session: person('s2', 'boris') });
-  await untilReady(other);
+  await waitUntilReady(other);
   expect(texts(other.outbox)).toEqual([]);
   other.close();
   const back = openPage({ session: person('s3', 'anna') });
@@ -194,49 +194,48 @@ it('keeps the messages of a signed-out user and hides them from other accounts',
 });
 
 it.each([
-  ['nobody', null],
-  ['somebody else', person('s2', 'boris')],
-])('keeps a failed message for its author when %s is signed in', async (_, session) => {
+  ['the author is signed out', null],
+  ['another user is signed in', person('s2', 'boris')],
+])('keeps a failed message for its author when %s', async (_, session) => {
   const page = openPage();
-  await untilReady(page);
+  await waitUntilReady(page);
   page.outbox.saveInFlight(message('private'));
   await page.outbox.hideAfterSignOut();
-  page.tell({ ...away, session });
+  page.updateEngine({ ...away, session });
   await page.outbox.enqueue(message('private'));
-  page.tell({ session: person('s3', 'boris') });
+  page.updateEngine({ session: person('s3', 'boris') });
   await page.outbox.flush();
   expect(texts(page.outbox)).toEqual([]);
 
-  page.tell({ session: person('s4', 'anna') });
+  page.updateEngine({ session: person('s4', 'anna') });
   await vi.waitFor(() => expect(texts(page.outbox)).toEqual(['private']));
 });
 
 it.each([
-  ['the account itself', 'anna', true],
-  ['the account by a short name', hashPersonLabel('anna'), true],
-  [
-    'the device, as for everybody in this browser',
-    hashPersonLabel('Tolva · Chrome · Linux'),
-    false,
-  ],
-])('finds the stored messages of an account that name %s', async (_, accountId, goesOut) => {
-  const store = await OutboxStore.open(device.name);
-  await store.enqueue({ ...message('from anna'), accountId });
-  store.close();
-  const other = openPage({ session: person('s2', 'boris'), allBots: [makeBot('b')] });
-  await untilReady(other);
-  expect(texts(other.outbox)).toEqual([]);
-  other.close();
+  ['the account ID', 'anna', true],
+  ['the hash of the account ID', hashPersonLabel('anna'), true],
+  ['the shared label of the browser', hashPersonLabel('Tolva · Chrome · Linux'), false],
+])(
+  'finds the stored messages of an account that are saved under %s',
+  async (_, accountId, isSent) => {
+    const store = await OutboxStore.open(device.name);
+    await store.enqueue({ ...message('from anna'), accountId });
+    store.close();
+    const other = openPage({ session: person('s2', 'boris'), allBots: [makeBot('b')] });
+    await waitUntilReady(other);
+    expect(texts(other.outbox)).toEqual([]);
+    other.close();
 
-  const back = openPage({ session: { ...anna, person: 'id of anna' }, allBots: [makeBot('a')] });
-  if (!goesOut) {
-    await vi.waitFor(() => expect(back.outbox.get().items[0]?.status).toBe('failed'));
-    await back.outbox.flush(true);
-    expect(back.arrived).toEqual([]);
-    await back.outbox.retry(back.outbox.get().items[0]?.id ?? 0);
-  }
-  await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
-});
+    const back = openPage({ session: { ...anna, person: 'id of anna' }, allBots: [makeBot('a')] });
+    if (!isSent) {
+      await vi.waitFor(() => expect(back.outbox.get().items[0]?.status).toBe('failed'));
+      await back.outbox.flush(true);
+      expect(back.arrived).toEqual([]);
+      await back.outbox.retry(back.outbox.get().items[0]?.id ?? 0);
+    }
+    await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
+  },
+);
 
 it('cancels a failed message, but not one that is being sent', async () => {
   const page = openPage(away);

@@ -84,12 +84,16 @@ it('stops at the first message that fails temporarily, and keeps the order', asy
 });
 
 it.each([
-  ['an answer that got lost', failure(409, 'sendId already belongs to another message'), 'sent'],
-  ['a card that waits', failure(409, 'card_waiting'), 'failed'],
-  ['a broken engine', failure(500), 'failed'],
+  [
+    'a repeated send of an accepted message',
+    failure(409, 'sendId already belongs to another message'),
+    'sent',
+  ],
+  ['a conflict with a waiting card', failure(409, 'card_waiting'), 'failed'],
+  ['a server error', failure(500), 'failed'],
   ['an ended session', failure(401), 'queued'],
-  ['a time-out', new DOMException('late', 'AbortError'), 'queued'],
-])('after %s the message is %s', async (_name, error, outcome) => {
+  ['a timeout', new DOMException('late', 'AbortError'), 'queued'],
+])('updates the status of the message after %s', async (_name, error, outcome) => {
   const test = makeFlusher(makeItem(1), makeItem(2));
   test.send.mockRejectedValueOnce(error);
   const { sent } = await test.flush();

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { type ConnectionState, isReachable, isTreatedAsOffline } from './outboxRules';
 
-const calm: ConnectionState = {
+const connected: ConnectionState = {
   authPhase: 'connected',
   livePhase: 'open',
   liveRetry: 0,
@@ -9,21 +9,41 @@ const calm: ConnectionState = {
   browserOnline: true,
   hasFailedLately: false,
 };
-const here = { isLoopback: true };
+const onThisComputer = { isLoopback: true };
 
 it.each<[string, Partial<ConnectionState>, boolean, boolean]>([
-  ['all is well', {}, false, true],
-  ['no network', { browserOnline: false }, true, false],
-  ['no network, engine on this machine', { ...here, browserOnline: false }, false, true],
-  ['the stream is cut', { livePhase: 'retrying', liveRetry: 1 }, true, false],
-  ['cut for a moment', { ...here, livePhase: 'retrying', liveRetry: 1 }, false, false],
-  ['cut for longer', { ...here, livePhase: 'retrying', liveRetry: 2 }, true, false],
-  ['a send has failed', { ...here, hasFailedLately: true }, true, true],
-  ['no session was found', { ...here, authPhase: 'offline' }, true, false],
+  ['everything works', {}, false, true],
+  ['the browser is offline', { browserOnline: false }, true, false],
+  [
+    'the browser is offline, but the engine runs on this computer',
+    { ...onThisComputer, browserOnline: false },
+    false,
+    true,
+  ],
+  [
+    'the event stream of a remote engine is interrupted',
+    { livePhase: 'retrying', liveRetry: 1 },
+    true,
+    false,
+  ],
+  [
+    'the event stream of a local engine is interrupted once',
+    { ...onThisComputer, livePhase: 'retrying', liveRetry: 1 },
+    false,
+    false,
+  ],
+  [
+    'the event stream of a local engine is interrupted repeatedly',
+    { ...onThisComputer, livePhase: 'retrying', liveRetry: 2 },
+    true,
+    false,
+  ],
+  ['a recent send has failed', { ...onThisComputer, hasFailedLately: true }, true, true],
+  ['the session check finds no engine', { ...onThisComputer, authPhase: 'offline' }, true, false],
 ])(
   'decides whether to treat the connection as offline: %s',
   (_name, change, offline, reachable) => {
-    const around = { ...calm, ...change };
-    expect([isTreatedAsOffline(around), isReachable(around)]).toEqual([offline, reachable]);
+    const connection = { ...connected, ...change };
+    expect([isTreatedAsOffline(connection), isReachable(connection)]).toEqual([offline, reachable]);
   },
 );

@@ -155,15 +155,15 @@ test('stops recording when the page is hidden', async () => {
   expect(getStatus()).toContain('error: Запись на паузе');
   expect([written(), sound.isMicReleased()]).toEqual(['Dear Ann, hello', true]);
 
-  let permit = () => {};
+  let allowMicrophone = () => {};
   sound.requestPermission = () =>
     new Promise((resolve) => {
-      permit = resolve;
+      allowMicrophone = resolve;
     });
   const starting = dictation.start();
-  await vi.waitFor(() => expect(permit).toHaveLength(1));
+  await vi.waitFor(() => expect(allowMicrophone).toHaveLength(1));
   dictation.hide();
-  permit();
+  allowMicrophone();
   await starting;
   expect(getStatus()).toContain('idle: Запуск микрофона отменён');
   expect(sound.isMicReleased()).toBe(true);
@@ -257,28 +257,28 @@ test('finishes a dictation after its thread was left, and can retry it after a f
 });
 
 test.each([
-  ['while it goes on', () => {}],
-  ['while it becomes text', () => dictation.finish()],
+  ['during the recording', () => {}],
+  ['during the transcription', () => dictation.finish()],
   [
-    'when nobody could hear it',
+    'after a failed transcription',
     async () => {
       answer = () => json({}, 409);
       dictation.finish();
       await waitForStatus('error');
     },
   ],
-])('keeps a recording only for its own user after signing out %s', async (_, happen) => {
+])('keeps a recording only for its own user after signing out %s', async (_, prepare) => {
   signIn('anna');
-  const heard = vi.fn(() => json({ text: 'hello' }));
+  const transcribeLater = vi.fn(() => json({ text: 'hello' }));
   answer = () => new Promise(() => {});
   await record();
-  await happen();
+  await prepare();
   signOut();
-  answer = heard;
+  answer = transcribeLater;
   signIn('boris');
   dictation.transcribeWaiting();
   await vi.waitFor(() => expect(sound.isMicReleased()).toBe(true));
-  expect([getStatus(), written(), heard.mock.calls]).toEqual(['idle: ', '', []]);
+  expect([getStatus(), written(), transcribeLater.mock.calls]).toEqual(['idle: ', '', []]);
 
   signIn('anna');
   await waitForStatus('error');
@@ -289,8 +289,8 @@ test.each([
 });
 
 test.each([
-  ['while they are said', false],
-  ['while they become text', true],
+  ['during the dictation', false],
+  ['during the final transcription', true],
 ])('keeps live dictation only for its own user after signing out %s', async (_, isFinished) => {
   signIn('anna');
   await dictateLive();
@@ -304,15 +304,15 @@ test.each([
     await vi.waitFor(() => expect(reply).toBeDefined());
   }
   const { state } = dictation;
-  const heard = vi.fn(() => json({ text: 'hello' }));
+  const transcribeLater = vi.fn(() => json({ text: 'hello' }));
   signOut();
-  answer = heard;
+  answer = transcribeLater;
   signIn('boris');
   write('Dear Eve,');
   write('');
   reply?.(json({ text: 'hello' }));
   await vi.waitFor(() => expect(state.get().phase).toBe('error'));
-  expect([sound.isMicReleased(), getStatus(), written(), heard.mock.calls]).toEqual([
+  expect([sound.isMicReleased(), getStatus(), written(), transcribeLater.mock.calls]).toEqual([
     true,
     'idle: ',
     '',

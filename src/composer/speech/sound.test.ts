@@ -64,14 +64,14 @@ test('resamples audio of any rate to 16 kHz', () => {
 
 test('uses a plain microphone if noise suppression is not supported', async () => {
   const stream = {} as MediaStream;
-  const asked: unknown[] = [];
+  const requestedAudio: unknown[] = [];
   const answer = (error: object) => async (constraints: MediaStreamConstraints) => {
-    asked.push(constraints.audio);
+    requestedAudio.push(constraints.audio);
     if (constraints.audio !== true) throw error;
     return stream;
   };
   expect(await getMicStream(answer({ constraint: 'x' }))).toEqual({ stream, enhanced: false });
-  expect(asked).toEqual([
+  expect(requestedAudio).toEqual([
     { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
     true,
   ]);

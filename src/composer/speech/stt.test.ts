@@ -10,13 +10,13 @@ import { cachedSttServiceName, getSttService, resetSttService } from './sttServi
 
 type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
 let answer: Answer;
-let asked: { path: string; body: Record<string, unknown> }[];
+let requests: { path: string; body: Record<string, unknown> }[];
 
 beforeEach(() => {
-  asked = [];
+  requests = [];
   const fetch = async (path: string, init: RequestInit) => {
     const { body } = init;
-    asked.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
+    requests.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
     return answer(path, init);
   };
   vi.stubGlobal('fetch', fetch);
@@ -41,9 +41,9 @@ test.each([
   ['primary', {}, 500, { kind: 'server', status: 500 }],
 ] as const)(
   'interprets the response of the %s route: %j with %i',
-  async (road, body, status, result) => {
+  async (route, body, status, result) => {
     answer = () => json(body, status);
-    expect(await both[road](audio, {})).toEqual(result);
+    expect(await both[route](audio, {})).toEqual(result);
   },
 );
 
@@ -52,13 +52,15 @@ test('distinguishes a timeout, a cancelled request and a network error', async (
   expect(await transcribeAudio(audio, { timeoutMs: 5 })).toEqual({ kind: 'timeout' });
   const user = new AbortController();
   const waiting = transcribeAudio(audio, { signal: user.signal });
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
   user.abort();
   expect(await waiting).toEqual({ kind: 'aborted' });
   answer = () => Promise.reject(new TypeError('Failed to fetch'));
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
-  const torn = new ReadableStream({ start: (body) => body.error(new TypeError('Cut off')) });
-  answer = () => new Response(torn);
+  const brokenStream = new ReadableStream({
+    start: (body) => body.error(new TypeError('Cut off')),
+  });
+  answer = () => new Response(brokenStream);
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
   answer = () => new Response('<html>');
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'empty' });
@@ -68,7 +70,7 @@ test('does not send audio over 10 MB', async () => {
   answer = () => json({ text: 'Hello.' });
   const most = new Uint8Array(10 * 1024 * 1024);
   expect(await transcribeAudio(new Blob([most, 'x']), {})).toEqual({ kind: 'too-large' });
-  expect(asked).toEqual([]);
+  expect(requests).toEqual([]);
   expect(await transcribeAudio(new Blob([most]), {})).toMatchObject({ kind: 'ok' });
 });
 
@@ -79,7 +81,7 @@ test('uses the older route only if the primary one is missing', async () => {
     kind: 'ok',
     route: 'tts',
   });
-  expect(asked[0]?.body).toMatchObject({ mimeType: 'audio/ogg', language: 'auto' });
+  expect(requests[0]?.body).toMatchObject({ mimeType: 'audio/ogg', language: 'auto' });
   getWav.mockRejectedValueOnce(new Error('No WAV'));
   expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
     kind: 'fallback-unavailable',
@@ -95,7 +97,7 @@ test('sends an audio chunk with the end of the previous text as its prompt', asy
   const committed = 'x'.repeat(300);
   const chunk = await transcribeChunk(new ArrayBuffer(3), { seq: 4, committed, signal });
   expect(chunk).toEqual({ kind: 'ok', text: 'And so on.', seq: 4 });
-  expect(asked[0]?.body).toEqual({
+  expect(requests[0]?.body).toEqual({
     audioBase64: 'AAAA',
     mimeType: 'audio/wav',
     language: 'auto',
@@ -119,15 +121,15 @@ test('caches the status of the speech service for a minute', async () => {
 
 test('waits two seconds for the status of the speech service, and still uses a late reply', async () => {
   vi.useFakeTimers();
-  let tell: (answer: Response) => void = () => {};
+  let respond: (answer: Response) => void = () => {};
   const late = new Promise<Response>((resolve) => {
-    tell = resolve;
+    respond = resolve;
   });
   answer = () => late;
   const service = getSttService();
   await vi.advanceTimersByTimeAsync(2000);
   expect(await service).toEqual({ isLive: false, serviceName: undefined });
-  tell(json({ streamingChunks: true, service: 'OpenAI' }));
+  respond(json({ streamingChunks: true, service: 'OpenAI' }));
   await vi.waitFor(() => expect(cachedSttServiceName.get()).toBe('OpenAI'));
   expect(await getSttService()).toEqual({ isLive: true, serviceName: 'OpenAI' });
 });
@@ -157,7 +159,7 @@ test('keeps the text of earlier audio when a live dictation grows long', async (
   await dictation.tick();
   expect(drafts).toEqual(['one', 'one two', 'one two three']);
   const secondsIn = (base64: unknown) => Math.floor((String(base64).length * 3) / 4 / 32_000);
-  const sent = asked.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
+  const sent = requests.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
   // Each window starts one second before the end of the committed text.
   expect(sent).toEqual([
     ['', 2],

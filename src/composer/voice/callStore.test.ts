@@ -62,18 +62,18 @@ it('shows the transcript, and releases the microphone before the engine confirms
 
 it.each([
   [
-    'the service',
+    'an error of the voice service',
     (peer: SimulatedPeer) => peer.receive({ type: 'error', error: 'no money' }),
     /no money/,
   ],
-  ['a lost line', (peer: SimulatedPeer) => peer.setConnectionState('failed'), null],
-  ['a closed channel', (peer: SimulatedPeer) => peer.channel.onclose?.(), null],
-])('ends the call exactly once because of %s', async (_who, happen, error) => {
+  ['a lost connection', (peer: SimulatedPeer) => peer.setConnectionState('failed'), null],
+  ['a closed data channel', (peer: SimulatedPeer) => peer.channel.onclose?.(), null],
+])('ends the call exactly once after %s', async (_who, endCall, error) => {
   const { calls, end } = open();
   await calls.start();
   const peer = SimulatedPeer.last;
-  happen(peer);
-  happen(peer);
+  endCall(peer);
+  endCall(peer);
   expect(calls.get()).toMatchObject({ call: null, hasSound: false });
   expect(calls.get().error).toEqual(error && expect.stringMatching(error));
   expect(end).toHaveBeenCalledExactlyOnceWith('c1');
@@ -103,11 +103,11 @@ it('ends the call at the engine when connecting fails in the page', async () => 
 });
 
 it.each([
-  ['no service', {}, 'unready', null],
+  ['none is configured', {}, 'unready', null],
   ['an own server without an address', { live: { provider: 'custom' } }, 'unready', null],
   ['Fish Audio', { live: { provider: 'fish', ready: true } }, 'failed', /Fish Audio Live/],
   ['Codex', { live: { provider: 'codex', ready: true } }, 'failed', /Codex Live/],
-])('does not start a call with %s', async (_case, config, outcome, error) => {
+])('does not start a call with the voice provider: %s', async (_case, config, outcome, error) => {
   const { calls, start } = open(config);
   expect(await calls.start()).toBe(outcome);
   expect(calls.get().error).toEqual(error && expect.stringMatching(error));

@@ -8,7 +8,7 @@ import { UnifiedBridgeCard } from './UnifiedBridgeCard';
 const granted = { tccValid: true, accessibility: true, screenRecording: true };
 const linked = { status: 'connected', deviceId: 'm', label: 'Study' };
 
-function putBridge<More extends object = object>(status: object, more = {} as More) {
+function mockBridge<More extends object = object>(status: object, more = {} as More) {
   const bridge = {
     getStatus: vi.fn().mockResolvedValue(status),
     saveCredential: vi.fn(),
@@ -32,7 +32,7 @@ const press = async (name: string | RegExp) => {
   fireEvent.click(screen.getByRole('button', { name }));
   await act(() => vi.advanceTimersByTimeAsync(0));
 };
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -45,23 +45,23 @@ afterEach(() => {
 
 it('shows nothing in a normal browser, or in an app without the needed functions', async () => {
   expect((await show()).innerHTML).toBe('');
-  putBridge(linked, { checkTcc: undefined });
+  mockBridge(linked, { checkTcc: undefined });
   expect((await show()).innerHTML).toBe('');
 });
 
 it('continues pairing by itself once macOS has granted both permissions', async () => {
   const credential = { hostToken: 'tvh_1', deviceId: 'm', label: 'Study', wsUrl: '' };
   stubFetch({ body: { deviceCode: 'secret', userCode: 'ABCD-1234' } }, { body: credential });
-  const bridge = putBridge({ status: 'disconnected' }, { checkTcc: vi.fn() });
+  const bridge = mockBridge({ status: 'disconnected' }, { checkTcc: vi.fn() });
   const container = await show();
   await press('Connect to Tolva Cloud');
   expect(container.querySelector('[data-ub19f-phase=tcc]')).toBeTruthy();
 
   bridge.checkTcc.mockResolvedValue(granted);
-  await pass(1500);
+  await advanceTime(1500);
   expect(screen.getByLabelText('Pairing code').textContent).toBe('ABCD-1234');
   bridge.getStatus.mockResolvedValue({ ...linked, paused: true });
-  await pass(2000);
+  await advanceTime(2000);
   expect(bridge.saveCredential).toHaveBeenCalledWith({ ...credential, wsUrl: null });
   expect(bridge.setPermissions).toHaveBeenCalledWith({ viewEnabled: true, controlEnabled: true });
   expect(bridge.resume).toHaveBeenCalledTimes(1);
@@ -72,15 +72,15 @@ it('requests no pairing code after the wait for permissions was cancelled', asyn
   const sent = stubFetch({ body: {} });
   const answers: ((tcc: object) => void)[] = [];
   const checkTcc = () => new Promise((resolve) => answers.push(resolve));
-  putBridge({ status: 'disconnected' }, { checkTcc });
+  mockBridge({ status: 'disconnected' }, { checkTcc });
   await show();
   await press('Connect to Tolva Cloud');
   answers[1]?.({});
-  await pass(0);
-  await pass(1500);
+  await advanceTime(0);
+  await advanceTime(1500);
   await press('Cancel');
   answers[2]?.(granted);
-  await pass(0);
+  await advanceTime(0);
   expect(answers).toHaveLength(3);
   expect(sent).toEqual([]);
 });
@@ -93,11 +93,11 @@ it('links a computer that is confirmed after the settings were closed', async ()
       body: { hostToken: 'tvh_1', deviceId: 'm' },
     },
   );
-  const bridge = putBridge({ status: 'disconnected' });
+  const bridge = mockBridge({ status: 'disconnected' });
   await show();
   await press('Connect to Tolva Cloud');
   cleanup();
-  await pass(4000);
+  await advanceTime(4000);
   expect(bridge.saveCredential).toHaveBeenCalledTimes(1);
 });
 
@@ -106,10 +106,10 @@ it('removes the computer from the account when the app rejects the credential', 
     { body: { deviceCode: 'secret', userCode: 'ABCD-1234' } },
     { body: { hostToken: 'tvh_1', deviceId: 'm' } },
   );
-  putBridge({ status: 'disconnected' }, { saveCredential: () => Promise.reject(new Error('no')) });
+  mockBridge({ status: 'disconnected' }, { saveCredential: () => Promise.reject(new Error('no')) });
   await show();
   await press('Connect to Tolva Cloud');
-  await pass(2000);
+  await advanceTime(2000);
   expect(screen.getByRole('alert').textContent).toContain("Couldn't connect the computer");
   expect(sent.at(-1)?.path).toMatch(/devices\/m\/revoke$/);
 });
@@ -117,7 +117,7 @@ it('removes the computer from the account when the app rejects the credential', 
 it('replaces the standalone bridge, and does not connect while that is still running', async () => {
   const conflict = { conflict: true, version: '1.4' };
   const needsCode = { ok: false, code: 'pairing_required_before_handoff' };
-  const bridge = putBridge(
+  const bridge = mockBridge(
     { status: 'conflict', conflict },
     {
       handoffFromStandalone: vi.fn().mockResolvedValue(needsCode),
@@ -129,7 +129,7 @@ it('replaces the standalone bridge, and does not connect while that is still run
   expect(screen.getByRole('alert').textContent).toContain('standalone Tolva Bridge 1.4.');
   fireEvent.click(screen.getByRole('checkbox'));
   await press('Switch to Tolva.app');
-  await pass(2000);
+  await advanceTime(2000);
   expect(bridge.pollDevicePairing).toHaveBeenCalledWith(
     expect.objectContaining({ mode: 'handoff', disableStandaloneAutostart: false }),
   );
@@ -143,7 +143,7 @@ it('replaces the standalone bridge, and does not connect while that is still run
 
 it('shows an error when the account fails to unlink the computer', async () => {
   stubFetch({ status: 500 });
-  const bridge = putBridge(linked);
+  const bridge = mockBridge(linked);
   await show();
   await press('Unlink');
   await press('Cancel');
@@ -159,14 +159,14 @@ it('shows a pause at once, and undoes it when the app refuses', async () => {
   const refusal = new Promise((_, reject) => {
     refuse = () => reject(new Error('no'));
   });
-  putBridge(linked, { pause: () => refusal });
+  mockBridge(linked, { pause: () => refusal });
   const { container } = render(inWorkspace(<BridgeHeaderChip onOpenSettings={() => {}} />));
-  await pass(0);
+  await advanceTime(0);
   const state = () => container.querySelector('[data-ub19f-head]')?.getAttribute('data-ub19f-head');
   await press(/^Pause/);
   expect(state()).toBe('paused');
   refuse();
-  await pass(0);
+  await advanceTime(0);
   expect(state()).toBe('cloud');
   expect(document.documentElement.dataset.ub19fPauseMs).toMatch(/^\d+$/);
 });

@@ -101,19 +101,23 @@ it('keeps polling after a lost connection until the code is confirmed', async ()
 });
 
 it.each([
-  ['no codes here', [{ status: 404 }], /isn't issuing pairing codes yet.*cloud\.example\/pair-mac/],
+  [
+    'pairing codes are not available',
+    [{ status: 404 }],
+    /isn't issuing pairing codes yet.*cloud\.example\/pair-mac/,
+  ],
   ['no connection', [new Error('offline')], /Couldn't start pairing/],
   [
-    'a refusal',
+    'the pairing is denied',
     [{ body: codes }, { status: 400, body: { error: 'access_denied' } }],
     /wasn't conf/,
   ],
   [
-    'a late answer',
+    'the pairing code has expired',
     [{ body: codes }, { status: 400, body: { error: 'expired_token' } }],
     /expired/,
   ],
-  ['no answer', [{ body: codes }, { status: 202 }], /expired/],
+  ['the pairing is never confirmed', [{ body: codes }, { status: 202 }], /expired/],
 ])('shows the right pairing error: %s', async (_, answers, message) => {
   stubFetch(...answers);
   const { run, errors } = pair();
@@ -148,15 +152,15 @@ it.each([
 });
 
 it('opens the settings for any link, and remembers the last one for a minute', async () => {
-  const told: unknown[] = [];
+  const receivedEvents: unknown[] = [];
   const stops = [
-    onPageEvent('tolva:open-settings', (detail) => told.push(detail)),
-    onPageEvent('tolva:r19f-focus-bridge', (detail) => told.push(detail)),
+    onPageEvent('tolva:open-settings', (detail) => receivedEvents.push(detail)),
+    onPageEvent('tolva:r19f-focus-bridge', (detail) => receivedEvents.push(detail)),
   ];
   await openBridgeLink({ code: 'abcd-1234' });
   await openBridgeLink({ code: 'short' });
   await vi.advanceTimersByTimeAsync(60);
-  expect(told).toEqual([
+  expect(receivedEvents).toEqual([
     { tab: 'computers' },
     { tab: 'computers' },
     { code: 'ABCD-1234' },

@@ -11,10 +11,15 @@ const awake = { computerId: 'd', type: 'cloud_computer', status: 'online' };
 const hidden = { ...awake, computerId: 'e', capabilities: { liveScreen: false } };
 
 test.each([
-  ['who is awake', [asleep, browser], null, 'b'],
-  ['the bound one, also asleep', [browser, asleep], 'c', 'c'],
+  ['one that is awake', [asleep, browser], null, 'b'],
+  ['the one assigned to the bot, even if it is asleep', [browser, asleep], 'c', 'c'],
   ['a computer before a browser', [browser, awake], null, 'd'],
-  ['nobody without a screen', [hidden, { ...awake, status: 'offline' }], 'e', undefined],
+  [
+    'none if no computer with a screen is online',
+    [hidden, { ...awake, status: 'offline' }],
+    'e',
+    undefined,
+  ],
 ])('chooses the computer for the live screen: %s', (_, computers, bound, expected) => {
   const activeBinding = bound ? { mode: 'auto', computerId: bound } : null;
   const list = parseComputerList({ computers, activeBinding });
@@ -22,12 +27,12 @@ test.each([
 });
 
 test.each([
-  ['a computer', { computers: [awake] }, false, 'screen', 'live'],
-  ['none', {}, false, 'legacy', undefined],
+  ['a computer that is awake', { computers: [awake] }, false, 'screen', 'live'],
+  ['no computer', {}, false, 'legacy', undefined],
   ['a server without a screen', { computers: [hidden] }, false, 'where', 'where'],
-  ['none in the cloud', {}, true, 'where', 'where'],
-  ['a failing list', null, false, 'legacy', undefined],
-  ['a failing list in the cloud', null, true, 'where', 'where'],
+  ['no computer in the cloud', {}, true, 'where', 'where'],
+  ['a list that cannot be loaded', null, false, 'legacy', undefined],
+  ['a list that cannot be loaded in the cloud', null, true, 'where', 'where'],
 ])(
   'opens the live screen or the right alternative with %s',
   async (_, answer, isOnCloud, way, view) => {

@@ -25,8 +25,8 @@ async function start(type: ComputerRecord['type'] = 'cloud_computer') {
   const screen = createComputerScreen({
     computer,
     calls,
-    openViewer(_target, _path, _ticket, heard) {
-      events = heard;
+    openViewer(_target, _path, _ticket, viewerEvents) {
+      events = viewerEvents;
       return {
         setInputEnabled: (isOn) => {
           isInputOn = isOn;
@@ -74,9 +74,9 @@ test('shows an error if the screen is already controlled, and allows a retry', a
 });
 
 test.each([
-  ['no answer', codedError('network', 0), 'controlled'],
-  ['a failing engine', codedError('unavailable', 500), 'controlled'],
-  ['a lease that has ended', codedError('lease_expired', 409), 'watching'],
+  ['no connection', codedError('network', 0), 'controlled'],
+  ['a server error', codedError('unavailable', 500), 'controlled'],
+  ['an ended lease', codedError('lease_expired', 409), 'watching'],
 ])('keeps control for a retry unless the lease has ended: %s', async (_, failure, phase) => {
   const screen = await start();
   await screen.takeOver();

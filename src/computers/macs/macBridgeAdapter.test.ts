@@ -69,9 +69,9 @@ it('sends only changed settings, and fails if the Mac cannot be stopped', async 
 });
 
 it.each([
-  ['without an answer', new TypeError('gone'), 'network'],
-  ['refused', { status: 403, body: { code: 'too_many' } }, 'too_many'],
-  ['with half an answer', { body: { ...credential, wsUrl: null } }, 'desktop_enroll_failed'],
+  ['no connection', new TypeError('gone'), 'network'],
+  ['the server rejects the request', { status: 403, body: { code: 'too_many' } }, 'too_many'],
+  ['the response is incomplete', { body: { ...credential, wsUrl: null } }, 'desktop_enroll_failed'],
 ])('reports an error instead of linking a Mac: %s', async (_, answer, error) => {
   stubFetch(answer);
   const bridge = playBridge();

@@ -81,19 +81,19 @@ const none = { computers: [], error: null };
 it.each([
   ['the device service', [{ body: { devices: [{ id: 'a' }] } }], 1, { source: 'tenant' }],
   [
-    'its failure',
+    'an error of the device service',
     [{ status: 500, body: { code: 'db.down' } }],
     1,
     { ...none, source: 'tenant', error: 'db.down' },
   ],
   [
-    'a refusal of the older service',
+    'an error of the older service',
     [{ status: 404 }, { status: 403, body: '' }],
     2,
     { ...none, source: 'auth-seam', error: 'HTTP 403' },
   ],
-  ['no such service', [{ status: 501 }], 2, { ...none, source: 'unavailable' }],
-  ['no answer', [new TypeError('gone')], 1, { source: 'unavailable', error: 'network' }],
+  ['no service available', [{ status: 501 }], 2, { ...none, source: 'unavailable' }],
+  ['no connection', [new TypeError('gone')], 1, { source: 'unavailable', error: 'network' }],
 ])(
   'reports the source of the list of Macs, or the error: %s',
   async (_, answers, requests, result) => {

@@ -15,13 +15,13 @@ afterEach(() => {
 const [computer = null] = parseComputerList([{ computerId: 'c', type: 'byo_vps' }]).computers;
 
 function show(shown = computer) {
-  const ways = { onOpenScreen: vi.fn(), onOpenFiles: vi.fn(), onSkip: vi.fn() };
+  const callbacks = { onOpenScreen: vi.fn(), onOpenFiles: vi.fn(), onSkip: vi.fn() };
   render(
     <I18nProvider>
-      <PackageView computer={shown} {...ways} />
+      <PackageView computer={shown} {...callbacks} />
     </I18nProvider>,
   );
-  return ways;
+  return callbacks;
 }
 
 const run = (title: string) => screen.findByRole('button', { name: `Start the “${title}” setup` });
@@ -77,20 +77,20 @@ it('polls the state of a setup while the page is visible, until it is ready', as
     { body: { packageId } },
     { body: { packageId, status: 'ready', pausedRoutine } },
   );
-  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  const ways = show();
-  await pass(9000);
+  const callbacks = show();
+  await advanceTime(9000);
   expect(sent).toHaveLength(1);
   expect(screen.getByRole('heading', { name: /^Setting up/ })).toBeTruthy();
   hidden.mockReturnValue(false);
-  await pass(2000);
+  await advanceTime(2000);
   expect(screen.getByRole('heading', { name: /is ready$/ })).toBeTruthy();
-  await pass(9000);
+  await advanceTime(9000);
   expect(sent).toHaveLength(2);
 
   fireEvent.click(screen.getByRole('button', { name: 'Resume' }));
-  await pass(0);
+  await advanceTime(0);
   expect(sent[2]?.path).toBe('/api/computers/c/package/routines/r/resume');
   expect(screen.queryByText(/We paused one routine/)).toBeNull();
   expect(screen.getByText('The routine is running again')).toBeTruthy();
@@ -102,7 +102,7 @@ it('polls the state of a setup while the page is visible, until it is ready', as
   end();
   expect(screen.getAllByLabelText('Done')).toHaveLength(1);
   fireEvent.click(screen.getByRole('button', { name: 'Open folder' }));
-  expect(ways.onOpenFiles).toHaveBeenCalledWith(computer);
+  expect(callbacks.onOpenFiles).toHaveBeenCalledWith(computer);
 });
 
 it('lets a bot continue only once, also when the request is repeated', async () => {

@@ -60,9 +60,9 @@ it.each([
 );
 
 it('saves the access mode only after the previous choice was applied', async () => {
-  let arrive = () => {};
+  let respond = () => {};
   const arrived = new Promise<void>((resolve) => {
-    arrive = resolve;
+    respond = resolve;
   });
   const computers = lazyFunctions.computers as NonNullable<typeof lazyFunctions.computers>;
   const mirror = vi.spyOn(computers, 'mirrorSurfaceToBinding').mockReturnValue(arrived);
@@ -79,6 +79,6 @@ it('saves the access mode only after the previous choice was applied', async () 
   act(() => void result.current.chooseMode('ask'));
   await act(async () => {});
   expect(saveApproval).not.toHaveBeenCalled();
-  await act(async () => arrive());
+  await act(async () => respond());
   expect(saveApproval).toHaveBeenCalledTimes(1);
 });

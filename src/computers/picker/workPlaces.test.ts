@@ -6,7 +6,7 @@ import { getWorkPlaces, type WorkPlacesInput } from './workPlaces';
 
 const withBrowser = { browserEngine: { kind: 'engine', myChrome: false } } as EngineConfig;
 
-function look(
+function listPlaces(
   bot: Partial<Bot> = {},
   thread: Partial<Thread> = {},
   changes: Partial<WorkPlacesInput> & { config?: EngineConfig; row?: Partial<ComputerRow> } = {},
@@ -27,11 +27,11 @@ function look(
 }
 
 it('offers all places for a bot, but only some of them for a thread', () => {
-  expect(look().listed).toEqual(['chat', 'browser', 'cloud', 'local', 'auto']);
-  expect(look({}, {}, { scope: 'thread' }).listed).toEqual(['browser', 'local', 'auto']);
+  expect(listPlaces().listed).toEqual(['chat', 'browser', 'cloud', 'local', 'auto']);
+  expect(listPlaces({}, {}, { scope: 'thread' }).listed).toEqual(['browser', 'local', 'auto']);
   const nowhere = { showsAbsentComputer: false };
-  expect(look({}, {}, nowhere).listed).toEqual(['chat', 'browser', 'cloud', 'auto']);
-  expect(look({ computer: 'local' }, {}, nowhere)).toMatchObject({
+  expect(listPlaces({}, {}, nowhere).listed).toEqual(['chat', 'browser', 'cloud', 'auto']);
+  expect(listPlaces({ computer: 'local' }, {}, nowhere)).toMatchObject({
     listed: ['chat', 'browser', 'cloud', 'local', 'auto'],
     isComputerHidden: true,
   });
@@ -39,26 +39,29 @@ it('offers all places for a bot, but only some of them for a thread', () => {
 
 it('treats a connected server as a ready cloud computer', () => {
   const row = { kind: 'vps', name: 'Attic' } as const;
-  expect(look({ computer: 'cloud' }, {}, { row }).isReady).toBe(true);
+  expect(listPlaces({ computer: 'cloud' }, {}, { row }).isReady).toBe(true);
 });
 
 it('uses the place chosen for the thread itself, not one inherited from its bot', () => {
   const bot = { computer: 'off' } as const;
-  const own = look(bot, { surface: 'browser' }, { scope: 'thread' });
+  const own = listPlaces(bot, { surface: 'browser' }, { scope: 'thread' });
   expect(own).toMatchObject({ current: 'browser', isPinned: true, ownMode: null, isReady: true });
   const taken = { surface: 'browser', surfaceSource: 'auto' } as const;
-  expect(look(bot, taken, { scope: 'thread' })).toMatchObject({ current: 'auto', isPinned: false });
-  expect(look(bot, taken).current).toBe('chat');
-  expect(Object.values(look(bot, { surface: 'browser' }).refusals)).not.toContain(null);
+  expect(listPlaces(bot, taken, { scope: 'thread' })).toMatchObject({
+    current: 'auto',
+    isPinned: false,
+  });
+  expect(listPlaces(bot, taken).current).toBe('chat');
+  expect(Object.values(listPlaces(bot, { surface: 'browser' }).refusals)).not.toContain(null);
 });
 
 it('reports what is missing, and asks for macOS permissions only if a Mac is possible', () => {
   const config = { browserEngine: { kind: 'unavailable' } } as EngineConfig;
-  const outside = look({}, {}, { config });
+  const outside = listPlaces({}, {}, { config });
   expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: true, isReady: false });
   expect(outside.readiness.auto).toMatchObject({ state: 'unknown', available: true });
-  expect(look({}, {}, { isNoMac: true }).needsPermissions).toBe(false);
-  const ready = look({ computer: 'local' }, {}, { row: { kind: 'auto', autoKind: 'local' } });
+  expect(listPlaces({}, {}, { isNoMac: true }).needsPermissions).toBe(false);
+  const ready = listPlaces({ computer: 'local' }, {}, { row: { kind: 'auto', autoKind: 'local' } });
   expect(ready).toMatchObject({ isReady: true, needsPermissions: false });
-  expect(look({ computer: 'cloud' }, {}, { row: { kind: 'cloud' } }).isReady).toBe(true);
+  expect(listPlaces({ computer: 'cloud' }, {}, { row: { kind: 'cloud' } }).isReady).toBe(true);
 });

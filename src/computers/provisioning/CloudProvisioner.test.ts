@@ -16,11 +16,11 @@ function begin(
   answers: (CloudProvisionState | Error)[],
   reads: (CloudProvisionState | null)[] = [],
 ) {
-  const asked: string[] = [];
+  const requestedIds: string[] = [];
   const run = new CloudProvisioner({
     now: () => Date.now(),
     provision: async (id) => {
-      asked.push(id);
+      requestedIds.push(id);
       const answer = answers.shift() ?? lost();
       if (answer instanceof Error) throw answer;
       return answer;
@@ -34,7 +34,7 @@ function begin(
     await done;
     return store.get();
   };
-  return { run, press, asked, store };
+  return { run, press, requestedIds, store };
 }
 
 it('checks the state of a new computer until it is ready', async () => {
@@ -46,20 +46,20 @@ it('checks the state of a new computer until it is ready', async () => {
 });
 
 it('reuses the request id after a lost connection, but not after a failure', async () => {
-  const { press, asked } = begin([lost(), tenant('needs_operator'), tenant('ready')]);
+  const { press, requestedIds } = begin([lost(), tenant('needs_operator'), tenant('ready')]);
   expect(await press()).toMatchObject({ stall: 'unreachable' });
   expect(await press()).toMatchObject({ shown: { step: 'failed' }, error: 'needs_operator' });
   expect(await press()).toMatchObject({ shown: { step: 'ready' }, error: null });
-  expect(asked[1]).toBe(asked[0]);
-  expect(asked[2]).not.toBe(asked[1]);
+  expect(requestedIds[1]).toBe(requestedIds[0]);
+  expect(requestedIds[2]).not.toBe(requestedIds[1]);
 });
 
 it('stops after three checks of the state, and continues when the user asks again', async () => {
   const booting = [tenant('booting'), tenant('booting'), tenant('booting')];
-  const { press, asked } = begin([tenant('booting')], [...booting, tenant('ready')]);
+  const { press, requestedIds } = begin([tenant('booting')], [...booting, tenant('ready')]);
   expect(await press()).toMatchObject({ stall: 'timeout', shown: { step: 'booting' } });
   expect(await press()).toMatchObject({ stall: null, shown: { step: 'ready' }, isChecking: false });
-  expect(asked).toHaveLength(1);
+  expect(requestedIds).toHaveLength(1);
 });
 
 it('ignores a response that arrives after it was stopped', async () => {

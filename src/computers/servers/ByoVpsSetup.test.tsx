@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const server = (computerId: string, status: string) => ({
   ...{ computerId, type: 'byo_vps', label: computerId },
   status,
@@ -28,26 +28,26 @@ it('replaces an expired code, and reports only a new server as connected', async
   });
   const onDone = vi.fn();
   render(inWorkspace(<ByoVpsSetup onDone={onDone} />));
-  await pass(100);
+  await advanceTime(100);
   expect(screen.getByText('first')).toBeTruthy();
   expect(screen.getByText('Code valid for 10:00')).toBeTruthy();
 
-  await pass(601_000);
+  await advanceTime(601_000);
   expect(screen.queryByText('first')).toBeNull();
   expect(screen.getByText('Code expired')).toBeTruthy();
   const renew = screen.getByRole('button', { name: 'New code' });
   fireEvent.click(renew);
-  await pass(100);
+  await advanceTime(100);
   expect(screen.getByText("Couldn't get a code. Try again.")).toBeTruthy();
   fireEvent.click(renew);
-  await pass(100);
+  await advanceTime(100);
   expect(screen.getByText('second')).toBeTruthy();
 
   computers = [server('old', 'online'), server('shed', 'booting')];
-  await pass(3100);
+  await advanceTime(3100);
   expect(screen.queryByText('Server connected')).toBeNull();
   computers = [server('old', 'online'), server('shed', 'online')];
-  await pass(3100);
+  await advanceTime(3100);
   expect(screen.getByText(/My server · shed/)).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Done' }));
   expect(onDone).toHaveBeenCalled();

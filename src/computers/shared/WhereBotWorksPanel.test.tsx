@@ -22,8 +22,8 @@ function renderPanel(): void {
   const { state } = fakeEngine({ bots: [], session: null, cloudSession: null });
   const api = mockEngineCalls(new EngineClient(), { getDesktopAddress: async () => null });
   const ignore = () => {};
-  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
-  const panel = <WhereBotWorksPanel botId="b" threadId="t" {...ways} />;
+  const callbacks = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
+  const panel = <WhereBotWorksPanel botId="b" threadId="t" {...callbacks} />;
   render(inWorkspace(panel, { engine: Object.assign(state, { api }) }));
 }
 

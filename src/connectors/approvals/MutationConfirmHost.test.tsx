@@ -20,18 +20,18 @@ async function mockFetch(path: string, init?: RequestInit) {
   return Response.json(next.body, { status: next.status ?? 200 });
 }
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const card = () => document.querySelector('[data-c9-card]');
 const status = () => card()?.getAttribute('data-c9-status');
 const press = async (name: string) => {
   fireEvent.click(screen.getByRole('button', { name }));
-  await pass(0);
+  await advanceTime(0);
 };
 
 async function open(address = `/?a=1&c9=${intentId}#part`) {
   window.history.replaceState({ kept: true }, '', address);
   render(<MutationConfirmHost enabled />, { wrapper: I18nProvider });
-  await pass(0);
+  await advanceTime(0);
 }
 
 // Loads the card's lazy module before the tests, which would otherwise wait for it.
@@ -102,22 +102,22 @@ it('sends one approval for two presses, and checks the action until it is done',
   ];
   fireEvent.click(button);
   fireEvent.click(button);
-  await pass(0);
+  await advanceTime(0);
   expect(sent.filter((call) => call === 'POST /approve')).toHaveLength(1);
   expect(status()).toBe('approved');
-  await pass(2500);
+  await advanceTime(2500);
   expect(status()).toBe('in_flight');
-  await pass(2500);
+  await advanceTime(2500);
   expect(status()).toBe('succeeded');
   const calls = sent.length;
-  await pass(60_000);
+  await advanceTime(60_000);
   expect(sent).toHaveLength(calls);
 });
 
 it('stops checking the action after two minutes', async () => {
   intentResponses = [{ body: makeIntentResponse({ status: 'in_flight' }) }];
   await open();
-  await pass(10 * 60_000);
+  await advanceTime(10 * 60_000);
   expect(sent).toHaveLength(1 + 48);
   expect(screen.getByText('Confirmed — running…')).toBeTruthy();
 });
@@ -126,7 +126,7 @@ it('allows no approval after the time limit', async () => {
   intentResponses = [{ body: makeIntentResponse({ remainingMs: 3000 }) }];
   await open();
   expect(screen.getByText(/You can confirm for 00:03 more/)).toBeTruthy();
-  await pass(3000);
+  await advanceTime(3000);
   expect(status()).toBe('expired');
   expect(document.querySelector('[data-c9-actions]')).toBeNull();
 });
@@ -179,9 +179,9 @@ it('ignores a late response for an action that is no longer open', async () => {
   const other = `cmi_${'f'.repeat(32)}`;
   intentResponses = [{ body: makeIntentResponse({ intentId: other }) }];
   act(() => void emitPageEvent('tolva:c9-approve', { intentId: other }));
-  await pass(0);
+  await advanceTime(0);
   answer({ body: {} });
-  await pass(0);
+  await advanceTime(0);
   expect(card()?.getAttribute('data-c9-intent')).toBe(other);
   expect(status()).toBe('pending_approval');
 });

@@ -24,18 +24,18 @@ const type = (label: string | RegExp, value: string) =>
 afterEach(cleanup);
 
 it.each([
-  ['finds the servers itself', {}, {}],
+  ['automatically detected servers', {}, {}],
   [
-    'is told one server',
+    'an SMTP server entered by the user',
     { 'SMTP host': ' smtp.example.org ', 'SMTP port': '587' },
     { smtpHost: 'smtp.example.org', smtpPort: 587, smtpSecurity: 'tls' },
   ],
   [
-    'is told the other',
+    'an IMAP server entered by the user',
     { 'IMAP host': 'imap.example.org' },
     { imapHost: 'imap.example.org', imapPort: 993 },
   ],
-])('adds a mailbox when the engine %s', async (_, typed, expected) => {
+])('adds a mailbox with %s', async (_, typed, expected) => {
   const addEmailAccount = vi.fn(async () => ({}));
   show({ addEmailAccount });
   fireEvent.click(await screen.findByRole('button', { name: 'Add mailbox' }));

@@ -59,18 +59,18 @@ describe('the published catalogue', () => {
   });
 
   it.each([
-    ['switched off', { enabled: false }],
+    ['that is disabled', { enabled: false }],
     ['without a name', { name: ' \n ' }],
-    ['without English', { notice_en: 7 }],
-    ['with a bad id', { card_id: '1hub' }],
-    ['with an id of one letter', { health_id: 'h' }],
-    ['without encryption', { mcp_url: 'http://hub.example/' }],
-    ['with a query', { mcp_url: 'https://hub.example/?key=1' }],
-    ['with a fragment', { mcp_url: 'https://hub.example/#a' }],
-    ['with a login', { mcp_url: 'https://me:pw@hub.example/' }],
-    ['on this computer', { mcp_url: 'https://localhost/mcp' }],
-    ['at a bare number', { mcp_url: 'https://10.0.0.1/mcp' }],
-    ['of another domain', { domain: 'other.example' }],
+    ['without an English notice', { notice_en: 7 }],
+    ['with an invalid card ID', { card_id: '1hub' }],
+    ['with a health ID of one letter', { health_id: 'h' }],
+    ['with an HTTP address', { mcp_url: 'http://hub.example/' }],
+    ['with a query in its address', { mcp_url: 'https://hub.example/?key=1' }],
+    ['with a fragment in its address', { mcp_url: 'https://hub.example/#a' }],
+    ['with a user name and password in its address', { mcp_url: 'https://me:pw@hub.example/' }],
+    ['with a local address', { mcp_url: 'https://localhost/mcp' }],
+    ['with an IP address', { mcp_url: 'https://10.0.0.1/mcp' }],
+    ['with an address of another domain', { domain: 'other.example' }],
   ])('leaves out an entry %s', (_, change) => {
     expect(read({ ...entry, ...change }, entry)).toHaveLength(1);
     expect(read({ ...entry, ...change })).toHaveLength(0);
@@ -115,11 +115,11 @@ describe('loading the catalogue', () => {
   const list = { aggregators: [entry] };
   const padded = (length: number) => JSON.stringify(list).padEnd(length);
   it.each([
-    ['a short text', createResponse(padded(65536)), 1],
-    ['a long text', createResponse(padded(65537)), 0],
-    ['another type', createResponse(list, { type: 'text/plain' }), 0],
-    ['nothing there', createResponse(list, { status: 404 }), 0],
-    ['broken JSON', createResponse('{'), 0],
+    ['JSON at the size limit', createResponse(padded(65536)), 1],
+    ['JSON above the size limit', createResponse(padded(65537)), 0],
+    ['another content type', createResponse(list, { type: 'text/plain' }), 0],
+    ['an HTTP error', createResponse(list, { status: 404 }), 0],
+    ['invalid JSON', createResponse('{'), 0],
     ['no connection', vi.fn(async () => Promise.reject(new TypeError('gone'))), 0],
   ])('accepts only valid JSON of limited size: %s', async (_, send, found) => {
     expect(await aggregators.loadAggregatorCatalog(send)).toHaveLength(found);

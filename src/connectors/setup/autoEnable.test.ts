@@ -16,28 +16,48 @@ beforeEach(() => {
 
 it.each<[string, Partial<McpServer>, object, string[], boolean]>([
   [
-    'switches on what can be read',
+    'enables a server with tools',
     signedIn,
     { ok: true, toolsCount: 3 },
     ['test', 'turn on'],
     false,
   ],
-  ['leaves off what has no tools, for good', signedIn, { ok: true }, ['test'], false],
-  ['tries again what failed', signedIn, { ok: false, error: 'down' }, ['test'], true],
-  ['waits for the sign-in', { authState: 'required' }, {}, [], true],
-  ['lets be what is on', { ...signedIn, enabled: true }, {}, [], false],
+  [
+    'leaves a server without tools disabled and does not check it again',
+    signedIn,
+    { ok: true },
+    ['test'],
+    false,
+  ],
+  [
+    'checks a server again later if the test fails',
+    signedIn,
+    { ok: false, error: 'down' },
+    ['test'],
+    true,
+  ],
+  ['waits while the sign-in is still required', { authState: 'required' }, {}, [], true],
+  [
+    'does not change a server that is already enabled',
+    { ...signedIn, enabled: true },
+    {},
+    [],
+    false,
+  ],
 ])('after a sign-in: %s', async (_, server, result, expected, isStillPending) => {
   const workspace = fakeServers({
     servers: [{ id: 'notion', ...server }],
     test: () => result as never,
   });
-  const told: unknown[] = [];
-  const stop = onPageEvent('tolva:oauth-auto-on-seq64', (detail) => told.push(detail));
+  const receivedEvents: unknown[] = [];
+  const stop = onPageEvent('tolva:oauth-auto-on-seq64', (detail) => receivedEvents.push(detail));
   await recheckPendingOAuth(workspace);
   stop();
   expect(workspace.sent.map((call) => call.replace(' notion', ''))).toEqual(expected);
   expect(isPendingOAuth('notion')).toBe(isStillPending);
-  expect(told).toEqual(expected.includes('turn on') ? [{ id: 'notion', name: 'Notion' }] : []);
+  expect(receivedEvents).toEqual(
+    expected.includes('turn on') ? [{ id: 'notion', name: 'Notion' }] : [],
+  );
 });
 
 it('turns on each server only once when two checks run at the same time', async () => {

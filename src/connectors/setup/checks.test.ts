@@ -41,10 +41,10 @@ describe('a vault reference', () => {
     ['sk-live-123', {}, /Do not paste a raw key/, true],
     [`${linked}a`, {}, /reference is required/, true],
     [linked.slice(0, -1), {}, /reference is required/, true],
-  ])('is rejected for %j with %o', (text, options, message, forgetsText) => {
+  ])('is rejected for %j with %o', (text, options, message, isTextCleared) => {
     const outcome = parseVaultRef(text, options);
     expect(getMessage(outcome)).toMatch(message);
-    expect(!outcome.ok && isVaultRefError(outcome.error)).toBe(forgetsText);
+    expect(!outcome.ok && isVaultRefError(outcome.error)).toBe(isTextCleared);
   });
 
   it('finds the label of the chosen item', () => {
@@ -276,12 +276,12 @@ describe('paths', () => {
 
 it('accepts only links to known provider consoles and installation pages', async () => {
   expect(setupConsoleUrl('https://api.slack.com/apps')).toBe('https://api.slack.com/apps');
-  const strange = [
+  const untrustedUrls = [
     'http://api.slack.com/',
     'https://me@api.slack.com/',
     'https://api.slack.com:8443/',
   ];
-  expect([...strange, 'https://slack.evil.com/', '', undefined].map(setupConsoleUrl)).toEqual(
+  expect([...untrustedUrls, 'https://slack.evil.com/', '', undefined].map(setupConsoleUrl)).toEqual(
     Array(6).fill(null),
   );
   vi.resetModules();

@@ -97,19 +97,29 @@ describe('the registration request', () => {
     ({ ...local, local: { ...local.local, ...change } }) as ConnectorSpec;
   it.each<[string, ConnectorSpec, RegistrationInput, RegExp]>([
     [
-      'no address',
+      'no server address',
       { ...find('notion'), url: undefined },
       {},
       /^No URL is set for connector notion/,
     ],
     ['no scopes', { ...find('notion'), dcrScopes: [] }, {}, /notion scope set failed/],
-    ['no key', find('github'), {}, /Pick a key/],
-    ['no key for a template', find('wise-readonly'), { vaultHasEntries: false }, /Add the key/],
+    ['no selected key', find('github'), {}, /Pick a key/],
+    [
+      'no stored key for a template',
+      find('wise-readonly'),
+      { vaultHasEntries: false },
+      /Add the key/,
+    ],
     ['no domain', find('n8n-readonly'), { vaultRef: uuid }, /Enter a public HTTPS domain/],
-    ['a dangerous flag', run({ args: ['<wrapperPath>', '--deep'] }), {}, /forbidden flag/],
-    ['another program', run({ command: 'sh' }), {}, /only through the Tolva wrapper/],
-    ['no wrapper', local, { projectPath: project }, /^Wrapper path/],
-    ['no project', local, { craftWrapperPath: wrapper }, /^The project folder/],
+    ['a forbidden flag', run({ args: ['<wrapperPath>', '--deep'] }), {}, /forbidden flag/],
+    [
+      'a command other than the wrapper',
+      run({ command: 'sh' }),
+      {},
+      /only through the Tolva wrapper/,
+    ],
+    ['no wrapper path', local, { projectPath: project }, /^Wrapper path/],
+    ['no project folder', local, { craftWrapperPath: wrapper }, /^The project folder/],
   ])('is rejected with %s', async (_, spec, input, message) => {
     expect(await bodyOf(spec, input)).toMatch(message);
   });

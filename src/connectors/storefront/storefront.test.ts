@@ -48,9 +48,9 @@ describe('a service with a key', () => {
   const github = getSpec('github');
   const vault = [{ id: keyId, label: 'GitHub' }];
   const start = async (behaviour: Parameters<typeof fakeServers>[0] = {}) => {
-    const shop = await openStorefront({ vault, ...behaviour });
-    shop.storefront.edit(github, { vaultRef: `vault:${keyId}` });
-    return shop;
+    const opened = await openStorefront({ vault, ...behaviour });
+    opened.storefront.edit(github, { vaultRef: `vault:${keyId}` });
+    return opened;
   };
 
   it('is saved turned off, then tested and turned on', async () => {
@@ -204,8 +204,8 @@ describe('a read-only template', () => {
   });
 
   it.each([
-    ['another program', ready, /^Tolva Desktop could not prepare/],
-    ['no whole path', undefined, /^Connector Mint writes this template only/],
+    ['another command', ready, /^Tolva Desktop could not prepare/],
+    ['a relative runner path', undefined, /^Connector Mint writes this template only/],
   ])('is not registered if the response contains %s', async (_, mint, detail) => {
     const { api, storefront, sent, cardOf } = await openStorefront({ mint });
     mockEngineCalls(api, {

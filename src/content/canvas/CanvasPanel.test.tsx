@@ -48,9 +48,9 @@ afterEach(cleanup);
 
 test('steps through the versions, and rolls back to one of them', () => {
   const inserted: string[] = [];
-  const hear = (event: Event) =>
+  const recordInsert = (event: Event) =>
     inserted.push((event as CustomEvent<{ text: string }>).detail.text);
-  window.addEventListener('tolva:composer-insert-seq70', hear);
+  window.addEventListener('tolva:composer-insert-seq70', recordInsert);
   render(<Host codes={['<svg id="a"/>', '<svg id="b"/>', '<svg id="c"/>']} />);
   expect([find('prev-seq70')?.disabled, find('next-seq70')?.disabled]).toEqual([true, false]);
   fireEvent.click(find('next-seq70') as Element);
@@ -63,7 +63,7 @@ test('steps through the versions, and rolls back to one of them', () => {
   fireEvent.click(find('next-seq70') as Element);
   // The newest version has no rollback button.
   expect([find('pinned-seq77'), find('rollback-seq77')]).toEqual([null, null]);
-  window.removeEventListener('tolva:composer-insert-seq70', hear);
+  window.removeEventListener('tolva:composer-insert-seq70', recordInsert);
 });
 
 test('compares the first version with the next one', () => {

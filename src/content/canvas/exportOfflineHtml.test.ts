@@ -9,7 +9,7 @@ const banner = '<!-- Tolva Canvas · offline export · 2026-12-21 -->\n';
 
 test.each([
   [
-    'a document',
+    'a document with a head',
     '<!doctype html><html><head lang="a"><title>x</title></head>',
     /^<!doctype html><html><head lang="a"><meta http-equiv="Content-Security-Policy"[^>]*><meta charset="utf-8">\n<title>x/,
   ],

@@ -12,9 +12,9 @@ it('reads tables with escaped pipes, missing cells and no outer pipes', () => {
 });
 
 it.each([
-  ['one hyphen', '| a | b |\n| - | - |\n| 1 | 2 |'],
-  ['code', '```\n| a | b |\n| -- | -- |\n```'],
-])('finds no table in %s', (_name, text) => {
+  ['only one hyphen per column in the separator line', '| a | b |\n| - | - |\n| 1 | 2 |'],
+  ['a table inside a code block', '```\n| a | b |\n| -- | -- |\n```'],
+])('finds no table in text with %s', (_name, text) => {
   expect(read(text)).toEqual([]);
 });
 

@@ -58,10 +58,10 @@ it('highlights code only when it is near the screen, and reuses the result', asy
 });
 
 it.each([
-  ['a fence that is still open', 'let c', 'js', true],
+  ['a code block that is still being written', 'let c', 'js', true],
   ['an unknown language', 'let c', 'typ', false],
   ['plain text', 'let c', 'txt', false],
-  ['very long code', 'x'.repeat(100_001), 'js', false],
+  ['code above the length limit', 'x'.repeat(100_001), 'js', false],
 ])('does not highlight %s', async (_name, code, lang, open) => {
   const { container } = render(element(code, lang, open));
   scrollNear();

@@ -62,8 +62,8 @@ test('reads the saved tools when the device storage is full', async () => {
   const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
     if (key + value) throw new DOMException('Full', 'QuotaExceededError');
   });
-  const anew = await import('./toolStore');
-  expect(anew.readTools()).toHaveLength(1);
+  const reloaded = await import('./toolStore');
+  expect(reloaded.readTools()).toHaveLength(1);
   write.mockRestore();
 });
 
@@ -128,13 +128,13 @@ test.each([
 });
 
 test('finds the newest valid JSON block in the messages of the bot', () => {
-  const say = (role: string, text: string) => ({ role, text }) as Message;
+  const createMessage = (role: string, text: string) => ({ role, text }) as Message;
   const json = (text: string) => `\`\`\`json\n${text}\n\`\`\``;
   const messages = [
-    say('bot', json('{"old": 1}')),
-    say('bot', `${json('[1]')}\nand\n${json(' [2] ')}\nbut\n${json('[3,]')}`),
-    say('user', json('[4]')),
-    say('bot', ''),
+    createMessage('bot', json('{"old": 1}')),
+    createMessage('bot', `${json('[1]')}\nand\n${json(' [2] ')}\nbut\n${json('[3,]')}`),
+    createMessage('user', json('[4]')),
+    createMessage('bot', ''),
   ];
   expect(lastJsonBlock(messages)).toBe('[2]');
   expect(lastJsonBlock([])).toBeNull();

@@ -43,11 +43,11 @@ beforeAll(async () => {
 });
 
 it('opens the access requests from a link in a message', () => {
-  const heard = vi.fn();
-  const stop = onPageEvent('tolva:r19', heard);
+  const listener = vi.fn();
+  const stop = onPageEvent('tolva:r19', listener);
   draw('[Codes & access](tolva://access)').querySelector('button')?.click();
   stop();
-  expect(heard.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
+  expect(listener.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
 });
 
 describe('Markdown in a message', () => {
@@ -224,9 +224,9 @@ describe('an HTML page in an answer', () => {
 
   it('keeps its frame and height from the first lines to the finished card', async () => {
     const { container, rerender } = render(element({ text: 'Here:', ...props }));
-    const grown = (end: number) =>
+    const renderUntil = (end: number) =>
       rerender(element({ text: answer.slice(0, end), streamingSeq58: true, ...props }));
-    grown(answer.indexOf('<rect'));
+    renderUntil(answer.indexOf('<rect'));
     const card = await vi.waitFor(() => {
       const found = container.querySelector<HTMLElement>('.show-html-471 > :last-child');
       if (!found) throw new Error('The card has not come yet.');
@@ -234,7 +234,7 @@ describe('an HTML page in an answer', () => {
     });
     expect(container.querySelector('.show-html-471 strong')?.textContent).toBe('Rents');
     const { height } = card.style;
-    grown(answer.length - 3);
+    renderUntil(answer.length - 3);
     const frame = container.querySelector('iframe');
     expect(frame?.style.height).toBe(height);
     expect(frame?.srcdoc).toContain('<rect width="9">');

@@ -105,7 +105,7 @@ describe.each(modes)('rendered %s', (_, pieces) => {
 
   it.each<[string, string, number, (tex: string) => string]>([
     ['sentence', 'p', 1, (tex) => `where $${tex}$ holds for $5`],
-    ['block', 'div', 1, (tex) => `So we get:\n\n$$\n${tex}\n$$\n\nIt costs $5.`],
+    ['separate block', 'div', 1, (tex) => `So we get:\n\n$$\n${tex}\n$$\n\nIt costs $5.`],
     ['list', 'li', 2, (tex) => `1. First\n\n   $$\n   ${tex}\n   $$\n\n2. Then \\(${tex}\\)`],
     ['quote', 'blockquote', 2, (tex) => `> So \\[ ${tex} \\]\n> and\n> $$${tex}$$`],
     [

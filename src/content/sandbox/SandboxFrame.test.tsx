@@ -56,7 +56,7 @@ function startApp(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) 
   return shown;
 }
 
-const hearChat = (event: Event) =>
+const recordChatEvent = (event: Event) =>
   chat.push({ name: event.type.slice(13), detail: (event as CustomEvent).detail });
 const chatEvents = ['action-seq77', 'context-seq77', 'heal-seq77', 'picked-seq78'];
 
@@ -65,12 +65,13 @@ beforeEach(() => {
   posted = [];
   chat = [];
   sessionStorage.clear();
-  for (const name of chatEvents) window.addEventListener(`tolva:canvas-${name}`, hearChat);
+  for (const name of chatEvents) window.addEventListener(`tolva:canvas-${name}`, recordChatEvent);
 });
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
-  for (const name of chatEvents) window.removeEventListener(`tolva:canvas-${name}`, hearChat);
+  for (const name of chatEvents)
+    window.removeEventListener(`tolva:canvas-${name}`, recordChatEvent);
 });
 
 test('holds back page events while another chat is open, then sends the latest context', () => {
@@ -137,12 +138,12 @@ test('sends the app to the frame once and limits the frame height to 720px', () 
 });
 
 test.each<[string, Partial<SandboxFrameProps>, () => void, string]>([
-  ['no answer', {}, () => vi.advanceTimersByTime(1500), 'timeout'],
-  ['a lost network', {}, () => window.dispatchEvent(new Event('offline')), 'offline'],
-  ['too large an app', { html: 'x'.repeat(2_000_001) }, () => {}, 'too-large'],
-])('shows the safe copy after %s', (_, props, happen, reason) => {
+  ['the app does not start in time', {}, () => vi.advanceTimersByTime(1500), 'timeout'],
+  ['the browser goes offline', {}, () => window.dispatchEvent(new Event('offline')), 'offline'],
+  ['the app is too large', { html: 'x'.repeat(2_000_001) }, () => {}, 'too-large'],
+])('shows the safe copy if %s', (_, props, causeFailure, reason) => {
   show(props);
-  act(happen);
+  act(causeFailure);
   expect(block().dataset.sandboxReasonSeq74).toBe(reason);
   expect(screen.getByText('Safe copy')).toBeTruthy();
   expect(document.querySelector('iframe')).toBeNull();

@@ -17,11 +17,11 @@ const words = 'Some words of a page that fill its lines. '.repeat(20);
 
 test.each([
   ['a short page', rows(2), [240, 240]],
-  ['one that scrolls', rows(99), [720, 720]],
-  ['a chart as wide as the card', '<svg viewBox="0 0 800 400"></svg>', [240, 390]],
-  ['a chart of its own width', '<svg width="300" height="300"></svg>', [316, 364]],
+  ['a page above the maximum height', rows(99), [720, 720]],
+  ['a chart that fills the card width', '<svg viewBox="0 0 800 400"></svg>', [240, 390]],
+  ['a chart with a fixed width', '<svg width="300" height="300"></svg>', [316, 364]],
   ['a page with icons', '<svg viewBox="0 0 24 24"></svg>', [240, 240]],
-  ['a page whose script writes rows', `<script>'${rows(30)}'</script>`, [240, 240]],
+  ['a page whose text is only inside a script', `<script>'${rows(30)}'</script>`, [240, 240]],
 ])('estimates the height of %s', (_, html, heights) => {
   expect([300, 700].map((width) => computeHeight(width, html))).toEqual(heights);
 });

@@ -26,8 +26,8 @@ it.each([
   ['http://[::1]:18899/', false, false],
   ['http://tolva.local/', false, false],
   ['file:///index.html', false, false],
-])('recognizes whether %s is on a cloud host', (address, guess, isOnCloud) => {
-  expect(isCloudHost(at(address))).toBe(guess);
+])('recognizes whether %s is on a cloud host', (address, isCloud, isOnCloud) => {
+  expect(isCloudHost(at(address))).toBe(isCloud);
   expect(onCloudHost(at(address))).toBe(isOnCloud);
 });
 

@@ -31,10 +31,10 @@ afterEach(() => {
 describe('the request', () => {
   it.each([
     ['text', '{}', 'application/json'],
-    ['bytes', new Uint8Array(2), null],
+    ['binary data', new Uint8Array(2), null],
     ['a file', new Blob(['a']), null],
-    ['a form', new FormData(), null],
-    ['parameters', new URLSearchParams('a=b'), null],
+    ['form data', new FormData(), null],
+    ['URL parameters', new URLSearchParams('a=b'), null],
   ])('sets the right content type for %s', async (_kind, body, contentType) => {
     const sent = stubFetch({});
     await request('/api/bots', { method: 'POST', body });
@@ -71,11 +71,15 @@ describe('time limits', () => {
   });
 
   it.each([
-    ['a read', () => request('/api/bots'), 20_000],
-    ['a change', () => request('/api/bots', { method: 'POST' }), 30_000],
-    ['its own limit', () => request('/api/bots', {}, undefined, 90_000), 90_000],
-    ['a file', () => requestBlob('/api/file'), 30_000],
-    ['a file made on demand', () => requestBlob('/api/file', { method: 'POST' }), 120_000],
+    ['a GET request', () => request('/api/bots'), 20_000],
+    ['a POST request', () => request('/api/bots', { method: 'POST' }), 30_000],
+    ['a request with its own limit', () => request('/api/bots', {}, undefined, 90_000), 90_000],
+    ['a file download', () => requestBlob('/api/file'), 30_000],
+    [
+      'a file that the engine creates on demand',
+      () => requestBlob('/api/file', { method: 'POST' }),
+      120_000,
+    ],
   ])('aborts a call at its time limit: %s', async (_kind, call, limit) => {
     const outcome = trackOutcome(call());
     await vi.advanceTimersByTimeAsync(limit - 1);

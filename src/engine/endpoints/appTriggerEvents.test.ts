@@ -3,13 +3,13 @@ import type { RawRecord } from '../records/coerce';
 import { getAppTriggerEvents } from './appTriggerEvents';
 
 async function read(body: RawRecord) {
-  const asked: string[] = [];
+  const requestedPaths: string[] = [];
   const send590 = async (path: string) => {
-    asked.push(path);
+    requestedPaths.push(path);
     return { ok: true, status: 200, body };
   };
   const result = await getAppTriggerEvents({ send590 }, 'a/b');
-  expect(asked).toEqual(['/api/app-triggers/events?botId=a%2Fb']);
+  expect(requestedPaths).toEqual(['/api/app-triggers/events?botId=a%2Fb']);
   if (!result.ok) throw new Error(result.error);
   return result.value;
 }

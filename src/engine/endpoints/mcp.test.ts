@@ -80,9 +80,9 @@ describe('saving the server form', () => {
   });
 
   it.each([
-    ['as it was shown', '', ['--path=C:\\Program Files\\x', '-v']],
-    ['with more behind it', '  -q ', ['--path=C:\\Program Files\\x', '-v', '-q']],
-  ])('sends arguments %s without splitting existing ones at spaces', (_, typed, args) => {
+    ['unchanged arguments', '', ['--path=C:\\Program Files\\x', '-v']],
+    ['an added argument', '  -q ', ['--path=C:\\Program Files\\x', '-v', '-q']],
+  ])('sends the arguments without splitting existing ones at spaces: %s', (_, typed, args) => {
     const form = formOf({ command: 'x', args: ['--path=C:\\Program Files\\x', '-v'] });
     form.args += typed;
     expect(buildMcpServerBody(form, true, 'update').args).toEqual(args);

@@ -5,9 +5,13 @@ import { SharingApi } from './sharing';
 
 it.each([
   ['an empty search', () => SharingApi.listings('', 0, 50), '?offset=0&limit=50&lang=en'],
-  ['two words', () => SharingApi.listings('tax help'), '?q=tax+help&offset=0&limit=24&lang=en'],
-  ['a slug that is no path', () => SharingApi.listing('a/b c'), '/a%2Fb%20c?lang=en'],
-])('requests showcase listings for %s', async (_, ask, path) => {
+  [
+    'a search for two words',
+    () => SharingApi.listings('tax help'),
+    '?q=tax+help&offset=0&limit=24&lang=en',
+  ],
+  ['a listing ID with special characters', () => SharingApi.listing('a/b c'), '/a%2Fb%20c?lang=en'],
+])('requests the right showcase URL for %s', async (_, ask, path) => {
   const sent = stubFetch({});
   await ask();
   expect(sent[0]?.path).toBe(`/api/marketplace/listings${path}`);

@@ -8,11 +8,11 @@ class Shop {
 
 it('loads the code of lazy methods once, on the first call', async () => {
   const sold: string[] = [];
-  const createTill = vi.fn(() => ({ sell: async (what: string) => sold.push(what) }));
-  const load = vi.fn(async () => ({ createTill }));
+  const createShop = vi.fn(() => ({ sell: async (what: string) => sold.push(what) }));
+  const load = vi.fn(async () => ({ createShop }));
   const shop = addLazyMethods(
     new Shop(),
-    createLazyPart(loadOnce(load), (module) => module.createTill()),
+    createLazyPart(loadOnce(load), (module) => module.createShop()),
   );
   expect(shop).toBeInstanceOf(Shop);
   expect(await shop).toBe(shop);
@@ -22,7 +22,7 @@ it('loads the code of lazy methods once, on the first call', async () => {
   expect(shop.sell).toBe(sell);
   expect(await Promise.all([sell('tea'), sell('milk')])).toEqual([1, 2]);
   expect(load).toHaveBeenCalledOnce();
-  expect(createTill).toHaveBeenCalledOnce();
+  expect(createShop).toHaveBeenCalledOnce();
 
   // Once the module is loaded, calls run immediately.
   void sell('bread');

@@ -29,10 +29,10 @@ test.each([1, 2, 7, 10_000])(
 );
 
 test('returns the rest of the JSON with item numbers in place of the list items', () => {
-  const cutter = new JsonItemParser(['chats']);
+  const parser = new JsonItemParser(['chats']);
   const text = JSON.stringify({ a: { chats: tricky, b: 'x' }, c: [{ chats: [{}, 5, 'chats'] }] });
-  expect(cutter.write(bytes(text))).toHaveLength(3);
-  expect(cutter.end()).toEqual({ a: { chats: [0, 1], b: 'x' }, c: [{ chats: [2, 5, 'chats'] }] });
+  expect(parser.write(bytes(text))).toHaveLength(3);
+  expect(parser.end()).toEqual({ a: { chats: [0, 1], b: 'x' }, c: [{ chats: [2, 5, 'chats'] }] });
 });
 
 test.each(['[{"a":1},', '[{"a":1} {"b":2}]', '[{"a":1', 'plain words', '[{a:1}]'])(

@@ -15,7 +15,7 @@ import {
 } from './passport';
 import { cutText, slugify } from './text';
 
-const said = (text: string, more: object = {}) =>
+const createMessage = (text: string, more: object = {}) =>
   buildArchiveMessage({
     source_account: '',
     source_agent: 'claude-main',
@@ -60,11 +60,11 @@ test('splits a memory text into separate items without losing any', () => {
 
 test('collects what the user asked the assistant to remember', () => {
   const collector = createRememberCollector(2);
-  collector.add('a', said('Remember that I prefer short answers'));
-  collector.add('a', said('Remembering things is hard'));
-  collector.add('a', said('Remember me', { role: 'assistant' }));
-  collector.add('a', said('Важно — звонить до обеда'));
-  collector.add('a', said('My name is Emma'));
+  collector.add('a', createMessage('Remember that I prefer short answers'));
+  collector.add('a', createMessage('Remembering things is hard'));
+  collector.add('a', createMessage('Remember me', { role: 'assistant' }));
+  collector.add('a', createMessage('Важно — звонить до обеда'));
+  collector.add('a', createMessage('My name is Emma'));
   expect(collector.cards().map(({ card }) => [card.category, card.title])).toEqual([
     ['style', 'I prefer short answers'],
     ['fact', 'звонить до обеда'],
@@ -84,7 +84,7 @@ test('writes the enabled memory cards to the memory file without duplicates', ()
 });
 
 test('gives a message the same key in a later export', () => {
-  const key = (text: string, more?: object) => messageDedupKey(said(text, more).dedup);
+  const key = (text: string, more?: object) => messageDedupKey(createMessage(text, more).dedup);
   expect(key('Hello\r\n\r\n')).toBe(key('Hello', { at: 1_700_000_000_100 }));
   expect(key('Hello')).not.toBe(key('Hello', { at: 1_700_000_001_000 }));
   expect(key('Hello', { source_message_id: 'm1' })).toBe(

@@ -38,11 +38,15 @@ it('fills in defaults for missing fields', () => {
 describe('the default bot', () => {
   it.each<[string, object, boolean]>([
     ['by its flag', { defaultBot: 1 }, true],
-    ['by the name of its predecessor', { name: ' Open Kova Bot ' }, true],
-    ['a shared bot of that name', { name: 'KovaBot', shared: {} }, false],
-    ['a bot remembered as shared', { id: 'gift', defaultBot: true }, false],
-    ['a bot no longer shared', { id: 'gift', defaultBot: true, shared: null }, true],
-    ['an id that every object has', { id: 'constructor', defaultBot: true }, true],
+    ['by the name "Open Kova Bot"', { name: ' Open Kova Bot ' }, true],
+    ['not if a bot with the name "KovaBot" is shared', { name: 'KovaBot', shared: {} }, false],
+    ['not if this device remembers it as shared', { id: 'gift', defaultBot: true }, false],
+    ['even if it was shared before', { id: 'gift', defaultBot: true, shared: null }, true],
+    [
+      'with an ID that is also a built-in property name',
+      { id: 'constructor', defaultBot: true },
+      true,
+    ],
   ])('is recognized correctly: %s', (_case, fields, isDefault) => {
     deviceStorage.write(sharedBotsKey, '{"gift": {"kind": "gift"}}');
     expect(read(fields)?.isDefault).toBe(isDefault);
@@ -60,10 +64,13 @@ describe('the default bot', () => {
 });
 
 it('uses the description in the page language if the engine provides it', () => {
-  const told = { description: 'Research', descriptions: { en: 'Research', ru: 'Исследования' } };
-  expect(read(told)?.description).toBe('Research');
+  const withDescriptions = {
+    description: 'Research',
+    descriptions: { en: 'Research', ru: 'Исследования' },
+  };
+  expect(read(withDescriptions)?.description).toBe('Research');
   applyLanguage('ru');
-  expect(read(told)?.description).toBe('Исследования');
+  expect(read(withDescriptions)?.description).toBe('Исследования');
   expect(read({ description: 'Knits' })?.description).toBe('Knits');
   applyLanguage('en');
 });
@@ -73,32 +80,32 @@ describe('the settings of a bot', () => {
 
   it.each<[string, object, object]>([
     [
-      'five models to fall back on',
+      'at most five valid fallback models',
       { fallback: [{ instanceId: 'i' }, ...Array(7).fill(model)] },
       { fallback: Array(5).fill(model) },
     ],
     [
-      'a model told in the older way',
+      'a model in the older format',
       { engine: 'e', model: 'm', modelSelection: { model: 'm' } },
       { legacyEngineSeq81: 'e', legacyModelSeq81: 'm' },
     ],
     [
-      'all servers are not the same as none',
+      'null for the MCP servers is kept',
       { mcpServers: null, approvalGrant: null, shared: null },
       { mcpServers: null, approvalGrant: null, shared: null },
     ],
     [
-      'who lends it, and until when',
+      'the sponsor and end of a shared bot',
       { shared: { grant_id: 'g', sponsor_display_name: 'Anna', expires_at: 1_800_000_000_000 } },
       { shared: { grantId: 'g', endsAt: 1_800_000_000_000, share: { sponsor: 'Anna' } } },
     ],
     [
-      'names of servers and tools are never cleaned',
+      'names of servers and tools stay unchanged',
       { mcpServers: ['composio-gmail', '', 7, {}], toolsOff: ['Kova  Bot'] },
       { mcpServers: ['composio-gmail', '7'], toolsOff: ['Kova  Bot'] },
     ],
     [
-      'the voice of its own',
+      'the voice settings',
       { voiceNotes: false, liveOverride: { provider: 'fish', fishAgentId: '' } },
       { voice656: { voiceNotes: false, liveOverride: { provider: 'fish' } } },
     ],
@@ -108,12 +115,16 @@ describe('the settings of a bot', () => {
       { projects: [{ id: 'p', name: '—', emoji: '' }] },
     ],
     [
-      'a name that cannot be shown as it is',
+      'a name in which "Composio" is replaced',
       { name: 'Composio  helper' },
       { name: 'Connections helper', rawName: 'Composio  helper' },
     ],
     ['an archived bot', { hidden: 1, movedTo: {} }, { hidden: true, movedAway: true }],
-    ['counts', { threadCounts: { open: 3, runs: '4' } }, { threadCounts: { open: 3, runs: 0 } }],
+    [
+      'thread counts',
+      { threadCounts: { open: 3, runs: '4' } },
+      { threadCounts: { open: 3, runs: 0 } },
+    ],
   ])('reads the fields of a bot: %s', (_case, fields, expected) => {
     expect(read(fields)).toMatchObject(expected);
   });
@@ -133,23 +144,23 @@ describe('the settings of a bot', () => {
 
 describe('a thread', () => {
   it.each<[string, object, object]>([
-    ['the main one', { title: 'Main' }, { title: 'Main chat' }],
-    ['one that is only called so', { title: 'main' }, { title: 'main' }],
-    ['one that was opened in Russian', { title: 'Новый диалог' }, { title: 'New thread' }],
-    ['one without a title', {}, { title: 'Thread', createdAt: 0, busy: false }],
-    ['one whose computer waits', { activity: 'parked.computer' }, { busy: true }],
-    ['a run of a routine', { routineId: 'r' }, { automation: true }],
+    ['the main thread', { title: 'Main' }, { title: 'Main chat' }],
+    ['a thread with the title "main" in lower case', { title: 'main' }, { title: 'main' }],
+    ['a thread with the Russian default title', { title: 'Новый диалог' }, { title: 'New thread' }],
+    ['a thread without a title', {}, { title: 'Thread', createdAt: 0, busy: false }],
+    ['a thread that waits for a computer', { activity: 'parked.computer' }, { busy: true }],
+    ['a thread created by a routine', { routineId: 'r' }, { automation: true }],
     [
-      'one that needs the person',
+      'a pinned thread that waits for the user',
       { needsYou: true, isPinned: true },
       { waiting: true, pinned: true },
     ],
     [
-      'its own settings',
+      'a thread with its own settings',
       { surface: 'vm', surfaceSource: 'user', approvalMode: 'full', autoApprove: false },
       { surface: 'vm', surfaceSource: 'user', approvalMode: 'full', autoApprove: false },
     ],
-  ])('reads %s', (_case, fields, expected) => {
+  ])('reads the fields of %s', (_case, fields, expected) => {
     expect(normalizeThread({ threadId: 't', ...fields })).toMatchObject(expected);
   });
 

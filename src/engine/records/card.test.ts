@@ -14,18 +14,18 @@ describe('a decision card', () => {
 
   it.each<[string, object, object]>([
     [
-      'the first of several changes counts',
+      'the change with the highest priority is used',
       { modelRequest: { a: 1 }, routineRequest: { b: 1 } },
       { changeKind: 'routineRequest' },
     ],
     [
-      'an empty change does not count',
+      'an empty change is ignored',
       { modelRequest: { a: 1 }, routineRequest: {} },
       { changeKind: 'modelRequest' },
     ],
-    ['a question by its kind', { kind: 'question' }, { questionRequest: true }],
+    ['a question is recognized by its kind', { kind: 'question' }, { questionRequest: true }],
     [
-      'keys are never cleaned',
+      'keys and tool names stay unchanged',
       { allowKey: 'composio  send', tool: 'composio_send' },
       { allowKey: 'composio  send', tool: 'composio_send' },
     ],

@@ -3,16 +3,24 @@ import { craftWrapperPathOrEmpty, normalizeConfig } from './config';
 
 describe('the configuration', () => {
   it.each<[string, object, object]>([
-    ['a call that never idles long', { live: { idleMinutes: 0 } }, { live: { idleMinutes: 1 } }],
-    ['a call that idles too long', { live: { idleMinutes: 90 } }, { live: { idleMinutes: 60 } }],
-    ['a call as usual', {}, { live: { idleMinutes: 5, provider: 'openai' } }],
     [
-      'stored keys, never their values',
+      'an idle limit for calls below the minimum',
+      { live: { idleMinutes: 0 } },
+      { live: { idleMinutes: 1 } },
+    ],
+    [
+      'an idle limit for calls above the maximum',
+      { live: { idleMinutes: 90 } },
+      { live: { idleMinutes: 60 } },
+    ],
+    ['default values for calls', {}, { live: { idleMinutes: 5, provider: 'openai' } }],
+    [
+      'which keys are stored, but not their values',
       { xai: { configured: true, key: 'abc' }, savedKeys: { ttsKey: { configured: true } } },
       { keys: { xai: { configured: true } }, savedKeys: { ttsKey: { configured: true } } },
     ],
     [
-      'features that are on until switched off',
+      'the default values of the features',
       { features: {} },
       {
         features: {
@@ -24,23 +32,27 @@ describe('the configuration', () => {
       },
     ],
     [
-      'a vault that can be bound',
+      'vault binding as supported on a local engine',
       { membership: { authority: 'local', pairingCodes: true } },
       { supportsVaultBinding: true },
     ],
     [
-      'the vault of a team',
+      'vault binding as unsupported in a team',
       { team: {}, membership: { authority: 'local', pairingCodes: true } },
       { supportsVaultBinding: false },
     ],
     [
-      'the end of a key',
+      'the last four characters of a key',
       { box: { last4: 'ab12' } },
       { parity656: { box: { present: true, hint: 'ab12' } } },
     ],
-    ['too much of a key', { box: { last4: 'ab123' } }, { parity656: { box: { hint: '' } } }],
     [
-      'models and addresses as sent',
+      'no key hint longer than four characters',
+      { box: { last4: 'ab123' } },
+      { parity656: { box: { hint: '' } } },
+    ],
+    [
+      'models and addresses without changes',
       {
         imageGen: { primary: { provider: 'p', model: 'composio  x' }, fallback: { model: 'm' } },
         tts: { baseUrl: 'https://composio.dev', fishSynthesis: { speed: 1, topP: '1' } },
@@ -55,17 +67,17 @@ describe('the configuration', () => {
       },
     ],
     [
-      'connected film makers',
+      'the connected video providers',
       { videoGen: { connections: { a: true, b: { configured: true }, c: {}, d: 1 } } },
       { parity656: { video: { connections: { a: true, b: true, c: false, d: false } } } },
     ],
     [
-      'names of keys',
+      'only valid names of provider keys',
       { opencodeGo: { providerKeys: ['A_1', 'a', '', 'B'.repeat(65)] } },
       { parity656: { opencodeProviderKeys: ['A_1'] } },
     ],
     [
-      'the host, told in several places',
+      'the host from several fields',
       {
         host: { isCloudHost: 'no', browserLabel: 'Chrome' },
         browser: { isCloudHost: false, label: ' ' },

@@ -91,10 +91,10 @@ const samples: [string, (value: unknown) => unknown, object][] = [
     },
   ],
   ['a routine', normalizeRoutine, { ...text, schedule: {} }],
-  ['a run', normalizeRoutineRun, { ...text, routineId: 'r' }],
-  ['places of work', normalizeComputerRows, { rows: [{ botId: 'b', kind: 'vm', state: 'none' }] }],
+  ['a routine run', normalizeRoutineRun, { ...text, routineId: 'r' }],
+  ['computer rows', normalizeComputerRows, { rows: [{ botId: 'b', kind: 'vm', state: 'none' }] }],
   [
-    'accounts',
+    'provider accounts',
     normalizeInstances,
     {
       instances: [
@@ -109,7 +109,7 @@ const samples: [string, (value: unknown) => unknown, object][] = [
       ],
     },
   ],
-  ['a sign-in', normalizeAuthFlow, { auth: { phase: 'waiting', output: ['a'] } }],
+  ['a provider sign-in', normalizeAuthFlow, { auth: { phase: 'waiting', output: ['a'] } }],
   [
     'the configuration',
     normalizeConfig,
@@ -127,34 +127,54 @@ const samples: [string, (value: unknown) => unknown, object][] = [
       capabilities: { craftWrapperPath: 'a' },
     },
   ],
-  ['a report', (value) => normalizeUsageReport(value, 'bot'), { groups: [text], total: text }],
-  ['caps', normalizeUsageCaps, { bots: { a: {} }, env: { server: ['a'], values: {} }, caps: [{}] }],
-  ['subscriptions', normalizePlanUsage, { accounts: [{ id: 'a', weekly: { usedPercent: 1 } }] }],
   [
-    'an invitation',
+    'a usage report',
+    (value) => normalizeUsageReport(value, 'bot'),
+    { groups: [text], total: text },
+  ],
+  [
+    'usage limits',
+    normalizeUsageCaps,
+    { bots: { a: {} }, env: { server: ['a'], values: {} }, caps: [{}] },
+  ],
+  [
+    'subscription usage',
+    normalizePlanUsage,
+    { accounts: [{ id: 'a', weekly: { usedPercent: 1 } }] },
+  ],
+  [
+    'an invitation to a shared bot',
     normalizeInvitation,
     { ...share, summary_lines: ['a', {}], allow_owner_bridge: true, computer_scopes: scopes },
   ],
-  ['a redemption', (value) => normalizeRedemption(asRecord(value)), { sponsorship: share }],
-  ['a lease', normalizeLease, { ...share, budget_cap_usd: 1, external_url: 'a' }],
-  ['an invite', normalizeInvite, { ...share, grants: [{ used_amount: 1 }], expires_at: 1 }],
-  ['a request for access', normalizeAccessRequest, { created_at: 1, message: 'm' }],
   [
-    'an entry of the showcase',
+    'a redeemed invitation',
+    (value) => normalizeRedemption(asRecord(value)),
+    { sponsorship: share },
+  ],
+  ['the lease of a shared bot', normalizeLease, { ...share, budget_cap_usd: 1, external_url: 'a' }],
+  [
+    'an invite created by the owner',
+    normalizeInvite,
+    { ...share, grants: [{ used_amount: 1 }], expires_at: 1 },
+  ],
+  ['an access request', normalizeAccessRequest, { created_at: 1, message: 'm' }],
+  [
+    'a showcase listing',
     normalizeListing,
     { badge: 'b', examples: [{ prompt: 'a', answer: 'b' }], use_cases: ['a', { prompt: 'b' }] },
   ],
   [
-    'the accounts that pay for guests',
+    'the subscriptions that pay for guests',
     (value) => normalizeSubscriptions(asRecord(value)),
     { items: [{ instance_id: 'a', status: 'ok', quota: { status: 'ok', resets_at: 1 } }] },
   ],
   [
-    'the test of such an account',
+    'the test result of a subscription',
     (value) => normalizeSubscriptionTest(asRecord(value)),
     { status: 'ok', works: false, reason: 'offline', result: 'ok', quota: { remaining_pct: 1 } },
   ],
-  ['limits', normalizeServerLimits, { limits: { maxBots: 1 } }],
+  ['server limits', normalizeServerLimits, { limits: { maxBots: 1 } }],
 ];
 
 /** Yields copies of the sample in which one part, at any depth, is replaced by `value`. */

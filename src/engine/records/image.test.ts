@@ -5,20 +5,24 @@ const origin = 'https://app.example';
 
 it.each<[string, unknown, string | null]>([
   ['an embedded picture', ' data:image/PNG;base64,aGk= ', 'data:image/PNG;base64,aGk='],
-  ['an embedded drawing, which may hold scripts', 'data:image/svg+xml;base64,aGk=', null],
-  ['an embedded picture with a tail', 'data:image/png;base64,aGk=" onerror="x', null],
-  ['a picture of this page', `blob:${origin}/1`, `blob:${origin}/1`],
-  ['a picture of another page', 'blob:https://other.example/1', null],
-  ['the engine, in full', `${origin}/api/attachments/a.png?w=1#top`, '/api/attachments/a.png?w=1'],
-  ['the engine, as a path', '/api/attachments/a.png', '/api/attachments/a.png'],
-  ['a path that climbs out', '/api/../logout', null],
-  ['the rest of this site', '/icon.png', null],
+  ['an embedded SVG, which may contain scripts', 'data:image/svg+xml;base64,aGk=', null],
+  ['an embedded picture with appended markup', 'data:image/png;base64,aGk=" onerror="x', null],
+  ['a blob URL of this page', `blob:${origin}/1`, `blob:${origin}/1`],
+  ['a blob URL of another page', 'blob:https://other.example/1', null],
+  [
+    'a full URL of the engine',
+    `${origin}/api/attachments/a.png?w=1#top`,
+    '/api/attachments/a.png?w=1',
+  ],
+  ['an engine path', '/api/attachments/a.png', '/api/attachments/a.png'],
+  ['a path that leaves the API folder', '/api/../logout', null],
+  ['a path outside the API', '/icon.png', null],
   ['another site', 'https://other.example/api/a.png', null],
-  ['another site without a scheme', '//other.example/api/a.png', null],
-  ['a script', 'javascript:alert(1)', null],
-  ['an address that is none', 'https://', null],
-  ['blanks', '  ', null],
-  ['no text', 5, null],
+  ['another site without a protocol', '//other.example/api/a.png', null],
+  ['a script URL', 'javascript:alert(1)', null],
+  ['an invalid URL', 'https://', null],
+  ['only spaces', '  ', null],
+  ['a value that is not text', 5, null],
 ])('validates an image source: %s', (_case, source, expected) => {
   expect(safeImageSrc(source, origin)).toBe(expected);
 });

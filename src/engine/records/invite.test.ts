@@ -4,27 +4,27 @@ import { normalizeInvite } from './invite';
 
 it.each([
   [
-    'what all guests have used before the sum of each',
+    'the total usage is preferred to the sum of all guests',
     { invite_used_amount: 3, grants: [{ used_amount: 1 }] },
     { spent: 3, limit: { used: 3 } },
   ],
   [
-    'no dollars of a limit in tokens',
+    'a token limit has no amount in dollars',
     { cap_unit: 'tokens', cap_amount: 10, grants: [{ used_amount: 1 }, { used_amount: 2 }] },
     { spent: null, budget: 10, limit: { used: 3 } },
   ],
   [
-    'no protection of a quota that nobody knows',
+    'an unknown quota has no protection limit',
     { quota_known: false, sponsor_quota_stop_pct: 70 },
     { limit: { stopPct: null } },
   ],
   [
-    'the shared pool for no account',
+    'an invite paid from the pool has no account',
     { routing_mode: 'managed_pool', sponsor_instance_id: 'a' },
     { accountId: null },
   ],
   [
-    'the account of an old invite where its model belongs',
+    'an old invite has the account ID in its model field',
     { allowed_model_id: 'a' },
     { accountId: 'a' },
   ],

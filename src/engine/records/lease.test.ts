@@ -5,10 +5,10 @@ const limit = { cap_unit: 'usd', cap_amount: 20, used_amount: 5, usage_pct: 25 }
 const budget = { budget_cap_usd: 20, budget_used_usd: 5, budget_pct: 25 };
 
 it.each([
-  ['in the words of limits', limit],
-  ['in the words of budgets', budget],
-  ['in both', { ...limit, ...budget }],
-])('reads a dollar limit that is written %s', (_, raw) => {
+  ['the limit fields', limit],
+  ['the budget fields', budget],
+  ['both kinds of fields', { ...limit, ...budget }],
+])('reads a dollar limit from %s', (_, raw) => {
   const { limit, share } = normalizeLease(raw);
   expect(limit).toEqual({ unit: 'usd', unitKnown: true, cap: 20, used: 5, pct: 25 });
   expect([share.capUsd, share.usedUsd]).toEqual([20, 5]);

@@ -18,9 +18,9 @@ it('adds no fields to a plain message', () => {
 
 describe('validating a message', () => {
   it.each([
-    ['an unknown role', { role: 'assistant' }, false],
-    ['no id', { id: '' }, false],
-    ['a blank id, which is taken as sent', { id: ' ' }, true],
+    ['an unknown role is rejected', { role: 'assistant' }, false],
+    ['an empty ID is rejected', { id: '' }, false],
+    ['an ID with only a space is accepted', { id: ' ' }, true],
   ])('checks the role and ID: %s', (_case, fields, counts) => {
     expect(read(fields) !== null).toBe(counts);
   });
@@ -41,26 +41,30 @@ describe('message text', () => {
   });
 
   it.each<[string, object, string]>([
-    ['a text that is none', { text: 7 }, ''],
-    ['blanks stay', { text: '  a  b ' }, '  a  b '],
+    ['a value that is not text becomes empty', { text: 7 }, ''],
+    ['spaces stay unchanged', { text: '  a  b ' }, '  a  b '],
     [
-      'a failed sign-in in a digest',
+      'a sign-in error in a digest gets a standard text',
       { kind: 'digest', text: 'turn failed: not signed in' },
       'error: authentication required · not logged in',
     ],
     [
-      'a failed sign-in with the prefix alone',
+      'a sign-in error after the digest prefix gets a standard text',
       { text: ' [Digest] turn failed: token expired' },
       'error: authentication required · not logged in',
     ],
     [
-      'a used-up quota in a digest',
+      'a quota error in a digest stays unchanged',
       { kind: 'digest', text: '[digest] turn failed: quota exhausted' },
       '[digest] turn failed: quota exhausted',
     ],
-    ['the caption of an app', { text: ' [App] Chart', html: { html: '<p>' } }, ''],
-    ['no caption of an app', { text: '[App]Chart', html: { html: '<p>' } }, '[App]Chart'],
-    ['a caption without its app', { text: '[App] Chart', html: '<p>' }, '[App] Chart'],
+    ['the caption of an app is removed', { text: ' [App] Chart', html: { html: '<p>' } }, ''],
+    [
+      'a similar text that is not the caption of an app stays',
+      { text: '[App]Chart', html: { html: '<p>' } },
+      '[App]Chart',
+    ],
+    ['a caption without an app stays', { text: '[App] Chart', html: '<p>' }, '[App] Chart'],
   ])('converts the text: %s', (_case, fields, text) => {
     expect(read(fields)?.text).toBe(text);
   });
@@ -88,48 +92,48 @@ it('distinguishes a null parent ID, the root of a branch, from a missing one', (
 
 describe('the parts of a message', () => {
   it.each<[string, object, object]>([
-    ['who wrote it', { from: { name: ' Ann ' } }, { fromName: 'Ann' }],
+    ['the name of the author', { from: { name: ' Ann ' } }, { fromName: 'Ann' }],
     [
-      'a step that was cut short',
+      'a partial tool step as failed',
       { kind: 'activity', tool: { label: 'Search', partial: true } },
       { activity: { name: 'Search', failed: true } },
     ],
     [
-      'a nameless step of a failed turn',
+      'an unnamed step of a failed turn',
       { kind: 'activity', turnSucceeded: false },
       { activity: { name: 'Work step', failed: true } },
     ],
     [
-      'files under their older name',
+      'attachments from the older field',
       { files: [{ path: '/a/b.txt' }] },
       {
         attachments: [{ kind: 'file', name: 'b.txt', path: '/a/b.txt' }],
       },
     ],
-    ['an automation by its record', { automation: {} }, { automation: true }],
+    ['an automation from its record', { automation: {} }, { automation: true }],
     [
-      'a thread without a title',
+      'a thread reference without a title',
       { threadRef: { botId: 'b', threadId: 't' } },
       { threadRef: { botId: 'b', threadId: 't', title: 'Thread' } },
     ],
     [
-      'the ids of a teammate as sent, its name cleaned',
+      'a teammate with unchanged IDs and a cleaned name',
       { comm: { groupId: 'composio  1', withBotId: 'b', withName: 'Kova Bot' } },
       { comm: { groupId: 'composio  1', withBotId: 'b', withName: 'Tolva' } },
     ],
     [
-      'the result of a room',
+      'the result of a room request',
       { roomRequest: { id: 'r', phase: 'result' } },
       { roomRequest: { id: 'r', phase: 'result' } },
     ],
     [
-      'the output of a tool with its indents',
+      'the output of a tool with its indentation',
       { tool: { name: 'run', ok: false, output: 'a:\n    b  c\n' } },
       { tool: { name: 'run', ok: false, output: 'a:\n    b  c' } },
     ],
-    ['an app in the older place', { html: {}, app: { html: '<b>' } }, { html: { html: '<b>' } }],
+    ['an app from the older field', { html: {}, app: { html: '<b>' } }, { html: { html: '<b>' } }],
     [
-      'work that waits for a person',
+      'a handoff that waits for a person',
       { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person', name: ' ' } } },
       { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person' } } },
     ],

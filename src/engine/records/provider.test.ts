@@ -24,10 +24,10 @@ it('fills in defaults for an account with only an ID', () => {
 
 describe('a provider account', () => {
   it.each<[string, object, object]>([
-    ['one that can be used', { snapshot: { state: 'available' } }, { available: true }],
-    ['one without a sign-in', { authentication: null }, { authentication: null }],
+    ['an available account', { snapshot: { state: 'available' } }, { available: true }],
+    ['an account without sign-in', { authentication: null }, { authentication: null }],
     [
-      'addresses, paths and headers are never cleaned',
+      'addresses, paths and headers stay unchanged',
       {
         displayName: 'Kova Bot',
         instanceId: 'composio  1',
@@ -49,12 +49,12 @@ describe('a provider account', () => {
       },
     ],
     [
-      'a secret header never shows its value',
+      'the value of a secret header is removed',
       { customHeaders: { headers: [{ name: 'key', value: 'abc', secret: true }] } },
       { customHeaders656: { headers: [{ name: 'key', value: '' }] } },
     ],
     [
-      'how to install it',
+      'the installation instructions',
       {
         instanceId: 'antigravity',
         install: {
@@ -73,7 +73,7 @@ describe('a provider account', () => {
       },
     ],
     [
-      'efforts of the account when its models tell none',
+      'effort levels of the account if its models have none',
       { capabilities: { effortLevels: ['low'], localComputerMcp: 'full-access' } },
       {
         capabilities: { effortLevels: ['low'], localComputerMcp: 'full-access' },
@@ -81,7 +81,7 @@ describe('a provider account', () => {
       },
     ],
     [
-      'its models',
+      'the models',
       {
         models: {
           default: 'composio-1',

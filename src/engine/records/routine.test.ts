@@ -29,10 +29,10 @@ it('reads a run that has not started', () => {
 });
 
 it.each<[string, object, boolean]>([
-  ['an own server that sleeps', { kind: 'vps', state: 'asleep' }, true],
-  ['an unknown place', { kind: 'moon' }, false],
+  ['an own server that is asleep', { kind: 'vps', state: 'asleep' }, true],
+  ['an unknown kind', { kind: 'moon' }, false],
   ['an unknown state', { state: 'sleeping' }, false],
-  ['no bot', { botId: '' }, false],
+  ['a missing bot ID', { botId: '' }, false],
 ])('validates a computer row: %s', (_case, fields, counts) => {
   const row = normalizeComputerRow({ botId: 'b', kind: 'auto', state: 'ready', ...fields });
   expect(row !== null).toBe(counts);

@@ -48,11 +48,23 @@ it('reads the usage caps and those fixed by the server environment', () => {
 
 describe('the usage window of a subscription', () => {
   it.each<[string, object, object | null]>([
-    ['nothing known', {}, null],
-    ['a share', { usedPercent: 40 }, { available: true, usedPercent: 40, remainingPercent: null }],
-    ['closed', { available: false, usedPercent: 40 }, { available: false, usedPercent: 40 }],
-    ['open, without a share', { available: true }, { available: true, usedPercent: null }],
-    ['neither', { resetsAt: '1970-01-01T00:00:01Z' }, { available: false, resetsAt: 1000 }],
+    ['null without any values', {}, null],
+    [
+      'available with a used percentage',
+      { usedPercent: 40 },
+      { available: true, usedPercent: 40, remainingPercent: null },
+    ],
+    [
+      'unavailable with a used percentage',
+      { available: false, usedPercent: 40 },
+      { available: false, usedPercent: 40 },
+    ],
+    ['available without a percentage', { available: true }, { available: true, usedPercent: null }],
+    [
+      'unavailable with only a reset time',
+      { resetsAt: '1970-01-01T00:00:01Z' },
+      { available: false, resetsAt: 1000 },
+    ],
   ])('reads its state: %s', (_case, sent, expected) => {
     const window = normalizeUsageWindow(sent);
     if (expected) expect(window).toMatchObject(expected);
@@ -63,8 +75,8 @@ describe('the usage window of a subscription', () => {
 describe('subscription accounts', () => {
   it.each<[string, object, string | null]>([
     ['works', { ok: true, error: '' }, null],
-    ['fails without a word', { ok: false }, 'Subscription windows are currently unavailable'],
-    ['says what is wrong', { error: 'Sign in' }, 'Sign in'],
+    ['fails without a message', { ok: false }, 'Subscription windows are currently unavailable'],
+    ['has an error message', { error: 'Sign in' }, 'Sign in'],
   ])('reads the error of an account that %s', (_case, fields, error) => {
     const answer = { providers: [], accounts: [{ instanceId: 'a', ...fields }, { name: 'lost' }] };
     expect(normalizePlanUsage(answer).accounts).toMatchObject([{ id: 'a', name: 'a', error }]);
@@ -83,12 +95,12 @@ describe('the limits of the workspace', () => {
   const names = Object.keys(SERVER_LIMIT_DEFAULTS);
 
   it.each<[string, unknown, number | undefined]>([
-    ['a text of digits', ' 25 ', 25],
-    ['nothing', 0, undefined],
+    ['digits as text', ' 25 ', 25],
+    ['zero', 0, undefined],
     ['a fraction', 1.5, undefined],
-    ['more than can be counted', 2 ** 60, undefined],
-    ['another text', '1e3', undefined],
-  ])('reads a limit that is set to %s', (_case, maxBots, expected) => {
+    ['a number that is too large', 2 ** 60, undefined],
+    ['a text in exponent notation', '1e3', undefined],
+  ])('accepts only a positive whole number: %s', (_case, maxBots, expected) => {
     const limits = normalizeServerLimits({ limits: {}, maxBots });
     expect(limits?.config).toEqual({ ...SERVER_LIMIT_DEFAULTS, maxBots: expected ?? 500 });
     expect(limits?.defaulted).toEqual(expected ? names.filter((n) => n !== 'maxBots') : names);

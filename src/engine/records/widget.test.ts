@@ -20,21 +20,21 @@ describe('widget nodes', () => {
 
   it.each<[string, object, object]>([
     [
-      'handlers and styles go, the one known action stays',
+      'event handlers and styles are removed, except a known action',
       { props: { onClick: 'x', Style: 'x', srcDoc: 'x', onClickAction: ['a'], size: 2 } },
       { onClickAction: ['a'], size: 2 },
     ],
     [
-      'records in the properties go',
+      'nested records are removed',
       { props: { a: { b: 1 }, c: null, d: false } },
       { c: null, d: false },
     ],
     [
-      'members of the node itself fill the gaps',
+      'fields of the node itself are used if the properties lack them',
       { label: 'Mine', title: 'Own', onSubmitAction: { do: 1 }, props: { title: 'Given' } },
       { label: 'Mine', title: 'Given', onSubmitAction: { do: 1 } },
     ],
-    ['members of the wrong shape do not count', { label: { a: 1 }, value: null, options: 'a' }, {}],
+    ['fields with a wrong type are ignored', { label: { a: 1 }, value: null, options: 'a' }, {}],
   ])('filters the properties of a node: %s', (_case, node, props) => {
     expect(propsOf(node)).toStrictEqual(props);
   });
@@ -70,13 +70,13 @@ it('rejects a widget without a valid root', () => {
 
 describe('an HTML artifact', () => {
   it.each<[string, unknown, unknown]>([
-    ['a low one', { html: ' <p> ', height: 50 }, { html: ' <p> ', height: 120 }],
-    ['a high one', { value: '<p>', height: 9999 }, { html: '<p>', height: 720 }],
-    ['the longest', { html: 'x'.repeat(120_000) }, { html: 'x'.repeat(120_000) }],
-    ['one too long', { html: 'x'.repeat(120_001) }, undefined],
-    ['a blank one', { html: ' ', value: '<p>' }, undefined],
-    ['a bare text', '<p>', undefined],
-  ])('validates %s', (_case, sent, expected) => {
+    ['a height below the minimum', { html: ' <p> ', height: 50 }, { html: ' <p> ', height: 120 }],
+    ['a height above the maximum', { value: '<p>', height: 9999 }, { html: '<p>', height: 720 }],
+    ['HTML at the length limit', { html: 'x'.repeat(120_000) }, { html: 'x'.repeat(120_000) }],
+    ['HTML above the length limit', { html: 'x'.repeat(120_001) }, undefined],
+    ['blank HTML', { html: ' ', value: '<p>' }, undefined],
+    ['text instead of a record', '<p>', undefined],
+  ])('is validated: %s', (_case, sent, expected) => {
     expect(normalizeHtmlArtifact(sent)).toEqual(expected);
   });
 });

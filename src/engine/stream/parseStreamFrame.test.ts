@@ -6,15 +6,19 @@ const parse = (frame: unknown) => parseStreamFrame(JSON.stringify(frame));
 
 describe('parsing a frame', () => {
   it.each([
-    ['no JSON', '{', null],
-    ['no kind', '{"kind":""}', null],
-    ['a whole hello', '{"kind":"hello","cursor":"","resumed":true}', 'hello'],
-    ['half a hello', '{"kind":"hello","cursor":7,"resumed":true}', 'other'],
-    ['a message nowhere', '{"kind":"message","message":{"id":"m","role":"user"}}', 'other'],
-    ['a broken message', '{"kind":"message","threadId":"t","message":{}}', null],
-    ['a bot without thread', '{"kind":"bot","bot":{"id":"b"}}', null],
-    ['a deleted nothing', '{"kind":"routine.deleted"}', 'other'],
-    ['news from a later engine', '{"kind":"weather"}', 'other'],
+    ['invalid JSON', '{', null],
+    ['an empty kind', '{"kind":""}', null],
+    ['a complete hello', '{"kind":"hello","cursor":"","resumed":true}', 'hello'],
+    ['an incomplete hello', '{"kind":"hello","cursor":7,"resumed":true}', 'other'],
+    [
+      'a message without a thread ID',
+      '{"kind":"message","message":{"id":"m","role":"user"}}',
+      'other',
+    ],
+    ['an invalid message', '{"kind":"message","threadId":"t","message":{}}', null],
+    ['a bot without a thread ID', '{"kind":"bot","bot":{"id":"b"}}', null],
+    ['a deleted routine without an ID', '{"kind":"routine.deleted"}', 'other'],
+    ['an unknown kind', '{"kind":"weather"}', 'other'],
   ])('returns the right type for %s', (_case, text, type) => {
     expect(parseStreamFrame(text)?.type ?? null).toBe(type);
   });

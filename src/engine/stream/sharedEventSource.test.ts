@@ -2,89 +2,95 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SimulatedWindows } from './testing/simulatedWindows';
 
-let played: SimulatedWindows;
-const rest = () => vi.advanceTimersByTimeAsync(100);
+let simulation: SimulatedWindows;
+const settle = () => vi.advanceTimersByTimeAsync(100);
 
 beforeEach(() => {
   vi.useFakeTimers();
-  played = new SimulatedWindows();
+  simulation = new SimulatedWindows();
 });
 afterEach(async () => {
-  played.closeAll();
-  await rest();
+  simulation.closeAll();
+  await settle();
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
 });
 
 it('shares one connection between all windows and delivers every event to each once', async () => {
-  const windows = [played.open('ann'), played.open('ann'), played.open('ann')];
-  await rest();
-  expect(played.lines.size).toBe(1);
-  played.publish(3);
-  await rest();
+  const windows = [simulation.open('ann'), simulation.open('ann'), simulation.open('ann')];
+  await settle();
+  expect(simulation.lines.size).toBe(1);
+  simulation.publish(3);
+  await settle();
   for (const { heard } of windows) expect(heard).toEqual(['1', '2', '3']);
 });
 
 it.each([
   ['closed', 'close', 100],
-  ['killed', 'kill', 12_000],
-  ['stuck', 'hang', 12_000],
+  ['terminated', 'kill', 12_000],
+  ['frozen', 'hang', 12_000],
 ] as const)(
   'continues in another window when the connected window is %s',
   async (_, end, within) => {
-    const [reader, ...others] = [played.open('ann'), played.open('ann'), played.open('ann')];
-    await rest();
-    played.publish(1);
-    await rest();
+    const [reader, ...others] = [
+      simulation.open('ann'),
+      simulation.open('ann'),
+      simulation.open('ann'),
+    ];
+    await settle();
+    simulation.publish(1);
+    await settle();
     reader?.[end]();
-    played.publish(2);
+    simulation.publish(2);
     await vi.advanceTimersByTimeAsync(within);
-    played.publish(1);
-    await rest();
+    simulation.publish(1);
+    await settle();
     for (const { heard } of others) expect(heard).toEqual(['1', '2', '3', '4']);
-    expect(played.lines.size).toBe(end === 'hang' ? 2 : 1);
+    expect(simulation.lines.size).toBe(end === 'hang' ? 2 : 1);
   },
 );
 
 it('recovers events that the connected window did not forward', async () => {
-  const [, other] = [played.open('ann'), played.open('ann')];
-  await rest();
-  played.loseNextMessage();
-  played.publish(3);
-  await rest();
+  const [, other] = [simulation.open('ann'), simulation.open('ann')];
+  await settle();
+  simulation.loseNextMessage();
+  simulation.publish(3);
+  await settle();
   expect(other?.heard).toEqual(['1', '2', '3']);
 });
 
 it.each([
-  ['another person', 'ann', 'bob'],
-  ['an engine that does not say who listens', undefined, undefined],
+  ["another user's window", 'ann', 'bob'],
+  ['another window if the engine does not identify the user', undefined, undefined],
 ])('shares no connection with %s', async (_, ...sessions) => {
-  const windows = sessions.map((session) => played.open(session));
-  await rest();
-  played.publish(2);
-  await rest();
-  expect(played.lines.size).toBe(2);
+  const windows = sessions.map((session) => simulation.open(session));
+  await settle();
+  simulation.publish(2);
+  await settle();
+  expect(simulation.lines.size).toBe(2);
   for (const { heard } of windows) expect(heard).toEqual(['1', '2']);
 });
 
 it('delivers every event once and in order while windows open and close', async () => {
   for (let seed = 1; seed <= 60; seed += 1) {
-    played.closeAll();
-    played = new SimulatedWindows(seed);
-    const begun = [played.open('ann')];
+    simulation.closeAll();
+    simulation = new SimulatedWindows(seed);
+    const openWindows = [simulation.open('ann')];
     for (let step = 0; step < 60; step += 1) {
-      const chance = played.random();
-      if (chance < 0.1) begun.push(played.open('ann'));
-      else if (chance < 0.2) begun[Math.floor(played.random() * begun.length)]?.close();
-      else if (chance < 0.23) begun[Math.floor(played.random() * begun.length)]?.kill();
-      else played.publish(Math.ceil(played.random() * 4));
-      await vi.advanceTimersByTimeAsync(played.random() * 12);
+      const chance = simulation.random();
+      if (chance < 0.1) openWindows.push(simulation.open('ann'));
+      else if (chance < 0.2)
+        openWindows[Math.floor(simulation.random() * openWindows.length)]?.close();
+      else if (chance < 0.23)
+        openWindows[Math.floor(simulation.random() * openWindows.length)]?.kill();
+      else simulation.publish(Math.ceil(simulation.random() * 4));
+      await vi.advanceTimersByTimeAsync(simulation.random() * 12);
     }
     await vi.advanceTimersByTimeAsync(15_000);
-    for (const { heard, isOpen, begin } of begun) {
-      const all = Array.from({ length: played.last - begin }, (_, at) => `${begin + at + 1}`);
+    for (const { heard, isOpen, begin } of openWindows) {
+      const all = Array.from({ length: simulation.last - begin }, (_, at) => `${begin + at + 1}`);
       if (isOpen) expect(heard, `seed ${seed}`).toEqual(all);
     }
-    expect(played.lines.size).toBeLessThan(2);
+    expect(simulation.lines.size).toBeLessThan(2);
   }
 });

@@ -4,15 +4,15 @@ import { removeGrokMarks, replaceChatGptMarks } from './sourceMarks';
 const mark = (...parts: string[]) => `\uE200${parts.join('\uE202')}\uE201`;
 
 it.each([
-  ['a source that has a link', `Go to Ramiro ${mark('cite', 'turn0')}.`, 'Go to Ramiro ([$&](x)).'],
-  ['a source without one', `It is open ${mark('cite', 'turn9')}.`, 'It is open.'],
+  ['a source with a link', `Go to Ramiro ${mark('cite', 'turn0')}.`, 'Go to Ramiro ([$&](x)).'],
+  ['a source without a link is removed', `It is open ${mark('cite', 'turn9')}.`, 'It is open.'],
   [
-    'a name',
+    'a named entity becomes its name',
     `In ${mark('entity', '["city","Lisbon","Portugal"]')} it rains.`,
     'In Lisbon it rains.',
   ],
-  ['no mark', 'Plain.', 'Plain.'],
-])('replaces the source marks in a ChatGPT answer with %s', (_, text, expected) => {
+  ['a text without marks stays unchanged', 'Plain.', 'Plain.'],
+])('converts the source marks in a ChatGPT answer: %s', (_, text, expected) => {
   const content_references = [
     { matched_text: ' ', alt: 'nothing' },
     { matched_text: mark('cite', 'turn0'), alt: '([$&](x))' },

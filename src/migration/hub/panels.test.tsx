@@ -23,13 +23,13 @@ const press = async (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
 it('shows the redaction result before anything is imported', () => {
-  const said = 'No secret keys found · 100% brought over';
+  const summary = 'No secret keys found · 100% brought over';
   const { rerender } = render(inWorkspace(<RedactionBanner />, {}));
   const banner = screen.getByRole('status');
   expect(banner.textContent).toMatch(/^Nothing has been brought over yet\./);
-  expect(banner.textContent).toContain(said);
+  expect(banner.textContent).toContain(summary);
   rerender(inWorkspace(<RedactionBanner compact />, {}));
-  expect(banner.textContent).toBe(said);
+  expect(banner.textContent).toBe(summary);
 });
 
 it('lists each app of the agents once and opens the chosen one in Apps', async () => {

@@ -118,22 +118,27 @@ describe('detecting the pause in Kova', () => {
   const status = (more: object) =>
     normalizeCutoverStatus({ source_paused_detected: true, ...more });
   it.each([
-    ['seen for all', status({}), false, { detect: 'detected', confirm: true }],
+    ['all schedules are paused', status({}), false, { detect: 'detected', confirm: true }],
     [
-      'denied for this bot',
+      'the schedules of this bot are not paused',
       status({ bots: [{ id: 'a', paused_detected: false }] }),
       false,
       { detect: 'not' },
     ],
     [
-      'over again',
+      'the schedules are no longer paused',
       status({ source_paused_detected: false }),
       true,
       { detect: 'not', confirm: false },
     ],
-    ['out of sight', status({ source_dir_available: false }), false, { detect: 'manual' }],
-    ['unknown', null, true, { detect: 'manual', confirm: false }],
-  ])('handles a pause that is %s', (_, known, wasAuto, expected) => {
+    [
+      'the data folder of Kova is not available',
+      status({ source_dir_available: false }),
+      false,
+      { detect: 'manual' },
+    ],
+    ['the status is unknown', null, true, { detect: 'manual', confirm: false }],
+  ])('updates the confirmation if %s', (_, known, wasAuto, expected) => {
     const autoConfirmed = expected.detect === 'detected';
     expect(cutoverDetection(known, 'a', wasAuto)).toEqual({ ...expected, autoConfirmed });
   });
@@ -189,8 +194,8 @@ describe('the vault transfer', () => {
       { provider: 'bitwarden', server_host: 'vault.example' },
       { provider: '1password', server_host: undefined },
     ]);
-    const twins = read({ logins: [login('x')], secrets: [{ id: 'x', name: 'X' }] });
-    expect([twins.ambiguous, vaultEmptyState(twins)]).toEqual([2, 'ambiguous']);
+    const duplicates = read({ logins: [login('x')], secrets: [{ id: 'x', name: 'X' }] });
+    expect([duplicates.ambiguous, vaultEmptyState(duplicates)]).toEqual([2, 'ambiguous']);
     expect(normalizeVaultPreview({ ok: true })).toBeNull();
   });
 

@@ -83,13 +83,13 @@ const networkError = new TypeError('network');
 
 describe('choosing between the engine and the browser', () => {
   it.each([
-    ['has no review', 404, 'browser'],
-    ['knows the path for other calls only', 405, 'browser'],
-    ['is not built for it', 501, 'browser'],
-    ['does not answer the review', networkError, 'browser'],
-    ['answers the review with something else', { ok: true }, 'browser'],
-    ['wants a sign-in', 401, signInMessage],
-    ['fails', 500, tryLaterMessage],
+    ['has no import preview (404)', 404, 'browser'],
+    ['does not allow the request (405)', 405, 'browser'],
+    ['does not support the import (501)', 501, 'browser'],
+    ['does not respond', networkError, 'browser'],
+    ['sends an invalid response', { ok: true }, 'browser'],
+    ['requires a sign-in', 401, signInMessage],
+    ['reports a server error', 500, tryLaterMessage],
   ])('imports in the browser or shows an error when the engine %s', async (_, answer, expected) => {
     mockEngine({ '/preview': answer });
     const session = open(createExport());
@@ -252,29 +252,37 @@ describe('an invalid file', () => {
   const huge = new File([], 'a.zip');
   Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
   it.each([
-    ['is damaged', new File([new Uint8Array([0x50, 0x4b, 3, 4, 0, 0])], 'a.zip'), /looks damaged/],
-    ['is too large', huge, /larger than 128 MB.*unpacked folder/],
     [
-      'unpacks to far more',
+      'a damaged archive',
+      new File([new Uint8Array([0x50, 0x4b, 3, 4, 0, 0])], 'a.zip'),
+      /looks damaged/,
+    ],
+    ['a file above the size limit', huge, /larger than 128 MB.*unpacked folder/],
+    [
+      'an archive that is too large when unpacked',
       bytes({ name: 'conversations.json', claims: 4_000_000_000 }),
       /larger than 128 MB/,
     ],
-    ['leads outside', bytes({ name: '../../key', content: 'x' }), /pointing outside/],
     [
-      'has a password',
+      'an archive with a path outside its folder',
+      bytes({ name: '../../key', content: 'x' }),
+      /pointing outside/,
+    ],
+    [
+      'an archive with a password',
       bytes({ name: 'conversations.json', content: '[]', isLocked: true }),
       /has a password/,
     ],
-    ['holds photos', bytes({ name: 'photo.jpg', content: 'x' }), /Claude/],
-    ['is a text of something else', new File(['Dear Ada'], 'a.txt'), /Could not parse JSON/],
-    ['is a picture', new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], 'a.jpg'), /neither an/],
+    ['an archive with only photos', bytes({ name: 'photo.jpg', content: 'x' }), /Claude/],
+    ['a text file that is not an export', new File(['Dear Ada'], 'a.txt'), /Could not parse JSON/],
+    ['a picture', new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], 'a.jpg'), /neither an/],
     [
-      'is a part of an export',
+      'a single file from an export',
       new File(['[{"uuid":"c1"}]'], 'conversations.json'),
       /whole archive/,
     ],
   ])(
-    'that %s is rejected with the reason, without a request to the engine',
+    '%s is rejected with the reason, without a request to the engine',
     async (_, file, expected) => {
       mockEngine({ '/preview': review });
       await expect(open(file)).rejects.toThrow(expected);

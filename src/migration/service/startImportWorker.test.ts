@@ -6,7 +6,7 @@ import type { WorkerRequest, WorkerResponse } from './workerMessages';
 
 class FakeWorker {
   static readonly all: FakeWorker[] = [];
-  readonly heard: WorkerRequest[] = [];
+  readonly requests: WorkerRequest[] = [];
   hasEnded = false;
   onmessage?: (event: { data: WorkerResponse }) => void;
   onerror?: () => void;
@@ -14,13 +14,13 @@ class FakeWorker {
     FakeWorker.all.push(this);
   }
   postMessage(message: WorkerRequest) {
-    this.heard.push(message);
+    this.requests.push(message);
   }
   terminate() {
     this.hasEnded = true;
   }
   static async next(): Promise<FakeWorker> {
-    await vi.waitFor(() => expect(FakeWorker.all[0]?.heard).toHaveLength(2));
+    await vi.waitFor(() => expect(FakeWorker.all[0]?.requests).toHaveLength(2));
     return FakeWorker.all.shift() as FakeWorker;
   }
 }
@@ -28,18 +28,18 @@ class FakeWorker {
 const genericError = /couldn't finish this right now/;
 const begin = (signal?: AbortSignal) => {
   vi.stubGlobal('Worker', FakeWorker);
-  const heard: number[] = [];
-  const onProgress = (messages: number) => heard.push(messages);
+  const progress: number[] = [];
+  const onProgress = (messages: number) => progress.push(messages);
   const session = openImport({ text: '{}', platform: 'grok_bot', scope: 'x', signal, onProgress });
   session.catch(() => {});
-  return { session, heard };
+  return { session, progress };
 };
 
 it('passes to the worker whether the device can drag folders', async () => {
   vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
   const { session } = begin();
   const worker = await FakeWorker.next();
-  expect(worker.heard[0]).toMatchObject({ canDrag: false });
+  expect(worker.requests[0]).toMatchObject({ canDrag: false });
   worker.onerror?.();
   await expect(session).rejects.toThrow(genericError);
   setCanDragFolders(false);
@@ -50,20 +50,20 @@ it('passes to the worker whether the device can drag folders', async () => {
 });
 
 it('imports in a worker, which reports its progress and errors', async () => {
-  const { session, heard } = begin();
+  const { session, progress } = begin();
   const worker = await FakeWorker.next();
-  expect(worker.heard).toMatchObject([{ texts: expect.anything() }, { id: 1, call: 'open' }]);
+  expect(worker.requests).toMatchObject([{ texts: expect.anything() }, { id: 1, call: 'open' }]);
   worker.onmessage?.({ data: { read: 2000 } });
   worker.onmessage?.({ data: { id: 1, failure: 'This is no export.' } });
   await expect(session).rejects.toThrow('This is no export.');
-  expect(heard).toEqual([2000]);
+  expect(progress).toEqual([2000]);
   expect(worker.hasEnded).toBe(true);
 });
 
 it.each([
-  ['leaves', (_: FakeWorker, leaving: AbortController) => leaving.abort()],
-  ['has no worker that runs', (worker: FakeWorker) => worker.onerror?.()],
-])('rejects and ends the worker when the page %s', async (_, end) => {
+  ['the page is closed', (_: FakeWorker, leaving: AbortController) => leaving.abort()],
+  ['the worker fails to run', (worker: FakeWorker) => worker.onerror?.()],
+])('rejects and ends the worker when %s', async (_, end) => {
   const leaving = new AbortController();
   const { session } = begin(leaving.signal);
   const worker = await FakeWorker.next();

@@ -33,13 +33,28 @@ it('switches to the server of the link only together with its credential', async
 });
 
 it.each<[string, TestResponse | Error, string | null, string]>([
-  ['a used code', { status: 401, body: { code: 'pairing_invalid' } }, study, 'pairing_invalid'],
-  ['a text as its code', { status: 400, body: { code: 'call <me>' } }, study, 'HTTP_400'],
-  ['no token', {}, study, 'HTTP_200'],
-  ['a short token', { body: { token: 'x'.repeat(15) } }, study, 'ERR_INVALID_CREDENTIAL'],
+  [
+    'a pairing code that was already used',
+    { status: 401, body: { code: 'pairing_invalid' } },
+    study,
+    'pairing_invalid',
+  ],
+  [
+    'a response with an invalid error code',
+    { status: 400, body: { code: 'call <me>' } },
+    study,
+    'HTTP_400',
+  ],
+  ['a response without a token', {}, study, 'HTTP_200'],
+  [
+    'a response with a short token',
+    { body: { token: 'x'.repeat(15) } },
+    study,
+    'ERR_INVALID_CREDENTIAL',
+  ],
   ['a redirect', { status: 302 }, study, 'ERR_PAIRING_REDIRECT_FORBIDDEN'],
-  ['no line', new Error('no line: at all'), study, 'ERR_PAIRING_FAILED'],
-  ['a server at home', {}, 'https://192.168.1.4', 'ERR_UNTRUSTED_LAN_TLS'],
+  ['a lost connection', new Error('no line: at all'), study, 'ERR_PAIRING_FAILED'],
+  ['an untrusted server in the local network', {}, 'https://192.168.1.4', 'ERR_UNTRUSTED_LAN_TLS'],
 ])('keeps the current server after %s', async (_, answer, origin, error) => {
   const { outcome, server } = await redeem(answer, origin);
   expect(outcome).toEqual({ ok: false, error });

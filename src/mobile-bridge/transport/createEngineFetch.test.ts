@@ -40,7 +40,7 @@ it('uploads file bytes unchanged, and returns a download with its name', async (
     'content-length': '3',
   };
   answer = () => ({ headers, body: bytes });
-  const told = await engineFetch(own('/api/files?name=a#x'), {
+  const response = await engineFetch(own('/api/files?name=a#x'), {
     method: 'POST',
     body: new Uint8Array(bytes),
     headers: { authorization: 'Bearer other', 'content-type': 'application/pdf' },
@@ -55,9 +55,9 @@ it('uploads file bytes unchanged, and returns a download with its name', async (
     },
     disableRedirects: true,
   });
-  expect(new Uint8Array(await told.arrayBuffer())).toEqual(bytes);
-  expect(told.headers.get('content-disposition')).toContain('a.pdf');
-  expect(told.headers.get('content-length')).toBeNull();
+  expect(new Uint8Array(await response.arrayBuffer())).toEqual(bytes);
+  expect(response.headers.get('content-disposition')).toContain('a.pdf');
+  expect(response.headers.get('content-length')).toBeNull();
 });
 
 it.each([
@@ -94,8 +94,8 @@ it.each([
   const session = { id: 's1', label: 'Phone' };
   answer = () => ({ body: { token: 'token-that-was-just-given', session } });
   const body = JSON.stringify({ code: ' AB12 ', cookie: true, attemptId: 'one' });
-  const told = await engineFetch(own(path), { method, ...(method === 'POST' && { body }) });
-  expect(await told.json()).toEqual({ session });
+  const response = await engineFetch(own(path), { method, ...(method === 'POST' && { body }) });
+  expect(await response.json()).toEqual({ session });
   expect(await storage.getDeviceCredential(desk)).toBe('token-that-was-just-given');
   expect((await storage.getSessionMeta(desk))?.sessionId).toBe('s1');
 });
@@ -106,8 +106,8 @@ it('pairs without a credential, and rejects responses from another origin', asyn
     body: { token: 'x'.repeat(20), session: {} },
   });
   const body = JSON.stringify({ code: ' AB12 ', cookie: true, attemptId: 'one' });
-  const told = await engineFetch(own('/api/auth/pair'), { method: 'POST', body });
-  expect(told.status).toBe(403);
+  const response = await engineFetch(own('/api/auth/pair'), { method: 'POST', body });
+  expect(response.status).toBe(403);
   expect(phone.requests[0]?.headers).not.toHaveProperty('authorization');
   expect(JSON.parse(decodeText(phone.requests[0]?.body))).toEqual({
     code: 'AB12',

@@ -35,10 +35,10 @@ beforeEach(() => {
 it('forwards events to handlers and listeners, and reconnects with a new ticket', async () => {
   const Stream = createNativeEventSource(page, getStreamUrl);
   const stream = new Stream('/api/rooms/a/events?since=1', { withCredentials: true });
-  const heard: string[] = [];
-  stream.onmessage = ({ data, lastEventId }) => heard.push(`${data} ${lastEventId}`);
-  stream.onerror = () => heard.push(`error ${stream.readyState}`);
-  stream.addEventListener('room', ({ data }) => heard.push(`room ${data}`));
+  const received: string[] = [];
+  stream.onmessage = ({ data, lastEventId }) => received.push(`${data} ${lastEventId}`);
+  stream.onerror = () => received.push(`error ${stream.readyState}`);
+  stream.addEventListener('room', ({ data }) => received.push(`room ${data}`));
   await vi.advanceTimersByTimeAsync(0);
   const [first] = PageStream.opened;
   expect(first).toMatchObject({ options: undefined });
@@ -47,13 +47,13 @@ it('forwards events to handlers and listeners, and reconnects with a new ticket'
   first?.dispatchEvent(new MessageEvent('message', { data: 'hello', lastEventId: '7' }));
   first?.dispatchEvent(new MessageEvent('room', { data: 'joined' }));
   first?.dispatchEvent(new Event('error'));
-  expect(heard).toEqual(['hello 7', 'room joined', 'error 0']);
+  expect(received).toEqual(['hello 7', 'room joined', 'error 0']);
   expect(first?.readyState).toBe(2);
 
   await vi.advanceTimersByTimeAsync(3000);
   expect(PageStream.opened.map(({ url }) => url.slice(-1))).toEqual(['1', '2']);
   PageStream.opened[1]?.dispatchEvent(new MessageEvent('room', { data: 'left' }));
-  expect(heard.at(-1)).toBe('room left');
+  expect(received.at(-1)).toBe('room left');
 });
 
 it('never connects after it is closed', async () => {

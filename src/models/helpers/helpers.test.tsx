@@ -13,10 +13,10 @@ async function show(config: object, catalogue = { images: [{}], videos: [{}] } a
   const { api, method } = fakeClient();
   const engine = { ...fakeEngine({ bots: [], instances: [], sectionErrors: {} }).state, api };
   const settingsStore = createSettingsStore(engine as never, api);
-  const told = async () => normalizeConfig(config);
-  method('getConfig').mockImplementation(told);
-  const save = method('patchConfig').mockImplementation(told);
-  const put = method('putConfig').mockImplementation(told);
+  const respond = async () => normalizeConfig(config);
+  method('getConfig').mockImplementation(respond);
+  const save = method('patchConfig').mockImplementation(respond);
+  const put = method('putConfig').mockImplementation(respond);
   method('getVoices').mockResolvedValue([]);
   method('getMediaCatalog656').mockResolvedValue(catalogue);
   await settingsStore.loadConfig();

@@ -62,9 +62,9 @@ it('switches a practice bot only to a newly connected provider', async () => {
 });
 
 it.each([
-  ['whose model works', makeBot('a', on('new'))],
-  ['that follows the engine', makeBot('a')],
-  ['that belongs to somebody else', makeBot('a', { ...on('old'), shared: normalizeLease({}) })],
+  ['whose current model works', makeBot('a', on('new'))],
+  ['that uses the default model', makeBot('a')],
+  ['that is shared by another user', makeBot('a', { ...on('old'), shared: normalizeLease({}) })],
 ])('does not switch a bot %s', async (_, bot) => {
   expect(await connect([bot])).toEqual({ moved: [], said: 'New connected' });
 });

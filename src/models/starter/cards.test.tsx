@@ -178,7 +178,7 @@ it.each([
   ],
   [{ ...account, dailyUsed: 20 }, [starterInstance], /Starter limit reached — new messages/, /xx/],
   [account, [], /Starter turns on after you sign in to Tolva/, /limit reached/],
-])('explains the quota %j in the model chooser', async (quota, instances, text, untold) => {
+])('explains the quota %j in the model chooser', async (quota, instances, text, omittedText) => {
   answer = (path) => (path.endsWith('/status') ? Response.json(quota) : Response.json({}));
   await loadStarterCatalog({ fresh: true });
   const onChoose = vi.fn();
@@ -186,7 +186,7 @@ it.each([
     inWorkspace(<Panel onChoose={onChoose} />, { engine: fakeEngine({ instances }).state }),
   );
   await vi.waitFor(() => expect(container.textContent).toMatch(text));
-  expect(container.textContent).not.toMatch(untold);
+  expect(container.textContent).not.toMatch(omittedText);
   fireEvent.click(screen.getByRole('radio'));
   const free = { instanceId: 'tolva-starter', model: 'free' };
   expect(onChoose.mock.calls).toEqual(instances.length > 0 ? [[free, 'model:free']] : []);

@@ -135,7 +135,7 @@ it('reads the signals from every place in the response', () => {
   expect(mergeStarterCardsState(signals, news)).toEqual({ ...signals, byoConnected: true });
 });
 
-const calm: TipSituation = {
+const defaultSituation: TipSituation = {
   status: parseStarterStatus(account),
   signals: STARTER_CARDS_DEFAULTS,
   clientPaired: false,
@@ -148,31 +148,59 @@ const calm: TipSituation = {
   dismissedToday: () => false,
 };
 const today = (dailyUsed: number) => ({ status: parseStarterStatus({ ...account, dailyUsed }) });
-const told = (signals: object) => ({ signals: { ...STARTER_CARDS_DEFAULTS, ...signals } });
+const withSignals = (signals: object) => ({ signals: { ...STARTER_CARDS_DEFAULTS, ...signals } });
 
 it.each<[string, Partial<TipSituation>, string | null]>([
   ['the first answer', {}, 'intro'],
-  ['Telegram is linked', { clientPaired: true }, null],
+  ['the first answer with Telegram linked', { clientPaired: true }, null],
   ['the third answer', { answersInThread: 3 }, null],
-  ['the third answer below the same tip', { answersInThread: 3, sessionShown: 'intro' }, 'intro'],
-  ['15 of 20', today(15), 'intro'],
-  ['16 of 20', today(16), 'warn'],
-  ['16 of 20 with a model of his own', { ...today(16), onStarterModel: false }, null],
-  ['16 of 20, and an account of his own', { ...today(16), ...told({ byoConnected: true }) }, null],
-  ['the end after a warning', { ...today(20), sessionShown: 'warn' }, 'exhausted'],
-  ['a warning after the end', { ...today(16), sessionShown: 'exhausted' }, null],
-  ['the end beside the choice', { ...today(20), choiceCardVisible: true }, null],
-  ['the end, hidden today', { ...today(20), dismissedToday: () => true }, null],
   [
-    'the end, and the engine wants no tip',
-    { ...today(20), ...told({ suggestedCard: null }) },
+    'the third answer if the same tip was shown before',
+    { answersInThread: 3, sessionShown: 'intro' },
+    'intro',
+  ],
+  ['15 of 20 answers used', today(15), 'intro'],
+  ['16 of 20 answers used', today(16), 'warn'],
+  [
+    '16 of 20 answers used, but another model is selected',
+    { ...today(16), onStarterModel: false },
     null,
   ],
-  ['the engine warns', told({ suggestedCard: 'quota_warn' }), 'warn'],
-  ['the engine sees no danger', { ...today(20), ...told({ warningTier: 'none' }) }, 'intro'],
-  ['the bot is at work', { ...today(16), busy: true }, null],
+  [
+    '16 of 20 answers used, but an own account is connected',
+    { ...today(16), ...withSignals({ byoConnected: true }) },
+    null,
+  ],
+  ['a used-up allowance after a warning', { ...today(20), sessionShown: 'warn' }, 'exhausted'],
+  [
+    '16 of 20 answers used after the tip for a used-up allowance',
+    { ...today(16), sessionShown: 'exhausted' },
+    null,
+  ],
+  [
+    'a used-up allowance while the choice card is visible',
+    { ...today(20), choiceCardVisible: true },
+    null,
+  ],
+  [
+    'a used-up allowance if the tip was hidden today',
+    { ...today(20), dismissedToday: () => true },
+    null,
+  ],
+  [
+    'a used-up allowance if the engine suggests no tip',
+    { ...today(20), ...withSignals({ suggestedCard: null }) },
+    null,
+  ],
+  ['a warning suggested by the engine', withSignals({ suggestedCard: 'quota_warn' }), 'warn'],
+  [
+    'a used-up allowance if the engine reports no warning level',
+    { ...today(20), ...withSignals({ warningTier: 'none' }) },
+    'intro',
+  ],
+  ['a busy bot', { ...today(16), busy: true }, null],
 ])('chooses the right tip for: %s', (_, change, expected) => {
-  expect(pickStarterCard({ ...calm, ...change })).toBe(expected);
+  expect(pickStarterCard({ ...defaultSituation, ...change })).toBe(expected);
 });
 
 it.each([

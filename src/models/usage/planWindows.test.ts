@@ -37,38 +37,42 @@ it.each([
 describe('the usage window of the current model', () => {
   it.each<[string, PlanUsageAccount[], object]>([
     [
-      'a week before five hours',
+      'a weekly window before a five-hour window',
       [account('a', null, used(95)), account('b', used(40))],
       { window: 'weekly', usedPercent: 40 },
     ],
     [
-      'the fuller week',
+      'the weekly window with the highest usage',
       [account('a', used(40)), account('b', used(80))],
       { label: 'b', usedPercent: 80 },
     ],
-    ['the first of equals', [account('a', used(60)), account('b', used(60))], { label: 'a' }],
     [
-      'its own account alone',
+      'the first account if the usage is equal',
+      [account('a', used(60)), account('b', used(60))],
+      { label: 'a' },
+    ],
+    [
+      'only the account of the model if it is listed',
       [account('a', used(90)), account('claude-9', used(10))],
       { usedPercent: 10 },
     ],
     [
-      'what is left, turned round',
+      'the used percentage is calculated from the remaining one',
       [account('a', used(null, { remainingPercent: 25 }))],
       { usedPercent: 75 },
     ],
     [
-      'a full bar for more than everything',
+      'the usage bar is limited to 100 percent',
       [account('a', used(120))],
       { usedPercent: 120, clamped: 100 },
     ],
     [
-      'no closed window',
+      'an unavailable window is ignored',
       [account('a', used(50, { available: false }))],
       { kind: 'unreported', label: 'Claude' },
     ],
-    ['no account at all', [], { kind: 'unreported', account: null, label: 'Claude' }],
-  ])('is %s', (_case, accounts, expected) => {
+    ['unreported without any account', [], { kind: 'unreported', account: null, label: 'Claude' }],
+  ])('is selected correctly: %s', (_case, accounts, expected) => {
     expect(pickPlanWindow(usageOf(...accounts), active)).toMatchObject(expected);
   });
 });

@@ -141,14 +141,14 @@ it('keeps showing subscription usage when a refresh fails', async () => {
 
 it.each<[string, PlanUsage['accounts'] | object[], object | null, string]>([
   [
-    'its own family',
+    'for the account of the current model',
     [{ ...claude, weekly: { usedPercent: 40 } }],
     { driverKind: 'claudeAgent' },
     'Work · 40% used · Reset time not provided · Weekly usage',
   ],
-  ['nothing reported', [], { driverKind: 'claudeAgent' }, 'Claude · Usage not reported'],
+  ['without reported usage', [], { driverKind: 'claudeAgent' }, 'Claude · Usage not reported'],
   [
-    'no model',
+    'without a current model',
     [{ ...claude, weekly: { usedPercent: 40 } }],
     null,
     'Weekly usage · 40% used · Reset time not provided · Work · Highest plan usage',

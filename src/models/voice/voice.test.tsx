@@ -171,26 +171,26 @@ it('saves each change of the voice settings of a bot immediately', async () => {
   ]);
 });
 
-const told = normalizeConfig({}).parity656.tts;
-const formWith = (change: object) => ({ ...toExtrasForm(told), ...change });
+const savedSettings = normalizeConfig({}).parity656.tts;
+const formWith = (change: object) => ({ ...toExtrasForm(savedSettings), ...change });
 
 it.each([
-  ['a pause too long', { pause: '9000' }, { provider: 'openai' }, { callPauseMs: 5000 }],
-  ['no pause', { pause: 'x' }, { provider: 'openai' }, { callPauseMs: 1700 }],
+  ['a pause above the maximum', { pause: '9000' }, { provider: 'openai' }, { callPauseMs: 5000 }],
+  ['an invalid pause', { pause: 'x' }, { provider: 'openai' }, { callPauseMs: 1700 }],
   [
-    'ElevenLabs that hears',
+    'speech recognition by ElevenLabs',
     { hearWith: 'elevenlabs', hearLanguage: 'ru' },
     { provider: 'openai', hasElevenLabsKey: true },
     { hearLanguage: 'ru', callPauseMs: 1700, hearWith: 'elevenlabs' },
   ],
   [
-    'numbers of Fish Audio beyond their bounds',
+    'Fish Audio values outside their limits',
     { temperature: '3', topP: '', speed: 'x', mp3Bitrate: '96' },
     { provider: 'fish' },
     { fishSynthesis: { temperature: 1, topP: 0, speed: 1, mp3Bitrate: 128 } },
   ],
   [
-    'that Fish Audio speaks with its usual model again',
+    'the default Fish Audio model',
     { fishModel: '' },
     { provider: 'fish', fishModel: 'drama-3' },
     {
@@ -198,8 +198,8 @@ it.each([
       fishSynthesis: { temperature: 0.7, topP: 0.7, speed: 1, mp3Bitrate: 128 },
     },
   ],
-  ['no language of Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
-])('builds the change of the voice settings: %s', (_case, form, known, expected) => {
+  ['no language for Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
+])('builds the changed voice settings with %s', (_case, form, known, expected) => {
   const patch = buildExtrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });
   expect(patch).toEqual({ tts: { hearLanguage: '', callPauseMs: 1700, ...expected } });
 });

@@ -163,10 +163,10 @@ describe('the stream', () => {
   });
 
   it.each([
-    ['asleep', { asleep: true, message: 'x' }, { phase: 'asleep', notice: null }, 1],
-    ['for good', { message: 'Gone' }, { phase: 'error', notice: 'Gone' }, 1],
-    ['for a moment', { retryable: true, message: 'Soon' }, { phase: 'reconnecting' }, 2],
-  ])('ends the stream after an error event of the engine: %s', async (_, data, shown, lines) => {
+    ['the browser is asleep', { asleep: true, message: 'x' }, { phase: 'asleep', notice: null }, 1],
+    ['a permanent error', { message: 'Gone' }, { phase: 'error', notice: 'Gone' }, 1],
+    ['a temporary error', { retryable: true, message: 'Soon' }, { phase: 'reconnecting' }, 2],
+  ])('handles an error event of the engine: %s', async (_, data, shown, lines) => {
     await open();
     engine.line().sendEvent('ready', { viewerId: 'v1' });
     engine.line().sendEvent('error', data);
@@ -324,9 +324,9 @@ it('changes no state and opens no connection after it was stopped', async () => 
   await steer();
   driver.resize({ width: 900, height: 500 });
   driver.stop();
-  const told = states.length;
+  const stateCount = states.length;
   await settle(60_000);
-  expect(states).toHaveLength(told);
+  expect(states).toHaveLength(stateCount);
   expect(engine.lines).toHaveLength(1);
   expect(engine.line().isOpen).toBe(false);
 });

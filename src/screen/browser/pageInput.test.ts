@@ -10,9 +10,9 @@ import {
 const page = { width: 1280, height: 800 };
 
 it.each([
-  ['the middle', { x: 320, y: 320 }, { x: 640, y: 400 }],
-  ['the first row of the page', { x: 0, y: 120 }, { x: 0, y: 0 }],
-  ['the margin above it', { x: 320, y: 100 }, null],
+  ['the middle of the page', { x: 320, y: 320 }, { x: 640, y: 400 }],
+  ['the top edge of the page', { x: 0, y: 120 }, { x: 0, y: 0 }],
+  ['the margin above the page', { x: 320, y: 100 }, null],
 ])('maps a pointer position to a point of the page: %s', (_, pointer, point) => {
   const box = { left: 0, top: 0, width: 640, height: 640 };
   expect(clientToPagePoint(pointer, box, page)).toEqual(point);

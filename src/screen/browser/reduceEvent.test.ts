@@ -6,11 +6,19 @@ const reduce = (event: string, data: unknown, state: BrowserState = initialBrows
   reduceBrowserEvent(state, { event, data: JSON.stringify(data) });
 
 it.each([
-  ['no base64', { seq: 3, data: '<svg>' }, { ack: 3, frame: null, frameSeq: 0 }],
-  ['too long', { seq: 3, data: 'A'.repeat(4_200_001) }, { ack: 3, frame: null, frameSeq: 0 }],
-  ['without a number', { data: 'AA==' }, { frame: 'data:image/jpeg;base64,AA==', frameSeq: 1 }],
+  ['an image that is not base64', { seq: 3, data: '<svg>' }, { ack: 3, frame: null, frameSeq: 0 }],
   [
-    'a PNG',
+    'an image above the size limit',
+    { seq: 3, data: 'A'.repeat(4_200_001) },
+    { ack: 3, frame: null, frameSeq: 0 },
+  ],
+  [
+    'a frame without a sequence number',
+    { data: 'AA==' },
+    { frame: 'data:image/jpeg;base64,AA==', frameSeq: 1 },
+  ],
+  [
+    'a PNG image',
     { seq: 9, data: 'AA', format: 'png' },
     { ack: 9, frame: 'data:image/png;base64,AA', frameSeq: 9 },
   ],

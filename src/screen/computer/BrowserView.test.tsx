@@ -27,16 +27,17 @@ afterEach(() => {
   window.innerWidth = 1024;
 });
 
-const say = (event: string, data: object) => act(async () => browser.line().sendEvent(event, data));
+const sendEvent = (event: string, data: object) =>
+  act(async () => browser.line().sendEvent(event, data));
 
 async function show(): Promise<void> {
   sidePanel.setSidePanelComputerView('browser');
   const engine = fakeEngine({ selectedBot: bot, selectedMessages: [], selectedToolSteps: [] });
   render(inWorkspace(<ComputerTab />, { engine: engine.state }));
   await waitFor(() => expect(browser.lines).toHaveLength(1));
-  await say('ready', { viewerId: 'v' });
-  await say('url', { url: 'https://tea.example/' });
-  await say('frame', { data: 'AAAA' });
+  await sendEvent('ready', { viewerId: 'v' });
+  await sendEvent('url', { url: 'https://tea.example/' });
+  await sendEvent('frame', { data: 'AAAA' });
 }
 
 it('on a phone: shows that the computer is asleep, and reconnects with "Check again"', async () => {
@@ -44,7 +45,7 @@ it('on a phone: shows that the computer is asleep, and reconnects with "Check ag
   await show();
   const view = within(await screen.findByRole('dialog', { name: 'Browser · live' }));
   expect(view.queryByText('Computer is asleep')).toBeNull();
-  await say('error', { asleep: true });
+  await sendEvent('error', { asleep: true });
   await view.findByText('Computer is asleep');
   fireEvent.click(view.getByRole('button', { name: 'Check again' }));
   await waitFor(() => expect(browser.lines).toHaveLength(2));
@@ -63,7 +64,7 @@ it('shows a hint for an invalid address, and the engine error for an unknown sit
   expect(hint()).not.toBeNull();
   expect(browser.steps()).not.toContain('navigate');
 
-  await say('control', { held: true, owned: true, controlling: true });
+  await sendEvent('control', { held: true, owned: true, controlling: true });
   await go('two words');
   expect(hint()).not.toBeNull();
   browser.respond = () => ({ status: 422, body: { error: 'There is no site of this name.' } });
@@ -80,8 +81,8 @@ it('shows a hint for an invalid address, and the engine error for an unknown sit
 
 it('focuses the browser screen after an option of a select list was chosen', async () => {
   await show();
-  await say('control', { held: true, owned: true, controlling: true });
-  await say('selectPopup', { id: 's', options: ['Tea', 'Milk'], selectedIndex: 0 });
+  await sendEvent('control', { held: true, owned: true, controlling: true });
+  await sendEvent('selectPopup', { id: 's', options: ['Tea', 'Milk'], selectedIndex: 0 });
   fireEvent.click(screen.getByRole('button', { name: 'Milk' }));
   expect(document.activeElement?.getAttribute('aria-label')).toBe("Bot's browser screen");
   await waitFor(() => expect(screen.queryByText('Choose an option')).toBeNull());

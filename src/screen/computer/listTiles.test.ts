@@ -19,22 +19,42 @@ it('lists the tiles of all places in a fixed order', () => {
 });
 
 it.each([
-  ['its own server', { kind: 'vps', state: 'ready' }, 'cloud', 'ready Connected select'],
-  ['one that sleeps', { kind: 'vps', state: 'asleep' }, 'cloud', 'pending Starting… setup'],
   [
-    'one chosen by itself',
+    'an own server that is ready',
+    { kind: 'vps', state: 'ready' },
+    'cloud',
+    'ready Connected select',
+  ],
+  [
+    'an own server that is asleep',
+    { kind: 'vps', state: 'asleep' },
+    'cloud',
+    'pending Starting… setup',
+  ],
+  [
+    'an automatically selected computer that is ready',
     { kind: 'auto', autoKind: 'cloud', state: 'ready' },
     'cloud',
     'ready Connected select',
   ],
   [
-    'one that would be chosen',
+    'an automatically selected computer that is asleep',
     { kind: 'auto', autoKind: 'cloud', state: 'asleep' },
     'cloud',
     'setup Not connected setup',
   ],
-  ['another kind', { kind: 'vps', state: 'ready' }, 'vm', 'setup Not connected setup'],
-  ['another bot’s', { botId: 'x', kind: 'vm', state: 'ready' }, 'vm', 'setup Not connected setup'],
+  [
+    'a computer of another kind',
+    { kind: 'vps', state: 'ready' },
+    'vm',
+    'setup Not connected setup',
+  ],
+  [
+    'a computer of another bot',
+    { botId: 'x', kind: 'vm', state: 'ready' },
+    'vm',
+    'setup Not connected setup',
+  ],
 ] as const)('shows the status of a computer: %s', (_, row, preset, shown) => {
   const tile = tilesWith([row])[preset];
   expect(`${tile?.tone} ${tile?.status} ${tile?.action}`).toBe(shown);

@@ -68,10 +68,10 @@ it('closes the panel when its previewed page opens in the large canvas, not for 
 
 it.each([
   ['one chat', 741, 'single', 'beside'],
-  ['a chat of less than 380 pixels', 740, 'single', 'above'],
+  ['a chat narrower than 380 pixels', 740, 'single', 'above'],
   ['two chats', 1122, 'split', 'beside'],
-  ['two chats in the room of one', 992, 'split', 'instead'],
-  ['a chat and the canvas in the room of one', 992, 'canvas', 'above'],
+  ['too little space for two chats', 992, 'split', 'instead'],
+  ['too little space for a chat and the canvas', 992, 'canvas', 'above'],
 ])('with %s at %i px in %s mode, the panel position is "%s"', (_case, width, mode, place) => {
   expect(getPanelPosition(width, mode)).toBe(place);
 });

@@ -44,10 +44,10 @@ function pinch(spread: number): void {
 }
 
 it.each([
-  ['little', 103, 1.03, 1],
-  ['double', 200, 2, 2],
-  ['beyond the limit', 600, 4.5, 4],
-  ['together', 60, 0.9, 1],
+  ['a small movement is ignored at the end', 103, 1.03, 1],
+  ['to double size', 200, 2, 2],
+  ['beyond the maximum', 600, 4.5, 4],
+  ['below the minimum', 60, 0.9, 1],
 ])('zooms with two fingers: %s', (_, spread, shown, kept) => {
   pinch(spread);
   expect(view().zoom).toBeCloseTo(shown);

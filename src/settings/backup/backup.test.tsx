@@ -46,13 +46,13 @@ it('hides the previous archive when the next upload is rejected', async () => {
   const contents = { ...here, bots: 1, messages: 1200, savedAt, programs: [], here };
   method('previewBackup').mockResolvedValue(contents);
   open();
-  const give = () =>
+  const chooseFile = () =>
     act(async () =>
       fireEvent.change(screen.getByLabelText('Upload backup file'), {
         target: { files: [new File(['x'], 'copy.tolva')] },
       }),
     );
-  await give();
+  await chooseFile();
   const preview = screen.getByRole('button', { name: 'Preview' });
   fireEvent.click(preview);
   expect(preview.querySelector('.spinner')).toBeTruthy();
@@ -65,7 +65,7 @@ it('hides the previous archive when the next upload is rejected', async () => {
   expect(rows).toContain('Project rooms22');
   expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
   method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
-  await give();
+  await chooseFile();
   expect(screen.queryByRole('button', { name: 'Restore from archive' })).toBeNull();
 });
 
@@ -77,7 +77,7 @@ it('leaves out figures that the engine does not report', async () => {
     request: async (_path: string, _init: object, read: (answer: object) => unknown) =>
       read(answer),
   });
-  const look = async (answer: object) => {
+  const showPreview = async (answer: object) => {
     const client = answerWith(answer) as unknown as Parameters<typeof previewBackup>[0];
     const preview = await previewBackup(client, 'id', 'password');
     render(inWorkspace(<BackupComparison preview={preview} />));
@@ -85,7 +85,7 @@ it('leaves out figures that the engine does not report', async () => {
     cleanup();
     return rows;
   };
-  expect(await look({ ok: true })).toEqual([]);
+  expect(await showPreview({ ok: true })).toEqual([]);
   const older = { threads: 1, messages: 0, here: { threads: 2, messages: 3 } };
-  expect((await look(older)).slice(1)).toEqual(['Chats12', 'Messages03']);
+  expect((await showPreview(older)).slice(1)).toEqual(['Chats12', 'Messages03']);
 });

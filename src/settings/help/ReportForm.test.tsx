@@ -18,15 +18,18 @@ async function send(): Promise<void> {
 const write = (value: string) => fireEvent.change(field(), { target: { value } });
 
 it.each([
-  ['logs that were shown', { body: { payload: { techLogTail: 'broken' } } }, true],
-  ['no logs that could not be shown', { status: 503 }, false],
-])('a report includes %s', async (_what, preview, includeTechLogs) => {
-  const sent = stubFetch(preview, { body: { ok: true } });
-  await open();
-  write('Nothing opens');
-  await send();
-  expect(sent[1]?.body).toMatchObject({ optInConfirmed: true, includeTechLogs });
-});
+  ['loaded', { body: { payload: { techLogTail: 'broken' } } }, true],
+  ['failed', { status: 503 }, false],
+])(
+  'a report includes the logs only if their preview has loaded: %s',
+  async (_what, preview, includeTechLogs) => {
+    const sent = stubFetch(preview, { body: { ok: true } });
+    await open();
+    write('Nothing opens');
+    await send();
+    expect(sent[1]?.body).toMatchObject({ optInConfirmed: true, includeTechLogs });
+  },
+);
 
 it('keeps the typed report when the form is reopened, until it was sent', async () => {
   stubFetch({ body: { ok: true } });

@@ -31,14 +31,19 @@ const write = (name: string, value: string) => {
 const press = (name: string) => fireEvent.click(screen.getByText(name));
 
 it.each([
-  ['nothing typed', () => {}, false, false],
-  ['a search', () => write('Find', 'key'), false, false],
-  ['a half-filled form', () => write('Key', 'sk'), false, true],
-  ['a form emptied again', () => ['sk', ''].map((value) => write('Key', value)), false, false],
-  ['a saved form', () => [write('Key', 'sk'), press('Save')], false, false],
-  ['a form that could not be saved', () => [write('Key', 'sk'), press('Save')], true, true],
+  ['no input', () => {}, false, false],
+  ['only a search text', () => write('Find', 'key'), false, false],
+  ['a partly filled form', () => write('Key', 'sk'), false, true],
   [
-    'more typed since it was saved',
+    'a form that was cleared again',
+    () => ['sk', ''].map((value) => write('Key', value)),
+    false,
+    false,
+  ],
+  ['a saved form', () => [write('Key', 'sk'), press('Save')], false, false],
+  ['a form that failed to save', () => [write('Key', 'sk'), press('Save')], true, true],
+  [
+    'new input after saving',
     () => [write('Key', 'sk'), press('Save'), write('Key', 'sk-2')],
     false,
     true,

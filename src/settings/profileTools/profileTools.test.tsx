@@ -16,7 +16,7 @@ afterEach(cleanup);
 function show(
   view: string,
   values: Partial<WorkspaceValues> = {},
-  verbs = {},
+  actions = {},
   more: Parameters<typeof inWorkspace>[1] = {},
 ) {
   const store = createStore({
@@ -27,7 +27,7 @@ function show(
     ...values,
   } as unknown as WorkspaceValues);
   const loadProfileData = vi.fn(async () => {});
-  const workspaceStore = { ...store, loadProfileData, ...verbs } as unknown as WorkspaceStore;
+  const workspaceStore = { ...store, loadProfileData, ...actions } as unknown as WorkspaceStore;
   const selectThread = vi.fn();
   const bots = Array.from({ length: 15 }, (_, index) => makeBot(`bot ${index + 1}`));
   const own = { selectThread, api: {} };

@@ -19,9 +19,9 @@ it.each([
 });
 
 it.each([
-  ['neither the main thread nor what was put away', 1, undefined],
-  ['also those of a long list that are not here', 79, 80],
-  ['at least those that are here, whatever the engine counts', 1, 0],
+  ['without the main thread and archived threads', 1, undefined],
+  ['including threads that are not loaded', 79, 80],
+  ['at least the loaded ones, even if the engine reports fewer', 1, 0],
 ])('counts the threads of a bot: %s', (_, expected, open) => {
   const tasks = [makeThread('b-main'), makeThread('x'), makeThread('y', { archivedAt: 1 })];
   const counts = { settled: 0, archived: 1, runs: 0, settledMore: 0 };

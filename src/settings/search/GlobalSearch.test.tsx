@@ -38,10 +38,10 @@ async function show(list = bots) {
     tolvaSearch: ask,
     tolvaSearchStats: () => Promise.reject(new Error('no index')),
   });
-  const verbs = { onClose: vi.fn(), onSelect: vi.fn(async () => true), onOpenSetting: vi.fn() };
+  const callbacks = { onClose: vi.fn(), onSelect: vi.fn(async () => true), onOpenSetting: vi.fn() };
   vi.useFakeTimers();
-  await act(async () => render(inWorkspace(<GlobalSearchModal {...verbs} />, { engine })));
-  return { ask, engine, ...verbs };
+  await act(async () => render(inWorkspace(<GlobalSearchModal {...callbacks} />, { engine })));
+  return { ask, engine, ...callbacks };
 }
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
@@ -85,11 +85,11 @@ it.each([
   [new EngineError('', 500), 'Tolva temporarily cannot complete the request.'],
 ])(
   'shows an error when the search fails with %s, and keeps the local results',
-  async (error, told) => {
+  async (error, errorText) => {
     const { ask } = await show();
     ask.mockRejectedValue(error);
     await type('tea');
-    expect(screen.getByRole('listbox').textContent).toContain(told);
+    expect(screen.getByRole('listbox').textContent).toContain(errorText);
     expect(options()).toEqual([expect.stringContaining('tea')]);
   },
 );
@@ -128,8 +128,8 @@ it('shows a single message when nothing is found', async () => {
 it('opens settings, bots and commands, and shows an error when opening fails', async () => {
   const { engine, onClose, onSelect, onOpenSetting } = await show();
   const before = engine.get().selection;
-  const heard = vi.fn();
-  window.addEventListener('tolva:find-in-chat-590', () => heard(onClose.mock.calls.length));
+  const listener = vi.fn();
+  window.addEventListener('tolva:find-in-chat-590', () => listener(onClose.mock.calls.length));
 
   await type('vault');
   fireEvent.click(screen.getByRole('option', { name: /Vault/ }));
@@ -145,7 +145,7 @@ it('opens settings, bots and commands, and shows an error when opening fails', a
   fireEvent.click(screen.getByRole('option', { name: /Find in chat/ }));
   await wait(0);
   // The window closes before the command event is sent.
-  expect(heard.mock.calls).toEqual([[1]]);
+  expect(listener.mock.calls).toEqual([[1]]);
   // Selecting the thread again brings the chat back if another page covers it. Only the chat
   // handles this command.
   expect(engine.get().selection).not.toBe(before);
@@ -188,10 +188,10 @@ it('opens the archive for an archived bot and for its messages', async () => {
 });
 
 it('numbers bots with the same name, also in the results for their messages', async () => {
-  const twins = ['a', 'b'].map((id) =>
+  const sameNames = ['a', 'b'].map((id) =>
     makeBot(id, { name: 'Mira', messages: [makeMessage(`of ${id}`, 1, { text: 'walnuts' })] }),
   );
-  await show([...twins, makeBot('c', { name: 'Miranda' })]);
+  await show([...sameNames, makeBot('c', { name: 'Miranda' })]);
   await type('mira');
   expect(options().map((text) => text?.slice(0, 7))).toEqual(['MiraBot', 'Mira(2)', 'Miranda']);
   await type('walnuts');

@@ -65,14 +65,14 @@ it('limits the length of each section depending on the selected filter', () => {
 it('shows more text results in steps, without repeating local results', () => {
   const local = many(9, 'near');
   const further = [...many(9, 'near', fts), ...many(60, 'far', fts)];
-  const look = (presses: number, hasNext: boolean) => {
+  const countResults = (presses: number, hasNext: boolean) => {
     const { content, found, hidden } = joinResults(local, further, 'all', { presses, hasNext });
     return [content.length, content.at(-1)?.type, found, hidden];
   };
-  expect(look(0, false)).toEqual([19, 'more', 69, 51]);
-  expect(look(1, false)).toEqual([69, 'more', 69, 1]);
-  expect(look(2, false)).toEqual([69, 'message', 69, 0]);
-  expect(look(2, true)).toEqual([70, 'more', 69, 0]);
+  expect(countResults(0, false)).toEqual([19, 'more', 69, 51]);
+  expect(countResults(1, false)).toEqual([69, 'more', 69, 1]);
+  expect(countResults(2, false)).toEqual([69, 'message', 69, 0]);
+  expect(countResults(2, true)).toEqual([70, 'more', 69, 0]);
   const { content } = joinResults(local, further, 'all', { presses: 2 });
   expect(new Set(content.map(({ messageId }) => messageId)).size).toBe(69);
 });

@@ -46,14 +46,14 @@ it.each<
   [name: string, query: string, filter: SearchFilter, scope: string | undefined, found: string[]]
 >([
   [
-    'nothing typed: open cards, threads in use, all bots',
+    'without a query: open cards, active threads and all bots',
     '',
     'all',
     undefined,
     ['message:open', 'thread:anna-main', 'thread:pinned', 'thread:busy', 'bot:anna', 'bot:paris'],
   ],
   [
-    'the beginning of a name before threads, those before texts, the newest first',
+    'bots before threads before messages, newest first',
     'paris',
     'all',
     undefined,
@@ -68,22 +68,34 @@ it.each<
     ],
   ],
   [
-    'a name begins before a description matches',
+    'a match in the name before a match in the description',
     'anna',
     'bots',
     undefined,
     ['bot:anna', 'bot:paris'],
   ],
   [
-    'inside a bot: all its threads in use, whatever is typed',
+    'inside a bot: all its active threads, whatever the query',
     'near',
     'all',
     'anna',
     ['thread:anna-main', 'thread:pinned', 'thread:busy', 'message:new'],
   ],
-  ['only what waits', 'paris', 'waiting', undefined, ['message:open']],
-  ['texts without anything typed: only what waits', '', 'messages', undefined, ['message:open']],
-  ['threads in use', 'paris', 'live', undefined, ['thread:pinned', 'thread:busy']],
+  ['only open cards with the filter "waiting"', 'paris', 'waiting', undefined, ['message:open']],
+  [
+    'only open cards with the filter "messages" and no query',
+    '',
+    'messages',
+    undefined,
+    ['message:open'],
+  ],
+  [
+    'only active threads with the filter "live"',
+    'paris',
+    'live',
+    undefined,
+    ['thread:pinned', 'thread:busy'],
+  ],
 ])('lists local search results: %s', (_, query, filter, scope, found) => {
   expect(find(query, filter, scope)).toEqual(found);
 });
@@ -143,8 +155,8 @@ it('lists an automatically applied action as a message, not as waiting for appro
   const find = (query: string, filter: SearchFilter) =>
     localSearchResults({ bots, selection: null }, query, filter, null);
   expect(find('', 'waiting')).toEqual([]);
-  const told = { source: 'local', snippet: 'The chat is in the archive' };
-  expect(find('archive', 'messages')).toMatchObject([told]);
+  const archiveHint = { source: 'local', snippet: 'The chat is in the archive' };
+  expect(find('archive', 'messages')).toMatchObject([archiveHint]);
 });
 
 it('finds archived bots by name, after active bots and without their threads', () => {

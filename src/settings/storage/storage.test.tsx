@@ -83,9 +83,9 @@ it('starts compaction once on a double click, and follows the job until it ends'
   await act(() => vi.advanceTimersByTimeAsync(2500));
   expect(screen.getByText('model_failed · Mira')).toBeTruthy();
   expect((all as HTMLButtonElement).disabled).toBe(false);
-  const asked = sent.length;
+  const requestCount = sent.length;
   await act(() => vi.advanceTimersByTimeAsync(10_000));
-  expect(sent).toHaveLength(asked);
+  expect(sent).toHaveLength(requestCount);
 });
 
 it('cleans up the previewed selection, with the same idempotency key on a retry', async () => {

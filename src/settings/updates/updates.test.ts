@@ -19,14 +19,24 @@ afterEach(() => {
 });
 
 it.each([
-  ['nothing', {}, 'unknown', false],
-  ['only that it is critical', { severity: 'critical' }, 'unknown', true],
+  ['no fields', {}, 'unknown', false],
+  ['only a critical severity', { severity: 'critical' }, 'unknown', true],
   ['the same version', { ok: true, currentVersion: '2', latestVersion: '2' }, 'current', false],
-  ['the same, unconfirmed', { currentVersion: '2', latestVersion: '2' }, 'unknown', false],
-  ['another version', { ok: true, currentVersion: '2', latestVersion: '3' }, 'available', true],
-  ['a damaged newest', { ok: true, currentVersion: '2', latestVersion: '<3>' }, 'unknown', false],
-  ['a download', { phase: 'downloading', progress: 140 }, 'downloading', true],
-  ['a policy that ends it', { policy: { severity: 'mandatory' } }, 'available', true],
+  [
+    'the same version but no confirmation',
+    { currentVersion: '2', latestVersion: '2' },
+    'unknown',
+    false,
+  ],
+  ['a newer version', { ok: true, currentVersion: '2', latestVersion: '3' }, 'available', true],
+  [
+    'an invalid latest version',
+    { ok: true, currentVersion: '2', latestVersion: '<3>' },
+    'unknown',
+    false,
+  ],
+  ['a download in progress', { phase: 'downloading', progress: 140 }, 'downloading', true],
+  ['a mandatory update policy', { policy: { severity: 'mandatory' } }, 'available', true],
 ])('reads the update status from a response with %s', (_, answer, phase, updateAvailable) => {
   expect(normalizeUpdateStatus(answer)).toMatchObject({ phase, updateAvailable });
 });
@@ -51,15 +61,15 @@ it.each([
 const card = { id: 'tolva-prod-1', title: 'News', bullets: ['One'] };
 
 it.each([
-  ['as it is', {}, true],
-  ['that begins later', { startsAt: now + 1 }, false],
+  ['with all required fields', {}, true],
+  ['that starts later', { startsAt: now + 1 }, false],
   ['that ends now', { endsAt: now }, false],
-  ['of no channel', { id: 'other' }, false],
+  ['without a channel', { id: 'other' }, false],
   ['with a named channel', { id: 'other', type: 'tip' }, true],
-  ['with markup', { bullets: ['<b>One</b>'] }, false],
-  ['with a script', { title: 'javascript : x' }, false],
-  ['in no language that is known', { title: { de: 'Neu' } }, false],
-])('shows an announcement card %s: %s', (_, change, isShown) => {
+  ['with HTML markup', { bullets: ['<b>One</b>'] }, false],
+  ['with a script address', { title: 'javascript : x' }, false],
+  ['only in an unsupported language', { title: { de: 'Neu' } }, false],
+])('decides whether to show an announcement card %s', (_, change, isShown) => {
   expect(normalizeAnnouncement({ ...card, ...change }, now) !== null).toBe(isShown);
 });
 

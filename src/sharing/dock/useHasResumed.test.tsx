@@ -6,7 +6,7 @@ type Moment = [botId: string, terms: string, isStopped: boolean, isBusy: boolean
 
 it.each<[string, Moment[]]>([
   [
-    'once the owner has given more, until the guest goes on',
+    'after the owner has raised the limit, until the guest continues',
     [
       ['a', 'used up', true, false, false],
       ['a', 'more', true, false, false],
@@ -16,7 +16,7 @@ it.each<[string, Moment[]]>([
     ],
   ],
   [
-    'not of another bot, but of this one when the guest comes back to it',
+    'only for the blocked bot, also after a visit to another bot',
     [
       ['a', 'used up', true, false, false],
       ['b', 'fine', false, false, false],
@@ -24,7 +24,7 @@ it.each<[string, Moment[]]>([
     ],
   ],
   [
-    'not where only the refusal has gone',
+    'not if the limit has not changed',
     [
       ['a', 'used up', true, false, false],
       ['a', 'used up', false, false, false],

@@ -169,13 +169,13 @@ it('marks a shared bot even after access has ended, but not an own bot', () => {
 });
 
 it.each([
-  ['that is lent', wire('one', { kind: 'rent', expires_at: '1970-01-02' }), 'Rented'],
+  ['that is rented', wire('one', { kind: 'rent', expires_at: '1970-01-02' }), 'Rented'],
   [
-    'whose time is over',
+    'whose rental period is over',
     wire('one', { kind: 'rent', expires_at: '1970-01-01T00:05:00Z' }),
     'Ended',
   ],
-  ['that was taken back', { status: 'expired_readonly' }, 'Ended'],
+  ['whose access was revoked', { status: 'expired_readonly' }, 'Ended'],
 ])('shows a one-word badge for a bot %s', (_case, shared, word) => {
   redeemed('one', { lease_id: 'l' });
   const bot = makeBot('a', { shared: normalizeLease(shared) });

@@ -59,16 +59,16 @@ it('refreshes shared bots every minute and on focus, and stops polling without a
 });
 
 it('reports the lease check as failed when the engine does not respond, and retries', async () => {
-  const told: string[] = [];
-  const tellState = () => told.push(leasesCheck.get().state);
-  window.addEventListener('tolva:iux-leases-checked', tellState);
+  const states: string[] = [];
+  const recordState = () => states.push(leasesCheck.get().state);
+  window.addEventListener('tolva:iux-leases-checked', recordState);
   respond = () => new Promise(() => {});
   const stop = syncLeases(fakeEngine({ allBots: [], busy: false }).state);
   await advanceTime(10_000);
-  expect(told).toEqual(['pending', 'failed']);
+  expect(states).toEqual(['pending', 'failed']);
   respond = leases();
   await advanceTime(50_000);
-  expect(told).toEqual(['pending', 'failed', 'pending', 'ok']);
-  window.removeEventListener('tolva:iux-leases-checked', tellState);
+  expect(states).toEqual(['pending', 'failed', 'pending', 'ok']);
+  window.removeEventListener('tolva:iux-leases-checked', recordState);
   stop();
 });

@@ -35,9 +35,9 @@ it.each([
   ],
   [{ ...tokens, quota_known: false, invite_used_amount: 500 }, 'spent 500 / 5M tokens · per month'],
 ])('describes the usage of the invite %j', (row, text) => {
-  const said = describeUsage(read(row));
-  if (typeof text === 'string') expect(said).toBe(text);
-  else expect(said).toMatch(text);
+  const usageText = describeUsage(read(row));
+  if (typeof text === 'string') expect(usageText).toBe(text);
+  else expect(usageText).toMatch(text);
 });
 
 it.each([

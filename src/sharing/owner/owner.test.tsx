@@ -104,15 +104,15 @@ it('discards an invite link when the settings change while it is created', async
 });
 
 it('summarizes next to the button what an invite link shares', async () => {
-  const told = () => screen.queryByText(/^By this link/)?.textContent;
+  const getSummary = () => screen.queryByText(/^By this link/)?.textContent;
   await openSheet();
-  expect(told()).toBeUndefined();
+  expect(getSummary()).toBeUndefined();
   await press(/^Family/, 'radio');
-  expect(told()).toBe(
+  expect(getSummary()).toBe(
     'By this link: all your chats with this bot · what the bot remembers and can do · work on your computer · 5M tokens per month · up to 5 people · no end date.',
   );
   await press(/^Public rental/, 'radio');
-  expect(told()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
+  expect(getSummary()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
 });
 
 it('lists the four access tiers, and hides the created link when a tier is chosen again', async () => {
@@ -205,8 +205,8 @@ it('keeps the form after a failed request, and disables the button when rate lim
 });
 
 it.each([
-  ['in the log', { codesInLog: true }, 1],
-  ['in a letter', {}, 0],
+  ['only in the log', { codesInLog: true }, 1],
+  ['sent by mail', {}, 0],
 ])(
   'shows a note before sharing if guest codes are only in the log: %s',
   async (_place, codes, notes) => {
@@ -232,7 +232,12 @@ const rental = {
   snapshot: { name: 'Mira' },
   grants: [{ grant_id: 'g' }],
 };
-const wish = { request_id: 'r', grant_id: 'g', listing_title: 'Mira', message: 'More, please' };
+const accessRequest = {
+  request_id: 'r',
+  grant_id: 'g',
+  listing_title: 'Mira',
+  message: 'More, please',
+};
 
 it('loads the access console after a retry, and tops up the budget from a request', async () => {
   const dashboard = vi
@@ -240,7 +245,7 @@ it('loads the access console after a retry, and tops up the budget from a reques
     .mockRejectedValueOnce(new EngineError('', 503, 'HTTP_503'))
     .mockResolvedValue([normalizeInvite(rental)]);
   vi.spyOn(SharingApi, 'leases').mockRejectedValue(new Error('away'));
-  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(wish)]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(accessRequest)]);
   const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
   expect(screen.queryByText('No new requests')).toBeNull();
@@ -259,8 +264,8 @@ it('loads the access console after a retry, and tops up the budget from a reques
 });
 
 it.each([
-  ['protects a quota that is known', { remaining_pct: 60 }, 0],
-  ['says that nothing of a quota is held back that nobody knows', {}, 1],
+  ['shows no note if the quota is known', { remaining_pct: 60 }, 0],
+  ['shows that nothing is held back if the quota is unknown', {}, 1],
 ])('when sharing a subscription, %s', async (_, quota, notes) => {
   const items = [{ source: 'cloud', instance_id: 'maker', display_name: 'Maker', ...quota }];
   vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue(normalizeSubscriptions({ items }));
@@ -319,8 +324,8 @@ it.each([
   const row = { ...rental, cap_unit: 'tokens', cap_amount: 5000, expires_at: Date.now() };
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(row)]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
-  const asked = normalizeAccessRequest({ ...wish, grant_id: 'g', message });
-  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([asked]);
+  const request = normalizeAccessRequest({ ...accessRequest, grant_id: 'g', message });
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([request]);
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
   const [answer] = within(screen.getByRole('list')).getAllByRole('button');
   expect([answer?.textContent, answer?.className]).toEqual([
@@ -349,14 +354,14 @@ it('shows the usage of each guest, and updates it on refresh', async () => {
 });
 
 it('shows the limit that a renewal grants, and marks a message sent with a button', async () => {
-  const asked = {
-    ...wish,
+  const request = {
+    ...accessRequest,
     message: 'Пополните, пожалуйста, бюджет бота',
     renews: { cap_unit: 'tokens', cap_amount: 5_000_000 },
   };
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
-  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(asked)]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(request)]);
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
   expect(screen.getByText(/it begins anew: 5M tokens/)).toBeTruthy();
   expect(screen.getByText("«Please top up the bot's budget»")).toBeTruthy();

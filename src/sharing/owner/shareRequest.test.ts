@@ -16,7 +16,7 @@ const account = (instanceId: string, models: string[]) =>
     models: { default: models[0], options: models.map((id) => ({ id, label: id })) },
   }) as ProviderInstance;
 
-const maker = account('claude', ['small', 'large']);
+const claudeAccount = account('claude', ['small', 'large']);
 const starter = account('tolva-starter', ['tolva-starter']);
 const bot = { id: 'b', name: 'Mira', modelSelection: { instanceId: 'claude', model: 'large' } };
 
@@ -24,7 +24,7 @@ const fill = (tier: SharePreset['id'], fields: Partial<ShareForm> = {}): ShareFo
   ...applyPreset(emptyForm, presetById(tier) as SharePreset),
   ...fields,
 });
-const ask = (form: ShareForm, instances = [maker, starter]) =>
+const ask = (form: ShareForm, instances = [claudeAccount, starter]) =>
   buildInvite(bot, form, buildSharePlan(form, bot, instances));
 
 const scopes = {
@@ -36,7 +36,7 @@ const scopes = {
   approval_mode: 'ask_before_changes',
   always_closed: ['passwords', 'keys', 'file_delete'],
 };
-const forGood = { expires_at: null };
+const unlimited = { expires_at: null };
 const month = { duration_days: 30 };
 
 const tiers = [
@@ -46,7 +46,7 @@ const tiers = [
     history: 'full_history',
     budget: [null, 'monthly'],
     people: 5,
-    term: forGood,
+    term: unlimited,
     opens: { allow_owner_bridge: true, allow_shared_files: true, computer_scopes: scopes },
     hasKnowledge: true,
   },
@@ -56,7 +56,7 @@ const tiers = [
     history: 'profile_only',
     budget: [20, 'monthly'],
     people: 5,
-    term: forGood,
+    term: unlimited,
     opens: { allow_owner_bridge: false, allow_shared_files: true },
     hasKnowledge: true,
   },
@@ -182,26 +182,29 @@ const one = { instanceId: 'claude', modelId: 'gone', allowsAllModels: false };
 
 it('selects the payment route, and reports a missing account or model', () => {
   const taken: [string, unknown[]][] = [
-    ['the account of the bot', plan({}, [maker, starter])],
-    ['the pool, on which the bot runs', plan({}, [maker, starter], onStarter)],
-    ['the pool, as there is no account', plan({}, [starter], onStarter)],
-    ['nobody', plan({}, [], onStarter)],
-    ['the pool is not there', plan({ route: 'pool' }, [maker])],
-    ['no account to choose', plan({ route: 'sponsor' }, [starter], onStarter)],
-    ['an account that has left', plan({ instanceId: 'openai' }, [maker, starter])],
-    ['a model that has left', plan(one, [maker, starter])],
-    ['the pool takes over', plan({ ...one, route: 'pool' }, [maker, starter])],
+    ['the account of the bot is used', plan({}, [claudeAccount, starter])],
+    ['the pool is used if the bot runs on it', plan({}, [claudeAccount, starter], onStarter)],
+    ['the pool is used without an account', plan({}, [starter], onStarter)],
+    ['nothing can pay', plan({}, [], onStarter)],
+    ['an account replaces a missing pool', plan({ route: 'pool' }, [claudeAccount])],
+    ['the account is missing', plan({ route: 'sponsor' }, [starter], onStarter)],
+    [
+      'the selected account no longer exists',
+      plan({ instanceId: 'openai' }, [claudeAccount, starter]),
+    ],
+    ['the selected model no longer exists', plan(one, [claudeAccount, starter])],
+    ['the pool needs no model', plan({ ...one, route: 'pool' }, [claudeAccount, starter])],
   ];
   expect(taken).toEqual([
-    ['the account of the bot', ['sponsor', null, true]],
-    ['the pool, on which the bot runs', ['pool', null, true]],
-    ['the pool, as there is no account', ['pool', null, true]],
-    ['nobody', ['sponsor', null, false]],
-    ['the pool is not there', ['sponsor', null, true]],
-    ['no account to choose', ['sponsor', 'choice', false]],
-    ['an account that has left', ['sponsor', 'account', false]],
-    ['a model that has left', ['sponsor', 'model', false]],
-    ['the pool takes over', ['pool', null, true]],
+    ['the account of the bot is used', ['sponsor', null, true]],
+    ['the pool is used if the bot runs on it', ['pool', null, true]],
+    ['the pool is used without an account', ['pool', null, true]],
+    ['nothing can pay', ['sponsor', null, false]],
+    ['an account replaces a missing pool', ['sponsor', null, true]],
+    ['the account is missing', ['sponsor', 'choice', false]],
+    ['the selected account no longer exists', ['sponsor', 'account', false]],
+    ['the selected model no longer exists', ['sponsor', 'model', false]],
+    ['the pool needs no model', ['pool', null, true]],
   ] satisfies [string, [PaymentRoute, unknown, boolean]][]);
 });
 
@@ -213,7 +216,7 @@ it('keeps the payment route and the sponsor name when another preset is applied'
 
 it('requires a description before a bot can be published, and builds its listing', () => {
   const form = fill('public_sealed', { isPublished: true });
-  expect(buildSharePlan(form, bot, [maker]).canCreate).toBe(false);
+  expect(buildSharePlan(form, bot, [claudeAccount]).canCreate).toBe(false);
   const listing = {
     ...form.listing,
     tagline: ' Reads contracts ',
@@ -222,7 +225,7 @@ it('requires a description before a bot can be published, and builds its listing
     website: ' anna.example ',
   };
   const ready = { ...form, listing };
-  expect(buildSharePlan(ready, bot, [maker]).canCreate).toBe(true);
+  expect(buildSharePlan(ready, bot, [claudeAccount]).canCreate).toBe(true);
   expect(buildListing(bot, ready)).toEqual({
     source_bot_id: 'b',
     title: 'Mira',

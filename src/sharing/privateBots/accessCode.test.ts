@@ -49,8 +49,8 @@ it('finds the unlocked bot in the catalogue', () => {
     redirectPath: null,
   } as const;
   const tax = makeCatalogBot({ botId: 'b' });
-  const lent = makeCatalogBot({ catalogBotId: 'lent', botId: 'c', grantId: 'g' });
-  expect(activatedBotId(activation, tax, [tax, lent])).toBe('c');
+  const sharedBot = makeCatalogBot({ catalogBotId: 'lent', botId: 'c', grantId: 'g' });
+  expect(activatedBotId(activation, tax, [tax, sharedBot])).toBe('c');
   expect(activatedBotId(activation, tax, [tax])).toBe('b');
   expect(activatedBotId(activation, null, [tax])).toBeNull();
   expect(activatedBotId({ ...activation, botId: 'told' }, tax, [tax])).toBe('told');

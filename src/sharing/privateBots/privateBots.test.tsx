@@ -133,10 +133,10 @@ it('closes the dialog when the engine rejects the session', async () => {
 });
 
 it('opens the dialog for all kinds of codes only where a bot catalogue exists', async () => {
-  const asked: string[] = [];
+  const receivedEvents: string[] = [];
   const stops = [
-    onPageEvent('tolva:r19', () => asked.push('invitation')),
-    onPageEvent('tolva:r20c', () => asked.push('any code')),
+    onPageEvent('tolva:r19', () => receivedEvents.push('invitation')),
+    onPageEvent('tolva:r20c', () => receivedEvents.push('any code')),
   ];
   catalog = [404, {}];
   render(inWorkspace(<HaveCodeButton />));
@@ -145,29 +145,31 @@ it('opens the dialog for all kinds of codes only where a bot catalogue exists', 
   catalog = [200, { items: [] }];
   // The catalogue has not loaded yet.
   await press('Have a code?');
-  expect(asked).toEqual(['invitation', 'any code']);
+  expect(receivedEvents).toEqual(['invitation', 'any code']);
   for (const stop of stops) stop();
 });
 
 it.each<[string, [number, object], string[], string | undefined]>([
-  ['of an invitation goes on to what it gives', [200, { preview: {} }], ['TLV-AB12-CD'], undefined],
+  ['a valid invitation by opening it', [200, { preview: {} }], ['TLV-AB12-CD'], undefined],
   [
-    'of an invitation that is over goes on to the reason',
+    'an expired invitation by opening it with the reason',
     [410, { code: 'ERR_INVITE_EXPIRED' }],
     ['TLV-AB12-CD'],
     undefined,
   ],
   [
-    'that nobody knows is refused',
+    'an unknown invitation with an error',
     [404, { code: 'ERR_INVITE_NOT_FOUND' }],
     [],
     'Code not found or expired.',
   ],
-])('a code %s', async (_, answer, invitations, refusal) => {
+])('handles the code of %s', async (_, answer, invitations, refusal) => {
   catalog = [200, { items: [] }];
   activation = answer;
-  const asked: unknown[] = [];
-  const stop = onPageEvent('tolva:r19', (detail) => asked.push((detail as { code: string }).code));
+  const receivedCodes: unknown[] = [];
+  const stop = onPageEvent('tolva:r19', (detail) =>
+    receivedCodes.push((detail as { code: string }).code),
+  );
   const { state } = fakeEngine({ authPhase: 'connected', cloudSession: null });
   render(
     inWorkspace(
@@ -184,7 +186,7 @@ it.each<[string, [number, object], string[], string | undefined]>([
     target: { value: 'tlv-ab12-cd' },
   });
   await press('Activate');
-  expect([asked, screen.queryByRole('alert')?.textContent]).toEqual([invitations, refusal]);
+  expect([receivedCodes, screen.queryByRole('alert')?.textContent]).toEqual([invitations, refusal]);
   // The invitation was not accepted before the user has seen its contents.
   expect(keys).toEqual([null]);
   stop();

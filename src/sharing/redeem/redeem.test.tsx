@@ -65,7 +65,7 @@ async function open(code = '', onOpenBot = async () => {}) {
   return onClose;
 }
 
-async function look(code: string) {
+async function openInvitation(code: string) {
   fireEvent.change(screen.getByLabelText('Code or link'), { target: { value: code } });
   await press('Continue');
 }
@@ -85,12 +85,12 @@ it('ignores clicks briefly after an invite has opened automatically', async () =
 
 it('retries a code with the same claim id, and uses a new id for another code', async () => {
   await open();
-  await look(' tlv-ab12-cd ');
+  await openInvitation(' tlv-ab12-cd ');
   answers.redeem = [502, {}];
   await press('Add bot');
   await press('Retry');
   await press('Back');
-  await look('https://tolva.example/i/token-of-a-link');
+  await openInvitation('https://tolva.example/i/token-of-a-link');
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   await press('Add bot');
   const [first, again, other] = claims();
@@ -139,29 +139,29 @@ it('continues automatically when the owner resumes a paused invite', async () =>
 });
 
 it('shows the current state of a bot that was just added', async () => {
-  const stands = (shared: object) =>
+  const setLease = (shared: object) =>
     act(() => {
       const bot = { ...makeBot('b'), shared: normalizeLease(shared) };
       engine.set({ allBots: [bot] });
     });
-  const said = () => screen.getByRole('status').textContent;
+  const getStatusText = () => screen.getByRole('status').textContent;
   // The access had ended before, and was granted again.
-  stands({ status: 'expired_readonly' });
+  setLease({ status: 'expired_readonly' });
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   await open('token');
   await press('Add bot');
-  expect(said()).toBe('Bot connected');
-  stands({ status: 'active' });
-  expect(said()).toBe('Bot connected');
-  stands({ status: 'paused', paused_by: 'owner' });
-  expect(said()).toContain('paused by the owner');
+  expect(getStatusText()).toBe('Bot connected');
+  setLease({ status: 'active' });
+  expect(getStatusText()).toBe('Bot connected');
+  setLease({ status: 'paused', paused_by: 'owner' });
+  expect(getStatusText()).toContain('paused by the owner');
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Pause' }).disabled).toBe(true);
-  stands({ status: 'paused', paused_by: 'guest' });
+  setLease({ status: 'paused', paused_by: 'guest' });
   expect(screen.getByRole('button', { name: 'Continue' })).toBeTruthy();
-  stands({ status: 'expired_readonly' });
-  expect(said()).toContain('Disconnected');
-  stands({ status: 'active' });
-  expect(said()).toBe('Bot connected');
+  setLease({ status: 'expired_readonly' });
+  expect(getStatusText()).toContain('Disconnected');
+  setLease({ status: 'active' });
+  expect(getStatusText()).toBe('Bot connected');
   expect(screen.getByRole('button', { name: 'Open bot' })).toBeTruthy();
 });
 

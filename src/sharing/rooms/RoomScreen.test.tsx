@@ -49,30 +49,31 @@ it('does not send on Enter while a word is being composed, also in Safari', () =
 });
 
 it('announces each message once to screen readers, and a bot answer when it is complete', () => {
-  const told = () => document.querySelector('[aria-live="polite"]')?.textContent;
-  const say = (message: RawRecord) => act(() => FakeEventSource.last.emit('room.message', message));
+  const getAnnouncement = () => document.querySelector('[aria-live="polite"]')?.textContent;
+  const receiveMessage = (message: RawRecord) =>
+    act(() => FakeEventSource.last.emit('room.message', message));
   const answer = { id: 'a', seqNo: 3, authorKind: 'bot', authorId: 'owl', authorName: '@owl' };
-  expect(told()).toBe('');
-  say({ id: 'mine', seqNo: 2, authorId: 'me', authorName: 'Ann Lee', text: 'My own' });
-  say({ ...answer, text: 'It **gro', turnId: 't', turnState: 'working' });
-  expect(told()).toBe('');
-  say({ ...answer, text: 'It **grows**.', turnId: 't', turnState: 'done' });
-  expect(told()).toBe('@owl: It grows.');
-  say({ ...old, id: 'new', seqNo: 4, text: 'Thanks' });
-  expect(told()).toBe('Guest One: Thanks');
+  expect(getAnnouncement()).toBe('');
+  receiveMessage({ id: 'mine', seqNo: 2, authorId: 'me', authorName: 'Ann Lee', text: 'My own' });
+  receiveMessage({ ...answer, text: 'It **gro', turnId: 't', turnState: 'working' });
+  expect(getAnnouncement()).toBe('');
+  receiveMessage({ ...answer, text: 'It **grows**.', turnId: 't', turnState: 'done' });
+  expect(getAnnouncement()).toBe('@owl: It grows.');
+  receiveMessage({ ...old, id: 'new', seqNo: 4, text: 'Thanks' });
+  expect(getAnnouncement()).toBe('Guest One: Thanks');
   expect(screen.getByRole('log').getAttribute('aria-live')).toBe('off');
 });
 
 it('shows that a question to a bot waits while the room is paused', () => {
   const reply = { id: 'a', seqNo: 2, authorKind: 'bot', turnId: 't', turnState: 'queued' };
   act(() => upsertRoom(makeRoom({ messages: [old, reply] })));
-  const pause = (paused: boolean) =>
+  const setPaused = (paused: boolean) =>
     act(() => patchRoom('r1', ({ budget }) => ({ budget: { ...budget, paused } })));
   const hints = () => screen.queryAllByText(/answer once the room is resumed/).length;
   expect(hints()).toBe(0);
-  pause(true);
+  setPaused(true);
   expect(hints()).toBe(1);
-  pause(false);
+  setPaused(false);
   expect(hints()).toBe(0);
 });
 
@@ -88,7 +89,7 @@ it('shows that sending is blocked instead of the recipients when the budget is u
 it('marks new messages as read when the list is scrolled to the end', () => {
   const read = vi.spyOn(RoomsApi, 'read').mockResolvedValue({});
   const feed = screen.getByRole('log');
-  const stand = (scrollTop: number) => {
+  const scrollTo = (scrollTop: number) => {
     Object.defineProperties(feed, {
       scrollHeight: { value: 3000, configurable: true },
       clientHeight: { value: 500, configurable: true },
@@ -96,12 +97,12 @@ it('marks new messages as read when the list is scrolled to the end', () => {
     feed.scrollTop = scrollTop;
     fireEvent.scroll(feed);
   };
-  stand(100);
+  scrollTo(100);
   const news = { id: 'new', seqNo: 2, authorId: 'guest', authorName: 'Guest One', text: 'Hi' };
   act(() => upsertRoom(makeRoom({ messages: [old, news], unreadCount: 1 })));
-  stand(900);
+  scrollTo(900);
   expect(read).not.toHaveBeenCalled();
-  act(() => stand(2500));
+  act(() => scrollTo(2500));
   expect(read.mock.calls).toEqual([['r1', 2]]);
 });
 

@@ -65,9 +65,9 @@ it('lets admins remove others except the owner, and members only their own bots'
     { id: 'fox', name: 'Fox', ownerName: 'Ann' },
   ];
   const ids = ['host', 'me', 'cy', 'owl', 'fox', 'nobody'];
-  const putOut = (isAdmin: boolean) =>
+  const listRemovable = (isAdmin: boolean) =>
     ids.filter((id) => canRemoveMember(makeRoom({ people, bots, isAdmin }), id));
-  expect([putOut(true), putOut(false)]).toEqual([['cy', 'owl', 'fox'], ['owl']]);
+  expect([listRemovable(true), listRemovable(false)]).toEqual([['cy', 'owl', 'fox'], ['owl']]);
 });
 
 it('lists the names of others viewing the room', () => {
@@ -134,7 +134,7 @@ it('suggests an email address first, each bot once, and to members only their ow
 it.each([
   ['a group', {}, ['room', 'bot_owner']],
   ['a group that has spent its budget', { budget: { exhausted: true } }, ['bot_owner', 'room']],
-  ['a room for clients', { kind: 'client_portal', isAdmin: false }, ['bot_owner']],
+  ['a client room', { kind: 'client_portal', isAdmin: false }, ['bot_owner']],
 ])('lists the possible payers for an own bot in %s', (_, record, payers) => {
   const own = { kind: 'bot', id: 'b', name: 'B', handle: null, ownerName: null, sub: null };
   expect(findPayers(makeRoom(record), { ...own, ownerIsMe: true })).toEqual(payers);

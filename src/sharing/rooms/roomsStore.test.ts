@@ -86,8 +86,8 @@ it('loads the rooms once more when a reload is requested during loading', async 
 });
 
 it.each([
-  ['stay where they stood while the list is shown', 'team', ['a', 'b', 'new']],
-  ['come in the order of their news while it is not', 'me', ['new', 'b', 'a']],
+  ['keep their order while the list is visible', 'team', ['a', 'b', 'new']],
+  ['are sorted by their latest activity while the list is hidden', 'me', ['new', 'b', 'a']],
 ] as const)('after a refresh, rooms %s', async (_case, scope, order) => {
   setRoomsScope(scope);
   for (const id of ['b', 'a']) upsertRoom(makeRoom({ id }));

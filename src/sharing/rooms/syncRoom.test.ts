@@ -98,18 +98,18 @@ it('marks the first new message since the last visit, but no message seen arrivi
 
 it('counts messages of others as unread, and a bot answer once it is complete', async () => {
   const unread = () => findRoom('r1')?.unreadCount;
-  const say = (...message: Parameters<typeof createMessage>) =>
+  const emitMessage = (...message: Parameters<typeof createMessage>) =>
     FakeEventSource.last.emit('room.message', createMessage(...message));
   stop = syncRoom('r1');
   await respond(makeRoom());
-  say('a', 1);
-  say('a', 1, { savedToMemory: true });
-  say('b', 2, { authorId: 'me' });
+  emitMessage('a', 1);
+  emitMessage('a', 1, { savedToMemory: true });
+  emitMessage('b', 2, { authorId: 'me' });
   expect(unread()).toBe(1);
   const reply = { authorKind: 'bot', turnId: 't' };
-  say('turn-t', 3, { ...reply, turnState: 'working' });
+  emitMessage('turn-t', 3, { ...reply, turnState: 'working' });
   expect(unread()).toBe(1);
-  say('turn-t', 3, { ...reply, turnState: 'done' });
+  emitMessage('turn-t', 3, { ...reply, turnState: 'done' });
   expect(unread()).toBe(2);
 });
 
@@ -172,14 +172,14 @@ it('polls while other windows use the connections, then reopens the stream', asy
 });
 
 it.each([
-  ['no streams', undefined],
+  ['no event streams', undefined],
   [
-    'streams that know no names',
+    'event streams without named events',
     class {
       close() {}
     },
   ],
-])('polls for new messages where there are %s', async (_, source) => {
+])('polls for new messages if the browser has %s', async (_, source) => {
   vi.stubGlobal('EventSource', source);
   stop = syncRoom('r1');
   await respond(makeRoom());
@@ -204,9 +204,9 @@ it('updates an answer from turn events, and refreshes for an unknown turn', asyn
 });
 
 it.each([
-  ['a bot is asked that waits until the pause ends', null, 'room.message', 'queued'],
-  ['a bot begins', 'queued', 'room.turn', 'working'],
-  ['a bot waits for a yes', 'working', 'room.turn', 'awaiting_owner'],
+  ['a question to a paused bot is queued', null, 'room.message', 'queued'],
+  ['a bot starts working', 'queued', 'room.turn', 'working'],
+  ['a bot waits for an approval', 'working', 'room.turn', 'awaiting_owner'],
 ])('refreshes the active turn once when %s', async (_, before, name, state) => {
   const reply = createMessage('turn-t', 2, { authorKind: 'bot', turnId: 't', turnState: state });
   stop = syncRoom('r1');

@@ -58,7 +58,7 @@ async function press(name: string | RegExp): Promise<void> {
   await settle();
 }
 
-async function look(task: string): Promise<void> {
+async function search(task: string): Promise<void> {
   fireEvent.change(screen.getByLabelText('Search by task'), { target: { value: task } });
   fireEvent.submit(screen.getByLabelText('Search by task'));
 }
@@ -73,8 +73,8 @@ it('ignores the late results of an earlier search', async () => {
   expect(titles()).toEqual(['tolvaagent', 'scout']);
   let answerLate: (answer: Answer) => void = nothing;
   answers.push([/q=scout/, () => new Promise((resolve) => (answerLate = resolve))]);
-  await look('scout');
-  await look('juggling');
+  await search('scout');
+  await search('juggling');
   await settle();
   expect(screen.getByText('No ready bots for “juggling” yet')).toBeTruthy();
   answerLate([200, { items: [{ slug: 'late', title: 'scout' }], total: 1 }]);
@@ -111,7 +111,7 @@ it('loads all matches of a search with "Show more"', async () => {
   answers.push([/q=scout&offset=50/, () => [200, { items: page(50, 10), total: 60 }]]);
   render(inWorkspace(list));
   await settle();
-  await look('scout');
+  await search('scout');
   await settle();
   await press('Show more');
   expect(titles()).toHaveLength(62);
@@ -126,12 +126,12 @@ it('shows the Tolva bot while the catalogue is down, and "Share bot" when it is 
   expect(screen.getByText(/The catalog is updating/)).toBeTruthy();
   unmount();
   answers.push([/listings\?/, () => [200, { items: [], total: 0 }]]);
-  const asked = vi.fn();
-  const stop = onPageEvent('tolva:r19', asked);
+  const listener = vi.fn();
+  const stop = onPageEvent('tolva:r19', listener);
   render(inWorkspace(list));
   await settle();
   await press('Share bot');
-  expect(asked.mock.calls[0]?.[0]).toEqual({ view: 'share' });
+  expect(listener.mock.calls[0]?.[0]).toEqual({ view: 'share' });
   stop();
 });
 

@@ -51,9 +51,9 @@ it('retries until the service worker is installed, then checks for updates', asy
 });
 
 it.each([
-  ['is older than the release', '/assets/new.js', true],
-  ['has come with it', '/assets/old.js', false],
-])('offers a new release to a page that %s: %s', async (_, published, isOffered) => {
+  ['is older than the new release', '/assets/new.js', true],
+  ['already belongs to the new release', '/assets/old.js', false],
+])('offers a reload only to a page that %s', async (_, published, isOffered) => {
   document.head.innerHTML = '<script type="module" src="/assets/old.js"></script>';
   const waiting = { postMessage: vi.fn() };
   const registration = registrationWith({ active: {}, waiting });

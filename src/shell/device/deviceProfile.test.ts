@@ -23,13 +23,13 @@ const size = (viewportWidth: number, viewportHeight: number) => ({ viewportWidth
 
 it.each<[string, DeviceProbe, string, string]>([
   ['a phone', phone, 'mobile-web', 'mobile'],
-  ['a phone on its side', { ...phone, ...size(844, 390) }, 'mobile-web', 'mobile'],
+  ['a phone in landscape format', { ...phone, ...size(844, 390) }, 'mobile-web', 'mobile'],
   ['an installed app', { ...phone, displayStandalone: true }, 'mobile-pwa', 'mobile'],
   ['a tablet', { ...phone, ...size(820, 1180) }, 'tablet', 'tablet'],
   ['a laptop', laptop, 'desktop-web', 'desktop'],
-  ['a narrow window', { ...laptop, ...size(700, 700) }, 'desktop-web', 'desktop'],
+  ['a narrow desktop window', { ...laptop, ...size(700, 700) }, 'desktop-web', 'desktop'],
   [
-    'a narrow window without hover',
+    'a narrow window on a device without hover',
     { ...laptop, ...size(700, 700), hoverHover: false },
     'mobile-web',
     'mobile',
@@ -53,8 +53,8 @@ it.each<[string, DeviceProbe, string, string]>([
     'mobile',
   ],
   ['the desktop app', { ...phone, isDesktopBridge: true }, 'desktop-app', 'desktop'],
-  ['a hidden touch window', { ...phone, ...size(0, 0) }, 'mobile-web', 'mobile'],
-  ['a hidden window', { ...laptop, ...size(0, 0) }, 'desktop-web', 'desktop'],
+  ['a hidden window on a touch device', { ...phone, ...size(0, 0) }, 'mobile-web', 'mobile'],
+  ['a hidden desktop window', { ...laptop, ...size(0, 0) }, 'desktop-web', 'desktop'],
 ])('detects the layout for %s', (_, probe, kind, detectedMode) => {
   expect(detectSurfaceKind(probe)).toEqual({ kind, detectedMode });
 });

@@ -5,7 +5,7 @@ it.each([
   ['⌘⇧K · start', 'Ctrl+Shift+K · start'],
   ['⇧⌘ K', 'Ctrl+Shift+K'],
   ['Send with ⌘↵', 'Send with Ctrl+Enter'],
-])('shows the shortcut "%s" with the key names of the operating system', (text, here) => {
-  expect(formatShortcut(text, 'Linux x86_64')).toBe(here);
+])('shows the shortcut "%s" with the key names of the operating system', (text, shown) => {
+  expect(formatShortcut(text, 'Linux x86_64')).toBe(shown);
   expect(formatShortcut(text, 'MacIntel')).toBe(text);
 });

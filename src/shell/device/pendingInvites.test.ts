@@ -37,10 +37,10 @@ it('returns the newest pending invite, and the older one after it has expired', 
 });
 
 it.each([
-  ['a little ahead of this clock', now + 30_000, true],
-  ['far ahead of it', now + 120_000, false],
-  ['at no known time', 'yesterday', true],
-])('keeps or drops an invite by its age: saved %s', (_, at, isKept) => {
+  ['a time slightly in the future', now + 30_000, true],
+  ['a time far in the future', now + 120_000, false],
+  ['an invalid time', 'yesterday', true],
+])('keeps or drops a stored invite with %s', (_, at, isKept) => {
   sessionStorage.setItem('tolva_pending_invite_v1', JSON.stringify({ token: 'abcd', at }));
   expect(getPendingInvite() !== null).toBe(isKept);
 });

@@ -20,9 +20,19 @@ function anchorAt(right: number, bottom: number, stageLeft: number): Element {
 }
 
 it.each([
-  ['clear of the sidebar', anchorAt, [500, 60, 300], { left: 312, top: 70, width: 400 }],
-  ['in line with its anchor', anchorAt, [900, 60, 300], { left: 500, top: 70, width: 400 }],
-  ['clear of a low edge', anchorAt, [900, 790, 0], { left: 500, top: 548, maxHeight: 240 }],
+  ['to the right of the sidebar', anchorAt, [500, 60, 300], { left: 312, top: 70, width: 400 }],
+  [
+    'below its anchor, with the same right edge',
+    anchorAt,
+    [900, 60, 300],
+    { left: 500, top: 70, width: 400 },
+  ],
+  [
+    'inside the window if its anchor is at the lower edge',
+    anchorAt,
+    [900, 790, 0],
+    { left: 500, top: 548, maxHeight: 240 },
+  ],
 ])('places a popover %s', (_, place, [right = 0, bottom = 0, stage = 0], expected) => {
   expect(placePopover(place(right, bottom, stage), 400)).toMatchObject(expected);
 });

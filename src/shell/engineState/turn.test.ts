@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const tellMessage = (message: Message, threadId = 'a-main') =>
+const createMessageEvent = (message: Message, threadId = 'a-main') =>
   ({ type: 'message', threadId, message, patch: false }) as const;
 const finished = makeMessage('m2', 2, { text: 'Hello there', itemId: 'i1', turnId: 't1' });
 
@@ -35,7 +35,7 @@ it('shows a streamed answer without gaps until the message is stored', async () 
   for (const letter of 'lo there') page.emit(textDelta(letter));
   expect(shown).toEqual([]);
   page.drawFrame();
-  page.emit(textDelta('!'), tellMessage(finished), runtime('turn.completed'));
+  page.emit(textDelta('!'), createMessageEvent(finished), runtime('turn.completed'));
   expect(shown).toEqual(['Hello there', 'Hello there!', 'Hello there', 'Hello there']);
   expect(texts()).toEqual(['Hello there']);
   expect(engine.get()).toMatchObject({ busy: false, selectedStream: [], liveActivity: undefined });
@@ -75,7 +75,11 @@ it('continues a running answer after a reload', async () => {
   expect(engine.get().liveReasoningSeq65?.text).toBe('Let me think');
   // The engine repeats the running turn, with the text so far as one delta.
   page.emit(runtime('turn.started'), textDelta('Hello '));
-  page.emit(textDelta('there'), tellMessage(finished), runtime('turn.completed', { turnId: 't1' }));
+  page.emit(
+    textDelta('there'),
+    createMessageEvent(finished),
+    runtime('turn.completed', { turnId: 't1' }),
+  );
   expect(texts()).toEqual(['Hello there']);
   expect(engine.get().selectedStream).toEqual([]);
   expect(engine.reasoningForSeq65('a-main', 't1')?.endedAt).toBeDefined();
@@ -83,7 +87,7 @@ it('continues a running answer after a reload', async () => {
 
 it('loads the missed messages after the stream was interrupted', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
-  page.emit(tellMessage(makeMessage('m1', 1)), runtime('turn.started'), textDelta('half'));
+  page.emit(createMessageEvent(makeMessage('m1', 1)), runtime('turn.started'), textDelta('half'));
   const messages = [makeMessage('m1', 1), makeMessage('m2', 2), makeMessage('m3', 3)];
   calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
   expect(await page.stream?.onSnapshotRequired()).toBe(true);
@@ -126,9 +130,9 @@ it('ignores a bot list that is older than the current one', async () => {
 
 it('applies a changed message from its event, even over a page loaded earlier', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
-  page.emit(tellMessage(makeMessage('m2', 2, { text: 'old' })));
+  page.emit(createMessageEvent(makeMessage('m2', 2, { text: 'old' })));
   const patch = (id: string) => ({
-    ...tellMessage(makeMessage(id, 2, { text: 'new' })),
+    ...createMessageEvent(makeMessage(id, 2, { text: 'new' })),
     patch: true,
   });
   calls.getThread.mockClear();
@@ -149,18 +153,21 @@ it('applies a changed message from its event, even over a page loaded earlier', 
 it('updates the inbox for a request and its answer, but not for a new answer text', async () => {
   const { engine, page } = await connectedEngine();
   const card = { title: 'May I?', requestId: 'r' } as Message['card'] & object;
-  const tell = (change: object, patch = true) =>
-    page.emit({ ...tellMessage(makeMessage('m2', 2, { card: { ...card, ...change } })), patch });
-  tell({}, false);
-  tell({ answered: 'Allow' });
-  tell({ answered: 'Allow', answeredText: 'Allow always' });
+  const updateCard = (change: object, patch = true) =>
+    page.emit({
+      ...createMessageEvent(makeMessage('m2', 2, { card: { ...card, ...change } })),
+      patch,
+    });
+  updateCard({}, false);
+  updateCard({ answered: 'Allow' });
+  updateCard({ answered: 'Allow', answeredText: 'Allow always' });
   expect(engine.get().inboxChanges).toBe(2);
 });
 
 it('combines changes that arrive while a thread reloads into one more reload', async () => {
   const { calls, page } = await connectedEngine();
   calls.getThread.mockClear();
-  const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true, reread: true };
+  const patch = { ...createMessageEvent(makeMessage('m1', 1)), patch: true, reread: true };
   page.emit(patch, patch, patch, { ...patch, threadId: 'nobody-opened-it' });
   await settle();
   expect(calls.getThread).toHaveBeenCalledTimes(2);
@@ -168,8 +175,8 @@ it('combines changes that arrive while a thread reloads into one more reload', a
 
 describe('stopping a turn', () => {
   it.each([
-    ['the turn ends first', true],
-    ['the engine answers first', false],
+    ['the turn ends before the engine responds', true],
+    ['the engine responds before the turn ends', false],
   ])('keeps the text visible the whole time: %s', async (_, endsFirst) => {
     const { engine, calls, page } = await connectedEngine();
     page.emit(runtime('turn.started'), textDelta('Half an ans'));
@@ -189,7 +196,7 @@ describe('stopping a turn', () => {
     expect(shown()).toEqual(['Half an answer']);
     expect(seen.filter((texts) => texts.length !== 1)).toEqual([]);
 
-    page.emit(tellMessage(makeMessage('m9', 9, { text: 'Done', turnId: 't1' })));
+    page.emit(createMessageEvent(makeMessage('m9', 9, { text: 'Done', turnId: 't1' })));
     expect(shown()).toEqual([]);
   });
 

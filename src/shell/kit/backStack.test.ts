@@ -19,9 +19,9 @@ function openPage() {
   const go = (steps: number) => {
     if (entries[at + steps] === undefined) return;
     at += steps;
-    wayBack.onPopState(entries[at]);
+    backStack.onPopState(entries[at]);
   };
-  const wayBack = createBackStack(
+  const backStack = createBackStack(
     {
       get state() {
         return entries[at];
@@ -37,7 +37,7 @@ function openPage() {
       return true;
     },
   );
-  wayBack.showPlace(place);
+  backStack.showPlace(place);
 
   const close = (name = windows.at(-1)?.name) => {
     const index = windows.findIndex((window) => window.name === name);
@@ -47,14 +47,14 @@ function openPage() {
     /** A dialog with a name in capitals refuses to close when the user goes back. */
     open(name: string) {
       const goBack = () => name === name.toUpperCase() || close(name);
-      windows.push({ name, end: wayBack.open({ order: ++opened, goBack }) });
+      windows.push({ name, end: backStack.open({ order: ++opened, goBack }) });
     },
     close,
     /** Opening a place from a dialog closes all dialogs. */
     show(next: string) {
       while (windows.length > 0) close();
       place = next;
-      wayBack.showPlace(next);
+      backStack.showPlace(next);
     },
     back: (steps = 1) => go(-steps),
     forward: () => go(1),

@@ -10,12 +10,12 @@ const { default: Original, __iconData: data } = library as unknown as {
 };
 
 it.each([
-  ['as it is', {}],
-  ['with measures and colours', { size: 14, strokeWidth: 1.5, color: 'red', fill: 'blue' }],
+  ['without properties', {}],
+  ['with a size and colours', { size: 14, strokeWidth: 1.5, color: 'red', fill: 'blue' }],
   ['with a class and a style', { className: 'mark mark--big', style: { top: 1 } }],
-  ['with a name', { 'aria-label': 'Done', role: 'img' }],
-  ['without a name after all', { 'aria-label': undefined }],
-])('draws an icon %s like the library', (_, props) => {
+  ['with a label', { 'aria-label': 'Done', role: 'img' }],
+  ['with an undefined label', { 'aria-label': undefined }],
+])('draws the same icon as the library %s', (_, props) => {
   const Icon = createIcon(data);
   const [own, original] = [
     <Icon key="own" {...props} />,

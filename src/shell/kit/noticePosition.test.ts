@@ -9,11 +9,11 @@ const read = (page: string): CoveredContent[] =>
   );
 
 it.each([
-  ['below a text field, in the middle of little room', 'pprrrrpp__', 36, 162],
-  ['near the lower edge of much room', 'pp____________', 36, 236],
-  ['in the lowest room that is high enough', 'p___rr_pp_', 40, 32],
-  ['over words, as high as possible, where nothing is free', 'prrrrpprr_', 40, 28],
-  ['nowhere, where everything can be pressed', 'pprp_pprpp', 40, null],
+  ['in the middle of a small free area at the bottom', 'pprrrrpp__', 36, 162],
+  ['near the lower edge of a large free area', 'pp____________', 36, 236],
+  ['in the lowest free area that is high enough', 'p___rr_pp_', 40, 32],
+  ['over text, as high as possible, if no area is free', 'prrrrpprr_', 40, 28],
+  ['nowhere if it would cover a control', 'pprp_pprpp', 40, null],
 ])('places a notice %s', (_, page, height, top) => {
   expect(findNoticeTop(read(page), height)).toBe(top);
 });

@@ -20,8 +20,12 @@ it.each([
   ['the opener', opener + menu, 'opener'],
   ['the phone menu when the opener is hidden', `<div hidden>${opener}</div>${menu}`, 'menu'],
   ['the phone menu when the opener is inert', `<div inert>${opener}</div>${menu}`, 'menu'],
-  ['the settings button when the menu has no size', composer + settings + flatMenu, 'settings'],
-  ['the composer as the last resort', composer + flatMenu, 'tolva-composer'],
+  [
+    'the settings button when the phone menu has no size',
+    composer + settings + flatMenu,
+    'settings',
+  ],
+  ['the composer when there is no visible button', composer + flatMenu, 'tolva-composer'],
   ['nothing when nothing is visible', flatMenu, ''],
 ])('returns the focus to %s', (_, page, expected) => {
   document.body.innerHTML = page;

@@ -16,8 +16,8 @@ function makeFeed() {
   vi.stubGlobal(
     'ResizeObserver',
     class {
-      constructor(told: () => void) {
-        resized = told;
+      constructor(onResize: () => void) {
+        resized = onResize;
       }
       observe() {}
       disconnect() {}
@@ -69,10 +69,10 @@ it('scrolls to new content at the end, but not while the user reads above', () =
 });
 
 it.each([
-  ['its click has been answered', ['pointerup', 'click'], 0],
-  ['a finger has left it, whose click comes late', ['pointerup'], 300],
-  ['it has become a movement', ['pointercancel'], 300],
-  ['the menu of the browser has opened', ['contextmenu'], 300],
+  ['its click event has fired', ['pointerup', 'click'], 0],
+  ['300 ms after a touch ended without a click event', ['pointerup'], 300],
+  ['300 ms after the touch became a scroll gesture', ['pointercancel'], 300],
+  ['300 ms after the context menu opened', ['contextmenu'], 300],
 ])('keeps a pressed element in its place until %s', (_, events, ms) => {
   vi.useFakeTimers();
   const { feed, grow, draw, isAtEnd } = makeFeed();

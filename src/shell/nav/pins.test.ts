@@ -7,32 +7,36 @@ const key = 'tolva-r18-pinned-bots';
 beforeEach(() => localStorage.clear());
 
 it.each([
-  ['nothing', null, null],
-  ['no JSON', '[1', null],
-  ['no list', '{"0":"a"}', null],
+  ['nothing stored', null, null],
+  ['invalid JSON', '[1', null],
+  ['a record instead of a list', '{"0":"a"}', null],
   ['an empty list', '[]', []],
-  ['foreign entries', '["a",1,null,"b"]', ['a', 'b']],
-  ['too many', '["a","b","c","d","e","f","g"]', ['a', 'b', 'c', 'd', 'e', 'f']],
-])('reads the stored pins: %s', (_case, stored, pins) => {
+  ['a list with invalid entries', '["a",1,null,"b"]', ['a', 'b']],
+  [
+    'a list above the maximum length',
+    '["a","b","c","d","e","f","g"]',
+    ['a', 'b', 'c', 'd', 'e', 'f'],
+  ],
+])('reads stored pins: %s', (_case, stored, pins) => {
   if (stored !== null) localStorage.setItem(key, stored);
   expect(getPinnedBots()).toEqual(pins);
 });
 
 it('notifies about each change of the pins, even if the device cannot store it', () => {
-  const heard = vi.fn(() => getPinnedBots());
-  window.addEventListener('tolva:mascot-r18', heard);
+  const listener = vi.fn(() => getPinnedBots());
+  window.addEventListener('tolva:mascot-r18', listener);
   savePinnedBots(['a']);
   const refuse = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   savePinnedBots(['a', 'b']);
   refuse.mockRestore();
-  expect(heard.mock.results.map(({ value }) => value)).toEqual([['a'], ['a', 'b']]);
+  expect(listener.mock.results.map(({ value }) => value)).toEqual([['a'], ['a', 'b']]);
 
   savePinnedBots(['c']);
   expect(getPinnedBots()).toEqual(['c']);
   expect(localStorage.getItem(key)).toBe('["c"]');
-  window.removeEventListener('tolva:mascot-r18', heard);
+  window.removeEventListener('tolva:mascot-r18', listener);
 });
 
 it('removes the oldest pins when there are too many', () => {

@@ -13,7 +13,7 @@ afterEach(() => {
   clearPendingInvite();
 });
 
-function arrive() {
+function openPage() {
   window.history.replaceState(null, '', '/g/a-room-link');
   capturePendingRoomLink(window);
   const reports = createStore<Reports>({
@@ -29,7 +29,7 @@ function arrive() {
 const covers = () => screen.queryByText(/invite/) !== null;
 
 it('shows the invite screen until the invited room is open, and not again afterwards', () => {
-  const reports = arrive();
+  const reports = openPage();
   act(() => clearPendingInvite('room'));
   expect(covers()).toBe(true);
   act(() => reports.set({ hasRooms: true, openRoomId: 'fair' }));
@@ -39,7 +39,7 @@ it('shows the invite screen until the invited room is open, and not again afterw
 });
 
 it('hides the invite screen when the dialog about a failed room link opens', () => {
-  arrive();
+  openPage();
   act(() => clearPendingInvite('room'));
   expect(covers()).toBe(true);
   act(() => emitPageEvent('tolva:r20c', { view: 'activate', code: '/g/a-room-link' }));

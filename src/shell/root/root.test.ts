@@ -104,8 +104,8 @@ it('keeps the settings open when the layout changes', () => {
 });
 
 it.each([
-  ['on a phone in the classic look', 'mobile', false, 'offline', 'full version', null],
-  ['on a phone in the current look', 'mobile', true, 'connected', null, 'create'],
+  ['on a phone in the classic layout', 'mobile', false, 'offline', 'full version', null],
+  ['on a phone in the current layout', 'mobile', true, 'connected', null, 'create'],
   ['without a connection', 'desktop', true, 'offline', 'No connection', null],
   ['on a desktop', 'desktop', false, 'connected', null, 'create'],
 ] as const)(

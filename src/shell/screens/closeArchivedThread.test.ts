@@ -17,18 +17,18 @@ async function setUp() {
   engine.selectThread('b', 'b-2');
   const end = watchArchivedThreads(engine, navigation);
   const tabs = () => navigation.get().recentSelections.map(({ threadId }) => threadId);
-  const tell = (values: Partial<Thread>) =>
+  const updateThread = (values: Partial<Thread>) =>
     page.emit({
       type: 'bot',
       bot: makeBot('b', { tasks: [makeThread('b-2', values)] }),
       tasksPartial: true,
     });
-  return { engine, navigation, end, tabs, tell };
+  return { engine, navigation, end, tabs, updateThread };
 }
 
 it('leaves a thread that its bot archives, and shows a notice about the archive', async () => {
-  const { engine, tabs, tell } = await setUp();
-  tell({ archivedAt: 5 });
+  const { engine, tabs, updateThread } = await setUp();
+  updateThread({ archivedAt: 5 });
   expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-main' });
   expect(tabs()).not.toContain('b-2');
   await expect
@@ -37,29 +37,32 @@ it('leaves a thread that its bot archives, and shows a notice about the archive'
 });
 
 it('leaves a thread that was archived before the page started to watch it', async () => {
-  const { engine, navigation, end, tell } = await setUp();
+  const { engine, navigation, end, updateThread } = await setUp();
   end();
-  tell({ archivedAt: 5 });
+  updateThread({ archivedAt: 5 });
   expect(engine.get().selection?.threadId).toBe('b-2');
   watchArchivedThreads(engine, navigation);
   expect(engine.get().selection?.threadId).toBe('b-main');
 });
 
 it('closes the tab of another archived thread without changing the open thread', async () => {
-  const { engine, tabs, tell } = await setUp();
+  const { engine, tabs, updateThread } = await setUp();
   engine.selectThread('a', 'a-main');
-  tell({ archivedAt: 5 });
+  updateThread({ archivedAt: 5 });
   expect([tabs(), engine.get().selection?.threadId]).toEqual([['a-main'], 'a-main']);
 });
 
 it.each<[string, Partial<Thread>[]]>([
-  ['an earlier run of a routine', [{ automation: true, archivedAt: 5 }]],
-  ['a chat that still lies in the archive', [{ archivedAt: 5 }, { archivedAt: 5, waiting: true }]],
-])('keeps an archived thread open: %s', async (_, told) => {
-  const { engine, tabs, tell } = await setUp();
-  for (const values of told) {
+  ['a run of a routine', [{ automation: true, archivedAt: 5 }]],
+  [
+    'a thread that was opened from the archive',
+    [{ archivedAt: 5 }, { archivedAt: 5, waiting: true }],
+  ],
+])('keeps an archived thread open: %s', async (_, changes) => {
+  const { engine, tabs, updateThread } = await setUp();
+  for (const values of changes) {
     engine.selectThread('b', 'b-2');
-    tell(values);
+    updateThread(values);
   }
   expect(tabs()).toContain('b-2');
   expect(engine.get().selection?.threadId).toBe('b-2');

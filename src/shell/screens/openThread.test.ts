@@ -24,7 +24,7 @@ it('offers to restore an archived thread, and opens it afterwards', async () => 
 
 it.each([
   ['of an unknown bot', 'x', { title: 'Taxes', archivedAt: 5 }],
-  ['that is gone', 'b', null],
+  ['that no longer exists', 'b', null],
 ])('shows a notice that a thread %s cannot be opened', async (_, botId, metadata) => {
   const { engine, calls } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(metadata);

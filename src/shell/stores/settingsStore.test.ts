@@ -82,17 +82,23 @@ describe('import', () => {
   const found = { skills: [], tools: [] };
 
   it.each([
-    ['on another computer', refused, refused, refused, { webOnly: true }],
-    ['when only the look-up is refused', found, refused, {}, { webOnly: true, detection: found }],
+    ['when all requests are denied', refused, refused, refused, { webOnly: true }],
     [
-      'with a broken connector',
+      'when only the Grok request is denied',
+      found,
+      refused,
+      {},
+      { webOnly: true, detection: found },
+    ],
+    [
+      'when the connector request fails',
       found,
       { files: [] },
       broken,
       { detection: found, grok: { files: [] }, grokError: expect.any(String) },
     ],
     [
-      'with a broken detection',
+      'when the detection request fails',
       broken,
       { files: [] },
       { available: true },

@@ -7,7 +7,7 @@ import { getToastTone, getToastTop } from './toastTone';
 import { useThemePreference } from './useThemePreference';
 
 let isSystemDark = false;
-let tellSystem = () => {};
+let notifySystemChange = () => {};
 
 beforeEach(() => {
   localStorage.clear();
@@ -16,21 +16,25 @@ beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({
     matches: isSystemDark,
     addEventListener: (_: string, listener: () => void) => {
-      tellSystem = listener;
+      notifySystemChange = listener;
     },
     removeEventListener() {},
   }));
 });
 
 it.each([
-  ['dark at first, also on a light system', {}, 'dark'],
-  ['dark for "system" that nobody chose', { 'tolva-2a-ui-theme': 'system' }, 'dark'],
+  ['dark by default, also if the system is light', {}, 'dark'],
   [
-    'like the system when that was chosen',
+    'dark if "system" is stored but was not chosen by the user',
+    { 'tolva-2a-ui-theme': 'system' },
+    'dark',
+  ],
+  [
+    'the theme of the system if the user has chosen it',
     { 'tolva-2a-ui-theme': 'system', 'tolva-2a-ui-theme-chosen-r18d': '1' },
     'light',
   ],
-  ['light when that is stored', { 'tolva-2a-ui-theme': 'light' }, 'light'],
+  ['light if it is stored', { 'tolva-2a-ui-theme': 'light' }, 'light'],
 ])('selects the theme: %s', (_, stored, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   expect(renderHook(useThemePreference).result.current.resolved).toBe(expected);
@@ -44,7 +48,7 @@ it('follows live changes of the system theme, and colours the browser bars', () 
   act(() => result.current.setPreference('system'));
   expect([result.current.resolved, color()]).toEqual(['light', '#F6F4EF']);
   isSystemDark = true;
-  act(() => tellSystem());
+  act(() => notifySystemChange());
   expect(result.current.resolved).toBe('dark');
   expect(localStorage.getItem('tolva-2a-ui-theme')).toBe('system');
 });

@@ -101,8 +101,8 @@ async function open(
     sectionErrors: {},
   });
   const onOpenSettings = vi.fn();
-  const verbs = { loadMcpServers: vi.fn(), loadConfig: vi.fn() };
-  const settings = { ...createStore({}), ...verbs };
+  const actions = { loadMcpServers: vi.fn(), loadConfig: vi.fn() };
+  const settings = { ...createStore({}), ...actions };
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
       callbacks: { onOpenSettings },

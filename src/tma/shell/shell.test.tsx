@@ -70,22 +70,22 @@ it('detects an open window even while the page changes constantly', async () => 
 });
 
 it('returns from a room to the chat before opening a canvas', async () => {
-  const heard: unknown[] = [];
+  const receivedEvents: unknown[] = [];
   const stops = [
-    onPageEvent('tolva:tma73-select-bot', (detail) => heard.push(detail)),
-    onPageEvent('tolva:canvas-open-seq70', (detail) => heard.push(detail)),
+    onPageEvent('tolva:tma73-select-bot', (detail) => receivedEvents.push(detail)),
+    onPageEvent('tolva:canvas-open-seq70', (detail) => receivedEvents.push(detail)),
   ];
   saveAppState({ authPhase: 'connected', bots: [], botId: 'b', threadId: 't' });
   const canvas = { kind: 'html', code: '<p>' } as const;
   showCanvas(canvas);
   await advanceTime(300);
-  expect(heard).toEqual([{ botId: 'b', threadId: 't' }]);
+  expect(receivedEvents).toEqual([{ botId: 'b', threadId: 't' }]);
   // Simulates a slow phone.
   await advanceTime(6000);
   addElement('', { 'data-split-stage-seq70': 'single' });
   await advanceTime(0);
-  expect(heard.slice(1)).toEqual([canvas]);
+  expect(receivedEvents.slice(1)).toEqual([canvas]);
   showCanvas(canvas);
-  expect(heard.slice(1)).toEqual([canvas, canvas]);
+  expect(receivedEvents.slice(1)).toEqual([canvas, canvas]);
   for (const stop of stops) stop();
 });

@@ -45,10 +45,10 @@ it.each([
 });
 
 it.each([
-  ['a session', [[200, { authenticated: true }]], 'ok', 1],
-  ['the owner at the engine', [[200, { kind: 'loopback' }]], 'ok', 1],
+  ['a valid session', [[200, { authenticated: true }]], 'ok', 1],
+  ["the owner on the engine's computer", [[200, { kind: 'loopback' }]], 'ok', 1],
   [
-    'nobody',
+    'an anonymous visitor',
     [
       [200, { kind: 'anonymous', authenticated: false }],
       [200, {}],
@@ -57,7 +57,7 @@ it.each([
     2,
   ],
   [
-    'an ended session',
+    'an expired session',
     [
       [401, {}],
       [401, {}],
@@ -65,8 +65,8 @@ it.each([
     'rejected',
     2,
   ],
-  ['no answer', [null], 'offline', 1],
-  ['an answer that breaks off', [[401, {}], null], 'offline', 2],
+  ['no response', [null], 'offline', 1],
+  ['an error, and the connection is lost during the sign-in', [[401, {}], null], 'offline', 2],
 ] as const)(
   'handles the sign-in when the session check returns %s',
   async (_, answers, kind, calls) => {

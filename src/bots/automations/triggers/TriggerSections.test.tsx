@@ -63,11 +63,15 @@ it('shows the secret of each new webhook until it is hidden', async () => {
 });
 
 it.each([
-  ['offline', () => Promise.reject(new EngineError('x', 0, 'offline_mode', true)), 'No connection'],
-  ['refused', refused(403, 'not yours'), 'No access: not yours'],
-  ['broken', refused(500, 'HTTP 500'), 'Error: HTTP 500'],
+  [
+    'no connection',
+    () => Promise.reject(new EngineError('x', 0, 'offline_mode', true)),
+    'No connection',
+  ],
+  ['no permission', refused(403, 'not yours'), 'No access: not yours'],
+  ['a server error', refused(500, 'HTTP 500'), 'Error: HTTP 500'],
 ])(
-  'shows an error instead of an empty list if the request for webhooks is %s',
+  'shows an error instead of an empty list if the request for webhooks fails: %s',
   async (_, listWebhooks, text) => {
     show({ listWebhooks });
     expect((await screen.findByRole('alert')).textContent).toContain(text);

@@ -50,16 +50,16 @@ it.each(['[]', 'null', '{', '7'])('reads no looks from the invalid value %s', (t
 });
 
 it('reports that a look could not be saved', () => {
-  const heard = vi.fn();
-  window.addEventListener('tolva:mascot-r18', heard);
+  const listener = vi.fn();
+  window.addEventListener('tolva:mascot-r18', listener);
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   expect(saveMascotLook('bot', { face: 'cat', color: 'red' })).toBe(false);
   expect(saveMascotLook('', { face: 'cat', color: 'red' })).toBe(false);
   expect(getMascotLook('bot')).toBeNull();
-  expect(heard).not.toHaveBeenCalled();
-  window.removeEventListener('tolva:mascot-r18', heard);
+  expect(listener).not.toHaveBeenCalled();
+  window.removeEventListener('tolva:mascot-r18', listener);
 });
 
 it('a pack in the URL overrides the stored pack', () => {

@@ -18,18 +18,18 @@ it('keeps a simple drawing with gradients', () => {
 
 it.each([
   ['a script', '<script>alert(1)</script>'],
-  ['a foreign page', '<foreignObject><iframe src="https://evil.example"/></foreignObject>'],
-  ['a picture', '<image href="https://evil.example/a.png"/>'],
-  ['a link around shapes', '<a href="https://evil.example"><path d="M0 0"/></a>'],
-  ['a reference', '<use href="#a"/>'],
+  ['an embedded HTML page', '<foreignObject><iframe src="https://evil.example"/></foreignObject>'],
+  ['an embedded image', '<image href="https://evil.example/a.png"/>'],
+  ['a link with its shapes', '<a href="https://evil.example"><path d="M0 0"/></a>'],
+  ['a reference to another element', '<use href="#a"/>'],
   ['an animation', '<animate attributeName="href" to="x"/><set attributeName="onload" to="x"/>'],
   ['a style sheet', '<style>@import "https://evil.example";</style>'],
-  ['a nested drawing', '<svg><circle r="1"/></svg>'],
+  ['a nested SVG', '<svg><circle r="1"/></svg>'],
   [
-    'an element of another language',
+    'an element with a foreign namespace',
     '<h:script xmlns:h="http://www.w3.org/1999/xhtml">x</h:script>',
   ],
-  ['loose text, comments and data', 'text<!-- note --><![CDATA[<script/>]]>'],
+  ['text, comments and CDATA sections', 'text<!-- note --><![CDATA[<script/>]]>'],
 ])('removes %s', (_what, part) => {
   expect(sanitize(part + dot)).toBe(sanitize(dot));
   expect(sanitize(part)).toBeNull();
@@ -57,13 +57,13 @@ it('removes an attribute whose value is too long', () => {
 
 it.each([
   ['an XML declaration', `<?xml version="1.0"?><svg>${dot}</svg>`],
-  ['an entity', `<svg><!ENTITY a "b">${dot}</svg>`],
-  ['a page', '<html><svg/></html>'],
-  ['broken markup', '<svg><circle></svg>'],
-  ['a longer name', '<svgx><circle/></svgx>'],
-  ['no text', 42],
+  ['an entity declaration', `<svg><!ENTITY a "b">${dot}</svg>`],
+  ['an HTML page', '<html><svg/></html>'],
+  ['invalid markup', '<svg><circle></svg>'],
+  ['an element whose name only starts with "svg"', '<svgx><circle/></svgx>'],
+  ['a value that is not text', 42],
   [
-    'a text that is too long',
+    'text above the length limit',
     `<svg xmlns="http://www.w3.org/2000/svg">${dot}</svg>`.padEnd(24_001),
   ],
 ])('rejects %s', (_what, text) => {

@@ -24,9 +24,9 @@ it('follows the pointer, looks straight ahead for an approval, and stops when re
   document.body.append(root);
   vi.spyOn(root, 'getBoundingClientRect').mockReturnValue(box as DOMRect);
   const pupils = root.querySelector('span') as HTMLElement;
-  const life = createEyeAnimation('idle');
+  const animation = createEyeAnimation('idle');
   const frames = createTestFrames();
-  const stop = followPointer(root, eye, life, frames.source);
+  const stop = followPointer(root, eye, animation, frames.source);
   const move = (x: number, y: number) =>
     window.dispatchEvent(
       Object.assign(new MouseEvent('pointermove', { clientX: x, clientY: y }), {
@@ -37,14 +37,14 @@ it('follows the pointer, looks straight ahead for an approval, and stops when re
   move(100, 9000);
   expect(frames.isWaiting()).toBe(false);
 
-  life.isPaused = false;
-  life.wake();
+  animation.isPaused = false;
+  animation.wake();
   frames.run(200, 16);
   expect(frames.isWaiting()).toBe(false);
   expect(pupils.style.transform).toMatch(/^translate\(0\.00px, 8\.9\dpx\)$/);
 
-  life.state = 'approval';
-  life.wake();
+  animation.state = 'approval';
+  animation.wake();
   frames.run(200, 16);
   expect(pupils.style.transform).toMatch(/^translate\(0\.00px, 0\.0\dpx\)$/);
 

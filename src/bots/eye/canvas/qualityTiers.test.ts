@@ -17,11 +17,11 @@ it.each([
 
 /** The first frame has no previous frame, so its duration is 0. */
 const run = (tier: number, frames: number, milliseconds: number) => {
-  let pace: FrameStats = { tier, frames: 0, average: 0 };
+  let stats: FrameStats = { tier, frames: 0, average: 0 };
   for (let frame = 0; frame < frames; frame += 1) {
-    pace = updateFrameStats(pace, frame === 0 ? 0 : milliseconds);
+    stats = updateFrameStats(stats, frame === 0 ? 0 : milliseconds);
   }
-  return pace;
+  return stats;
 };
 
 it('lowers the quality after several slow frames, down to the last tier', () => {

@@ -24,31 +24,31 @@ function setUp({ isStill = false, hasContext = true } = {}) {
   Object.defineProperty(surface, 'clientWidth', { value: 300 });
   vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
   const host = document.createElement('span');
-  const life = createEyeAnimation('idle');
+  const animation = createEyeAnimation('idle');
   const frames = createTestFrames();
   const eye = generateEye('scout');
-  const stop = renderEyeCanvas(surface, host, eye, life, isStill, frames.source);
-  return { clear, gradient, host, life, frames, stop };
+  const stop = renderEyeCanvas(surface, host, eye, animation, isStill, frames.source);
+  return { clear, gradient, host, animation, frames, stop };
 }
 
 it('draws only while it is not paused, and cleans up when it is stopped', () => {
-  const { clear, host, life, frames, stop } = setUp();
+  const { clear, host, animation, frames, stop } = setUp();
   expect(host.dataset.renderer).toBe('canvas');
   expect(clear).toHaveBeenCalledTimes(1);
   expect(frames.isWaiting()).toBe(false);
 
-  life.isPaused = false;
-  life.wake();
+  animation.isPaused = false;
+  animation.wake();
   frames.run(5, 16);
   expect(clear).toHaveBeenCalledTimes(6);
 
-  life.isPaused = true;
+  animation.isPaused = true;
   frames.run(1, 16);
   expect(frames.isWaiting()).toBe(false);
   expect(clear).toHaveBeenCalledTimes(6);
 
-  life.isPaused = false;
-  life.wake();
+  animation.isPaused = false;
+  animation.wake();
   expect(frames.isWaiting()).toBe(true);
   stop?.();
   expect(frames.isWaiting()).toBe(false);
@@ -56,21 +56,21 @@ it('draws only while it is not paused, and cleans up when it is stopped', () => 
 });
 
 it('lowers the quality when frames are slow', () => {
-  const { host, life, frames } = setUp();
+  const { host, animation, frames } = setUp();
   // Software rendering starts with a low quality.
   expect(host.dataset.quality).toBe('3');
-  life.isPaused = false;
-  life.wake();
+  animation.isPaused = false;
+  animation.wake();
   frames.run(13, 50);
   expect(host.dataset.quality).toBe('4');
 });
 
 it('uses only valid colours and positions in gradients', () => {
-  const { gradient, life, frames } = setUp();
-  life.isPaused = false;
-  life.wake();
+  const { gradient, animation, frames } = setUp();
+  animation.isPaused = false;
+  animation.wake();
   for (const state of ['working', 'approval', 'done'] as const) {
-    life.state = state;
+    animation.state = state;
     frames.run(100, 40);
   }
   for (const [at, color] of gradient.addColorStop.mock.calls) {
@@ -80,9 +80,9 @@ it('uses only valid colours and positions in gradients', () => {
 });
 
 it('draws a single frame with reduced motion', () => {
-  const { clear, host, life, frames } = setUp({ isStill: true });
-  life.isPaused = false;
-  life.wake();
+  const { clear, host, animation, frames } = setUp({ isStill: true });
+  animation.isPaused = false;
+  animation.wake();
   expect(frames.isWaiting()).toBe(false);
   expect(clear).toHaveBeenCalledTimes(1);
   expect(host.dataset.renderer).toBe('canvas');

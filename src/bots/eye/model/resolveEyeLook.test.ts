@@ -7,11 +7,23 @@ const fallback = { family: 'rose', variant: 7 };
 
 it.each([
   ['the look chosen on this device', 'chosen', 'cyan', fallback, { family: 'violet', variant: 3 }],
-  ['the colour of the engine', 'other', 'chrome', fallback, { family: 'platinum', variant: 7 }],
-  ['that colour without a fallback', 'other', 'blue', undefined, { family: 'ice', variant: 0 }],
-  ['the fallback over an invalid look', 'broken', 'magenta', fallback, fallback],
-  ['nothing', 'other', undefined, undefined, null],
-])('selects as the look of the eye: %s', (_, id, color, given, expected) => {
+  [
+    'the bot colour from the engine before the fallback',
+    'other',
+    'chrome',
+    fallback,
+    { family: 'platinum', variant: 7 },
+  ],
+  [
+    'the bot colour from the engine without a fallback',
+    'other',
+    'blue',
+    undefined,
+    { family: 'ice', variant: 0 },
+  ],
+  ['the fallback if the stored look is invalid', 'broken', 'magenta', fallback, fallback],
+  ['null without any look', 'other', undefined, undefined, null],
+])('selects the look of the eye: %s', (_, id, color, given, expected) => {
   const stored = {
     chosen: { family: 'violet', variant: 3 },
     broken: { family: 'ice', variant: 24 },

@@ -35,8 +35,8 @@ function show(
     status: 200,
     body: { recovery2fa: { passkeyEnabled: hasPasskey } },
   }));
-  const lent = makeBot('lent', { shared: normalizeLease({}) });
-  const engine = Object.assign(fakeEngine({ bots: [bot, makeBot('b'), lent] }).state, {
+  const sharedBot = makeBot('lent', { shared: normalizeLease({}) });
+  const engine = Object.assign(fakeEngine({ bots: [bot, makeBot('b'), sharedBot] }).state, {
     api: Object.assign(api, { send590 }),
     refreshBots: async () => [bot],
     refreshSurfaceStatus: async () => true,

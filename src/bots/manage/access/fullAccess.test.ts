@@ -21,8 +21,8 @@ const chosen: Partial<Bot> = {
 /** Creates an engine whose vault contains items with these ids. */
 function createEngine(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> = {}) {
   const { api } = fakeClient();
-  const lent = makeBot('lent', { shared: normalizeLease({}) });
-  const bots = [makeBot('a', values), makeBot('b'), lent];
+  const sharedBot = makeBot('lent', { shared: normalizeLease({}) });
+  const bots = [makeBot('a', values), makeBot('b'), sharedBot];
   const items = { ...vault };
   const listVault = () => ({
     secrets: Object.entries(items).map(([id, bots]) => ({ id, name: id, bots })),
@@ -57,11 +57,11 @@ it.each([
   [502, true],
 ])(
   'after a failed request with status %i, full access is recorded as possible: %s',
-  async (status, mayHave) => {
+  async (status, isPossible) => {
     const { engine, setBotAccessAll } = createEngine();
     setBotAccessAll.mockRejectedValueOnce(new EngineError('no', status));
     await expect(grantFullAccess(engine, 'a')).rejects.toThrow('no');
-    expect(readAdminSnapshot('a')?.active ?? false).toBe(mayHave);
+    expect(readAdminSnapshot('a')?.active ?? false).toBe(isPossible);
   },
 );
 
@@ -84,26 +84,26 @@ it('requests no full access if the current rights cannot be stored on the device
 
 it.each<[string, Partial<Bot>, object]>([
   [
-    'chosen rights',
+    'the settings chosen before',
     chosen,
     { computer: 'local', browser: false, approvalMode: 'ask', mcpServers: ['notes'] },
   ],
   [
-    'what the engine never said',
+    'default values for missing settings',
     {},
     { computer: null, browser: true, approvalMode: 'full', autoApprove: false, mcpServers: ['on'] },
   ],
   [
-    'a chat without any place, and routine approval',
+    'computer access that was off, with automatic approval',
     { computer: 'off', autoApprove: true, mcpServers: null },
     { computer: 'off', approvalMode: 'auto', autoApprove: true, mcpServers: null },
   ],
   [
-    'work on this computer that was agreed to',
+    'automatic approval on this computer, with its confirmation',
     { computer: 'local', approvalMode: 'auto', mcpServers: [] },
     { approvalMode: 'auto', acknowledgeLocalAuto: true, mcpServers: [] },
   ],
-])('restores %s', async (_, values, expected) => {
+])('restores the access settings after full access: %s', async (_, values, expected) => {
   const { engine, patchBot } = createEngine(values);
   await restoreAccess(engine, 'a', await grantFullAccess(engine, 'a'));
   expect(patchBot).toHaveBeenCalledWith('a', expect.objectContaining(expected));

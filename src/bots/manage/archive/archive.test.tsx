@@ -22,12 +22,12 @@ const chief = makeBot('chief', { name: 'Chief', hidden: true, chiefOfStaff: true
 
 function setUp(archivedBots: Bot[] = []) {
   const { state, set } = fakeEngine({ bots: [], archivedBots, archiveBusy676: null });
-  const verbs = {
+  const actions = {
     archiveBot676: vi.fn<EngineState['archiveBot676']>(async () => {}),
     restoreBot676: vi.fn<EngineState['restoreBot676']>(async () => {}),
     deleteBotPermanently677: vi.fn<EngineState['deleteBotPermanently677']>(async () => {}),
   };
-  return { engine: { ...state, ...verbs } as EngineState, set, ...verbs };
+  return { engine: { ...state, ...actions } as EngineState, set, ...actions };
 }
 
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
@@ -55,12 +55,12 @@ it('the main bot cannot be archived, only hidden from the list on this device', 
   const { container } = render(inWorkspace(<ArchiveBotControl bot={main} />, { engine }));
   const locked = container.querySelector<HTMLElement>('[data-archive676-locked]');
   expect(locked?.dataset.archive676Refusal).toBe("The main Tolva can't be archived");
-  const told = vi.fn();
+  const listener = vi.fn();
   window.addEventListener('tolva:seq60-show-main-bot', ({ detail }: CustomEventInit) =>
-    told(detail),
+    listener(detail),
   );
   press('Hide from the list');
-  expect(told).toHaveBeenCalledExactlyOnceWith(false);
+  expect(listener).toHaveBeenCalledExactlyOnceWith(false);
 });
 
 it('the Chief of Staff cannot be archived, and the reason is shown', () => {
@@ -135,10 +135,10 @@ it('lists the archived chats of all bots, the latest first, and restores one', a
     makeBot('mira', { name: 'Mira', threadCounts: archived }),
     makeBot('otto', { name: 'Otto', threadCounts: { ...archived, archived: 0 } }),
   ];
-  const puttingAway = { ada: 1, mira: 2 };
+  const archiveTimes = { ada: 1, mira: 2 };
   const request = vi.fn(async (path: string, _init: object, read: (answer: unknown) => unknown) => {
     const [, botId] = /bots\/(\w+)/.exec(path) ?? [];
-    const archivedAt = puttingAway[botId as 'ada'];
+    const archivedAt = archiveTimes[botId as 'ada'];
     const thread = {
       threadId: `old-${botId}`,
       title: `Trip of ${botId}`,

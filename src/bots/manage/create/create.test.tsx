@@ -141,10 +141,10 @@ it('the random button replaces a custom picture by a drawn face', () => {
 });
 
 it.each<[string, PendingCreateIntent, string, string]>([
-  ['a task', { task: 'Plan my trips' }, 'Plan my trips', ''],
-  ['a preset', { templateId: 'planner' }, '', 'planner'],
-  ['a preset that nobody knows', { templateId: 'gone' }, '', ''],
-])('starts with %s, only once', (_, intent, role, presetId) => {
+  ['the requested task', { task: 'Plan my trips' }, 'Plan my trips', ''],
+  ['the requested preset', { templateId: 'planner' }, '', 'planner'],
+  ['no preset if the requested one does not exist', { templateId: 'gone' }, '', ''],
+])('fills the form for a new bot only once with %s', (_, intent, role, presetId) => {
   setPendingCreateIntent(intent);
   open(NewBotSheet);
   expect(field('tolva-bot-role').value).toBe(role);

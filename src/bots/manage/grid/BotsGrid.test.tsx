@@ -17,11 +17,14 @@ const instances = [
 
 function open(bots: Bot[]) {
   const engine = fakeEngine({ bots, instances });
-  const ways = { onConnectAI: () => calls.push('settings'), onCreate: () => calls.push('create') };
+  const callbacks = {
+    onConnectAI: () => calls.push('settings'),
+    onCreate: () => calls.push('create'),
+  };
   render(
     inWorkspace(<BotsGrid onOpenChat={() => calls.push('chat')} />, {
       engine: { ...engine.state, selectThread },
-      callbacks: ways,
+      callbacks,
     }),
   );
 }

@@ -17,22 +17,24 @@ describe('a bot counts as finished', () => {
   const thread = (isBusy: boolean) => makeBot('a', { tasks: [makeThread('t', { busy: isBusy })] });
 
   it.each([
-    ['once its work is over', [[busy], [idle], [idle]], ['a-main']],
+    ['when its work ends', [[busy], [idle], [idle]], ['a-main']],
     [
-      'with the last of its threads',
+      'when the last of its busy threads ends',
       [[{ ...thread(true), busy: true }], [thread(true)], [thread(false)]],
       ['t'],
     ],
-    ['not when it was never seen at work', [[idle], [idle]], []],
-    ['not when it left the list at work', [[busy], []], []],
+    ['not if it was idle from the start', [[idle], [idle]], []],
+    ['not if it disappears from the list while busy', [[busy], []], []],
   ])('%s', (_, lists, threads) => {
-    const look = createFinishedBotFinder();
-    expect(lists.flatMap((bots) => look(bots)).map(({ threadId }) => threadId)).toEqual(threads);
+    const findFinishedBots = createFinishedBotFinder();
+    expect(lists.flatMap((bots) => findFinishedBots(bots)).map(({ threadId }) => threadId)).toEqual(
+      threads,
+    );
   });
 });
 
 describe('the notification', () => {
-  const told = vi.fn();
+  const notified = vi.fn();
   let isHidden: boolean;
   let shown: Notice[];
   class Notice {
@@ -40,12 +42,12 @@ describe('the notification', () => {
     onclick: (() => void) | null = null;
     close = vi.fn();
     constructor(title: string, options: NotificationOptions) {
-      told(title, options.tag);
+      notified(title, options.tag);
       shown.push(this);
     }
   }
   beforeEach(() => {
-    told.mockClear();
+    notified.mockClear();
     shown = [];
     isHidden = true;
     Notice.permission = 'granted';
@@ -61,20 +63,23 @@ describe('the notification', () => {
     vi.spyOn(window, 'focus').mockImplementation(() => {});
     const openThread = vi.fn();
     finish(openThread);
-    expect(told).toHaveBeenCalledExactlyOnceWith('a', 'tolva-r18-a');
+    expect(notified).toHaveBeenCalledExactlyOnceWith('a', 'tolva-r18-a');
     shown[0]?.onclick?.();
     expect(openThread).toHaveBeenCalledWith('a', 't');
   });
 
   it.each<[string, () => void]>([
-    ['the user looks at the page', () => (isHidden = false)],
-    ['the user did not ask for it', () => setBotNotify('a', false)],
-    ['the browser does not allow it', () => (Notice.permission = 'denied')],
-    ['the browser has no notices', () => Reflect.deleteProperty(window, 'Notification')],
+    ['the page is visible', () => (isHidden = false)],
+    ['notifications are off for the bot', () => setBotNotify('a', false)],
+    ['the browser denies permission', () => (Notice.permission = 'denied')],
+    [
+      'the browser does not support notifications',
+      () => Reflect.deleteProperty(window, 'Notification'),
+    ],
   ])('is not shown when %s', (_, change) => {
     change();
     finish();
-    expect(told).not.toHaveBeenCalled();
+    expect(notified).not.toHaveBeenCalled();
   });
 
   it('is created by the service worker if pages cannot create notifications', async () => {
@@ -100,11 +105,11 @@ describe('a shown notification', () => {
   afterEach(() => vi.useRealTimers());
 
   it.each<[string, WorkspaceValues[], boolean]>([
-    ['goes when the answer was read later', [values([row(false)]), values([row(true)])], true],
-    ['goes when another device has shown the answer as it came', [values([])], true],
-    ['stays as long as nobody has read it', [values([row(false)]), values([row(false)])], false],
-    ['stays while the inbox cannot be read', [values([], 'offline')], false],
-  ])('the notification %s', (_, steps, isGone) => {
+    ['is closed when the answer is read later', [values([row(false)]), values([row(true)])], true],
+    ['is closed when the answer was already read on another device', [values([])], true],
+    ['stays while the answer is unread', [values([row(false)]), values([row(false)])], false],
+    ['stays while the inbox cannot be loaded', [values([], 'offline')], false],
+  ])('%s', (_, steps, isGone) => {
     const inbox = createStore(values([]));
     const withdraw = vi.fn();
     closeNotificationOnceRead(inbox, 't', withdraw);

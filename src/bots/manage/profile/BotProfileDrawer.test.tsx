@@ -30,14 +30,14 @@ async function open(
     surfaceStatus: null,
     authPhase: 'connected',
   });
-  const verbs = { loadSection: vi.fn(), runRoutine: vi.fn(), selectThread: vi.fn() };
-  const state = Object.assign(engine.state, verbs, {
+  const actions = { loadSection: vi.fn(), runRoutine: vi.fn(), selectThread: vi.fn() };
+  const state = Object.assign(engine.state, actions, {
     api: mockEngineCalls(new EngineClient(), calls),
   });
   const onClose = vi.fn();
   render(inWorkspace(<BotProfileDrawer onClose={onClose} />, { engine: state }));
   await act(async () => {});
-  return { ...engine, ...verbs, onClose };
+  return { ...engine, ...actions, onClose };
 }
 
 const press = (name: string | RegExp, role = 'button') =>

@@ -35,8 +35,8 @@ async function open() {
 
 it('shows the access rights in place, and closes when the sharing window opens', async () => {
   Object.assign(screens, { BotAccessPanel: async () => ({ BotAccessPanel }) });
-  const asked = vi.fn();
-  window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => asked(detail), {
+  const listener = vi.fn();
+  window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => listener(detail), {
     once: true,
   });
   const { onClose } = await open();
@@ -44,7 +44,7 @@ it('shows the access rights in place, and closes when the sharing window opens',
   expect(await screen.findByText('Rights')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: /^Share bot/ }));
   expect(onClose).toHaveBeenCalled();
-  expect(asked).toHaveBeenCalledWith({ view: 'share', botId: 'a' });
+  expect(listener).toHaveBeenCalledWith({ view: 'share', botId: 'a' });
 });
 
 it.each([

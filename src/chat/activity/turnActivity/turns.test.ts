@@ -15,19 +15,19 @@ const last = { turnTerminal: true } as const;
 
 describe('the duration of an answer', () => {
   it.each<[string, Message[], Record<string, number>]>([
-    ['from its question', [user('q', 10), ofTurn('t', 'a', 100, last)], { a: 90 }],
+    ['from the question to the answer', [user('q', 10), ofTurn('t', 'a', 100, last)], { a: 90 }],
     [
-      'to the end of its turn',
+      'from the question to the end of the turn',
       [user('q', 10), ofTurn('t', 'a', 100, { ...last, turnCompletedAt: 130 })],
       { a: 120 },
     ],
     [
-      'without a question from its first message',
+      'from the first message of the turn if there is no question',
       [ofTurn('t', 's', 50, { kind: 'activity' }), ofTurn('t', 'a', 100, last)],
       { a: 50 },
     ],
     [
-      'without the wait for a decision',
+      'without the time spent waiting for a decision',
       [
         user('q', 10),
         ofTurn('t1', 'card', 20, last),
@@ -37,8 +37,8 @@ describe('the duration of an answer', () => {
       ],
       { card: 10, a: 30 },
     ],
-    ['only at the end of a turn', [user('q', 10), ofTurn('t', 'a', 100)], {}],
-  ])('is measured %s', (_name, messages, durations) => {
+    ['not before the turn has ended', [user('q', 10), ofTurn('t', 'a', 100)], {}],
+  ])('is measured correctly: %s', (_name, messages, durations) => {
     expect(Object.fromEntries(turnDurations(messages))).toEqual(durations);
   });
 

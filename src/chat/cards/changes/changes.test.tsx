@@ -62,10 +62,10 @@ describe('the changes of a turn', () => {
     open();
     expect((await screen.findByText('Likes **green** tea.')).tagName).toBe('INS');
     expect(screen.getByText('Likes tea.').tagName).toBe('DEL');
-    const heard = vi.fn();
-    window.addEventListener('tolva:open-memory-590', heard, { once: true });
+    const listener = vi.fn();
+    window.addEventListener('tolva:open-memory-590', listener, { once: true });
     fireEvent.click(screen.getByRole('button', { name: 'Open memory' }));
-    expect(heard).toHaveBeenCalled();
+    expect(listener).toHaveBeenCalled();
     expect(screen.queryByRole('dialog')).toBeNull();
   });
 

@@ -127,17 +127,17 @@ it('scales chart bars by their absolute values', () => {
 });
 
 it.each([
-  ['rows without columns', { data: [['a', 'b']] }, { columns: [], rows: [[]] }],
+  ['rows but no columns', { data: [['a', 'b']] }, { columns: [], rows: [[]] }],
   [
-    'rows in the order of the columns',
+    'rows as lists in column order',
     { columns: ['x', { id: 'y', title: 'Why' }, {}], rows: [['a', 0]] },
     { columns: [{ key: 'x' }, { key: 'y', label: 'Why' }], rows: [['a', '0']] },
   ],
   [
-    'rows with names of their own',
+    'rows as records, without columns',
     { data: [{ x: 1 }, { x: true, y: 2 }] },
     { columns: [{ key: 'x', label: 'x' }], rows: [['1'], ['true']] },
   ],
-])('reads a table that has %s', (_case, parts, expected) => {
+])('reads a table with %s', (_case, parts, expected) => {
   expect(readTable(read({ type: 'table', ...parts }).root)).toMatchObject(expected);
 });

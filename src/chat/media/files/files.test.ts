@@ -62,11 +62,16 @@ it('loads a file from outside the bot workspace only when the user opens its lin
 });
 
 it.each([
-  ['a picture by its kind', { isImage: true }, bytes('application/octet-stream'), 'image'],
-  ['a picture by its type', {}, bytes('image/webp'), 'image'],
-  ['a log without a type', { isText: true }, bytes('application/octet-stream', 200_000), 'text'],
-  ['a text that is too long', { isText: true }, bytes('text/plain', 200_001), 'file'],
-  ['anything else', {}, bytes('application/pdf'), 'file'],
+  ['a file known as an image', { isImage: true }, bytes('application/octet-stream'), 'image'],
+  ['a file with an image content type', {}, bytes('image/webp'), 'image'],
+  [
+    'a text file without a text content type',
+    { isText: true },
+    bytes('application/octet-stream', 200_000),
+    'text',
+  ],
+  ['a text file above the size limit', { isText: true }, bytes('text/plain', 200_001), 'file'],
+  ['a PDF', {}, bytes('application/pdf'), 'file'],
 ])('chooses the kind of preview for %s', async (_case, known, blob, kind) => {
   URL.createObjectURL ??= () => 'blob:x';
   const named = { name: 'n', isImage: false, isText: false, ...known };

@@ -10,11 +10,11 @@ const findImage = (html: string) => {
 };
 
 it.each([
-  ['in the words of a message', `<div class="message-content">${picture}</div>`, true],
-  ['beside the conversation', `<div>${picture}</div>`, false],
+  ['in the message text', `<div class="message-content">${picture}</div>`, true],
+  ['outside a message', `<div>${picture}</div>`, false],
   ['inside a link', `<div class="message-content"><a href="/">${picture}</a></div>`, false],
   [
-    'that is a face',
+    'that is an avatar',
     `<div class="message-content"><i class="bot-avatar">${picture}</i></div>`,
     false,
   ],

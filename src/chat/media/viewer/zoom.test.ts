@@ -21,8 +21,8 @@ it('zooms in steps up to the maximum, and back to the whole picture', () => {
 });
 
 it.each([
-  ['keeps the picture in the middle where it is smaller than the frame', 2, { x: 0, y: -300 }],
-  ['lets it go as far as its edges', 4, { x: 200, y: -900 }],
+  ['a side smaller than the frame stays centred', 2, { x: 0, y: -300 }],
+  ['a larger picture stops at its edges', 4, { x: 200, y: -900 }],
 ])('limits how far the picture can be moved: %s', (_case, zoom, place) => {
   expect(fitView({ zoom, x: 5000, y: -5000 }, sizes)).toEqual({ zoom, ...place });
 });
@@ -38,12 +38,12 @@ it('keeps the point between two fingers under them during a pinch', () => {
     { x: 140, y: 20 },
   ];
   const end = applyGesture(start, from, to);
-  const spotUnder = (view: typeof start, x: number, y: number) => [
+  const getImagePoint = (view: typeof start, x: number, y: number) => [
     (x - view.x) / view.zoom,
     (y - view.y) / view.zoom,
   ];
   expect(end.zoom).toBe(4);
-  expect(spotUnder(end, 100, 20)).toEqual(spotUnder(start, 100, 0));
+  expect(getImagePoint(end, 100, 20)).toEqual(getImagePoint(start, 100, 0));
   expect(applyGesture(start, [{ x: 0, y: 0 }], [{ x: 7, y: 8 }])).toEqual({
     zoom: 2,
     x: 37,

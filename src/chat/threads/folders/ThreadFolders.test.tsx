@@ -114,13 +114,13 @@ it('renames and archives a thread from its row in the list', async () => {
   await vi.waitFor(() => expect(screen.queryByLabelText('Chat name')).toBeNull());
   press('Archive chat');
   await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(3));
-  const [renamed, archived, asked] = request.mock.calls;
+  const [renamed, archived, metadataCall] = request.mock.calls;
   expect([renamed?.[1].body, archived?.[1].body]).toEqual([
     '{"title":"Lisbon"}',
     '{"archived":true}',
   ]);
   // Restoring is also offered for a thread that was never opened.
-  expect(asked?.[0]).toBe('/api/bots/ada/threads/Loose');
+  expect(metadataCall?.[0]).toBe('/api/bots/ada/threads/Loose');
 });
 
 it('loads more threads until all are listed', async () => {

@@ -80,13 +80,13 @@ it('marks an unread entry as read when it opens its thread', async () => {
 });
 
 it('opens the access requests from an entry that waits for access', async () => {
-  const asked = vi.fn();
-  window.addEventListener('tolva:r19', (event) => asked((event as CustomEvent).detail));
+  const listener = vi.fn();
+  window.addEventListener('tolva:r19', (event) => listener((event as CustomEvent).detail));
   const { steps } = show([item('Wish', 2, { waitsFor: 'access' })]);
   expect(buttons('Wish')).toEqual(['Open', 'Read', 'Done']);
   press('Wish', 'Open');
   await vi.waitFor(() => expect(steps).toEqual(['Wish read', 'closed']));
-  expect(asked.mock.calls).toEqual([[{ view: 'access', tab: 'requests' }]]);
+  expect(listener.mock.calls).toEqual([[{ view: 'access', tab: 'requests' }]]);
 });
 
 it('stays open and shows an error when the thread no longer exists', async () => {

@@ -10,16 +10,20 @@ const fresh = { updatedAt: now - 24 * hour };
 const old = { updatedAt: now - 24 * hour - 1 };
 
 it.each<[string, Partial<Thread>, string[]]>([
-  ['pinned, whatever it does', { ...fresh, pinned: true, waiting: true, busy: true }, ['pinned']],
-  ['pinned automation', { ...old, pinned: true, automation: true }, ['automations']],
-  ['waiting while it works', { ...old, waiting: true, busy: true }, ['waiting']],
-  ['working', { ...old, busy: true }, ['working']],
-  ['touched a day ago', fresh, ['recent']],
-  ['touched longer ago', old, ['quiet']],
-  ['never touched since it began', { createdAt: now }, ['recent']],
-  ['recent in a folder', { ...fresh, projectId: 'travel' }, []],
-  ['quiet in a folder', { ...old, projectId: 'travel' }, ['quiet']],
-  ['recent in a folder that is gone', { ...fresh, projectId: 'gone' }, ['recent']],
+  [
+    'a pinned thread, even if it is busy or waiting',
+    { ...fresh, pinned: true, waiting: true, busy: true },
+    ['pinned'],
+  ],
+  ['a pinned automation', { ...old, pinned: true, automation: true }, ['automations']],
+  ['a busy thread that waits for the user', { ...old, waiting: true, busy: true }, ['waiting']],
+  ['a busy thread', { ...old, busy: true }, ['working']],
+  ['a thread used within the last day', fresh, ['recent']],
+  ['a thread used longer ago', old, ['quiet']],
+  ['a new thread that was never used', { createdAt: now }, ['recent']],
+  ['a recent thread in a folder', { ...fresh, projectId: 'travel' }, []],
+  ['an old thread in a folder', { ...old, projectId: 'travel' }, ['quiet']],
+  ['a recent thread in a deleted folder', { ...fresh, projectId: 'gone' }, ['recent']],
 ])('puts a thread into the right section: %s', (_, values, expected) => {
   const sections = groupThreads([makeThread('t', values)], folders, now);
   const found = Object.entries(sections).filter(([, threads]) => threads.length > 0);
@@ -27,9 +31,9 @@ it.each<[string, Partial<Thread>, string[]]>([
 });
 
 it('prefers live thread data to an older loaded page', () => {
-  const told = [makeThread('a', { busy: true }), makeThread('b')];
+  const current = [makeThread('a', { busy: true }), makeThread('b')];
   const loaded = [makeThread('c'), makeThread('a')];
-  expect(mergeThreads(told, loaded).map(({ threadId, busy }) => [threadId, busy])).toEqual([
+  expect(mergeThreads(current, loaded).map(({ threadId, busy }) => [threadId, busy])).toEqual([
     ['a', true],
     ['b', false],
     ['c', false],

@@ -25,16 +25,16 @@ const makeBookmark = (id: string, values: Partial<Bookmark> = {}): Bookmark => (
 const inRoom = { botId: '', threadId: 'r', botName: '', text: 'x', at: 0, savedAt: 0, roomId: 'r' };
 
 it.each([
-  ['nothing', null, []],
-  ['a text that is no JSON', '{oops', []],
-  ['no list', '{"id":"a"}', []],
+  ['an empty storage', null, []],
+  ['invalid JSON', '{oops', []],
+  ['JSON that is not a list', '{"id":"a"}', []],
   [
-    'a list with broken entries',
+    'a list with invalid entries',
     '[{"id":"a","threadId":"t","text":"x","at":"5","extra":1},{"id":"b","text":"x"},null]',
     [{ id: 'a', threadId: 't', text: 'x', botId: '', botName: '', at: 0, savedAt: 0 }],
   ],
   [
-    'an answer from a room',
+    'a list with answers from a room',
     '[{"id":"a","threadId":"r","text":"x","roomId":"r","roomName":"Fair"},{"id":"b","threadId":"r","text":"x","roomId":"r"}]',
     [
       makeBookmark('a', { ...inRoom, roomName: 'Fair' }),
@@ -67,8 +67,8 @@ it('finds bookmarks that contain all words in the text, bot name or room name', 
 });
 
 it('keeps new bookmarks in memory when the device storage is full', () => {
-  const heard = vi.fn();
-  window.addEventListener(BOOKMARKS_EVENT, (event) => heard((event as CustomEvent).detail), {
+  const listener = vi.fn();
+  window.addEventListener(BOOKMARKS_EVENT, (event) => listener((event as CustomEvent).detail), {
     once: true,
   });
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -76,6 +76,6 @@ it('keeps new bookmarks in memory when the device storage is full', () => {
   });
   const list = [makeBookmark('a')];
   expect(writeBookmarks(list)).toBe(false);
-  expect(heard).toHaveBeenCalledWith(list);
+  expect(listener).toHaveBeenCalledWith(list);
   expect(readBookmarks()).toEqual(list);
 });

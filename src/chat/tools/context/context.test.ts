@@ -52,17 +52,37 @@ it('titles a continued thread after the old one, and starts it with the summary'
 });
 
 const request = { text: 'Sum up', sentAt: 10 };
-const asked = makeMessage('q', 20, { role: 'user', text: 'Sum up ' });
-const said = (id: string, values = {}) => makeMessage(id, 30, values);
+const question = makeMessage('q', 20, { role: 'user', text: 'Sum up ' });
+const createReply = (id: string, values = {}) => makeMessage(id, 30, values);
 
 it.each([
-  ['nothing yet', [said('old'), asked], false, null],
-  ['a growing answer', [asked, said('one')], true, null],
-  ['an answer whose turn is over', [said('old'), asked, said('one')], false, 'one'],
-  ['an answer with another behind it', [asked, said('one'), said('two')], true, 'one'],
-  ['steps only', [asked, said('step', { kind: 'activity' })], false, null],
-  ['the answer to the last of two requests', [asked, said('one'), asked], false, null],
-  ['no request, but later words', [makeMessage('old', 5), said('one')], false, 'one'],
-])('looks for the summary reply in %s', (_, messages, isBusy, expected) => {
+  ['no reply yet', [createReply('old'), question], false, null],
+  ['a reply that is still growing', [question, createReply('one')], true, null],
+  [
+    'a reply whose turn has ended',
+    [createReply('old'), question, createReply('one')],
+    false,
+    'one',
+  ],
+  [
+    'a reply that is followed by another message',
+    [question, createReply('one'), createReply('two')],
+    true,
+    'one',
+  ],
+  ['only tool steps', [question, createReply('step', { kind: 'activity' })], false, null],
+  [
+    'a reply to an earlier identical request',
+    [question, createReply('one'), question],
+    false,
+    null,
+  ],
+  [
+    'the request is missing, but a later reply exists',
+    [makeMessage('old', 5), createReply('one')],
+    false,
+    'one',
+  ],
+])('finds the summary reply only when it is complete: %s', (_, messages, isBusy, expected) => {
   expect(findSummaryReply(messages, request, isBusy)).toBe(expected);
 });

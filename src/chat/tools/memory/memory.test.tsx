@@ -90,9 +90,9 @@ it('updates the number of facts when the bot changes its memory', async () => {
 });
 
 it.each([
-  ['nothing', async () => memory('Plain words')],
-  ['what nobody can read now', () => Promise.reject(new Error('cut'))],
-])('shows no memory button for a memory that holds %s', async (_, ask) => {
+  ['the memory has no entries', async () => memory('Plain words')],
+  ['the memory cannot be loaded', () => Promise.reject(new Error('cut'))],
+])('shows no memory button if %s', async (_, ask) => {
   const getMemory = vi.fn(ask);
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,

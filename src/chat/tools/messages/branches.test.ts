@@ -14,14 +14,18 @@ const user = (id: string, at: number, values: Partial<Message> = {}) =>
 const bot = makeMessage;
 
 it.each<[string, Message, boolean]>([
-  ['a plain reply', bot('a', 1), true],
-  ['a step', bot('a', 1, { kind: 'activity' }), false],
-  ['what the user wrote', user('a', 1), false],
+  ['a normal reply', bot('a', 1), true],
+  ['a tool step', bot('a', 1, { kind: 'activity' }), false],
+  ['a message of the user', user('a', 1), false],
   ['a stopped answer', bot('stopped-seq65-x', 1), false],
   ['the greeting', bot('a', 1, { helperIntro: true }), false],
   ['a scheduled report', bot('a', 1, { automation: true }), false],
-  ['a report by its text', bot('a', 1, { text: '  [Cron] backup done' }), false],
-  ['a word in brackets', bot('a', 1, { text: '[cronology] is no word' }), true],
+  ['a report with the cron prefix', bot('a', 1, { text: '  [Cron] backup done' }), false],
+  [
+    'a text that only starts like the cron prefix',
+    bot('a', 1, { text: '[cronology] is no word' }),
+    true,
+  ],
 ])('decides whether %s counts as an answer', (_name, message, expected) => {
   expect(isAnswerMessage(message)).toBe(expected);
 });
@@ -37,26 +41,26 @@ describe('regenerating an answer', () => {
   const step = bot('step', 3, { kind: 'activity' });
   it.each<[string, Message[], string | undefined]>([
     ['the newest answer', [ask, answer], 'ask'],
-    ['an answer that steps follow', [ask, answer, step], 'ask'],
+    ['the newest answer, followed by tool steps', [ask, answer, step], 'ask'],
     ['an older answer', [ask, answer, bot('later', 3)], undefined],
     ['an answer without a question', [answer], undefined],
-    ['an answer to a waiting message', [user('queued-1', 1), answer], undefined],
+    ['an answer to a queued message', [user('queued-1', 1), answer], undefined],
     [
-      'an answer to something that is no text',
+      'an answer to a user message that is not text',
       [user('w', 1, { kind: 'widget' }), answer],
       undefined,
     ],
-  ])('finds the question to send again for %s', (_name, messages, questionId) => {
+  ])('decides whether there is a question to send again for %s', (_name, messages, questionId) => {
     expect(questionForLastAnswer(messages, answer)?.id).toBe(questionId);
   });
 });
 
 it.each<[string, Message[], object | undefined]>([
   ['nothing follows', [], { isLast: true }],
-  ['only steps follow', [bot('step', 3, { kind: 'activity' })], { isLast: true }],
-  ['a report follows', [bot('later', 3)], { isLast: false }],
-  ['something else was asked', [user('b', 3, { text: 'Other' })], { isLast: false }],
-  ['the same was asked again', [user('b', 3, { text: 'ask' })], undefined],
+  ['only tool steps follow', [bot('step', 3, { kind: 'activity' })], { isLast: true }],
+  ['another answer follows', [bot('later', 3)], { isLast: false }],
+  ['another question follows', [user('b', 3, { text: 'Other' })], { isLast: false }],
+  ['the same question follows', [user('b', 3, { text: 'ask' })], undefined],
 ])('decides whether a failed answer can be retried when %s', (_name, later, expected) => {
   const [ask, failed] = [user('ask', 1, { text: 'ask' }), bot('failed', 2, { hasFailed: true })];
   const retry = findRetry([ask, failed, ...later], failed);

@@ -11,7 +11,7 @@ const sound = {
     modelTurn: { parts: [{ inlineData: { mimeType: 'audio/pcm', data: 'AAAA' } }] },
   },
 };
-const heard = (text: string) => ({ serverContent: { inputTranscription: { text } } });
+const createTranscription = (text: string) => ({ serverContent: { inputTranscription: { text } } });
 const turnComplete = { serverContent: { turnComplete: true } };
 const call = (id: string) => ({ toolCall: { functionCalls: [{ id, name: 'delegate' }] } });
 const resumable = (newHandle: string) => ({
@@ -74,8 +74,8 @@ it('connects with the token, and sends microphone audio until it is muted', asyn
 it('sends a new message only after the agent has finished speaking', async () => {
   const { agent, client } = await start();
   const { socket } = agent;
-  socket.receive(heard('Good '));
-  socket.receive(heard('morning'));
+  socket.receive(createTranscription('Good '));
+  socket.receive(createTranscription('morning'));
   socket.receive(sound);
   socket.receive({ serverContent: { outputTranscription: { text: 'Hel' } } });
   socket.receive({ serverContent: { outputTranscription: { text: 'lo' } } });
@@ -107,10 +107,10 @@ it('sends a new message only after the agent has finished speaking', async () =>
 it('runs a tool only after the whole phrase was heard', async () => {
   const { agent } = await start();
   const { socket, delegate } = agent;
-  socket.receive(heard('Weather '));
+  socket.receive(createTranscription('Weather '));
   socket.receive(call('c1'));
   await vi.advanceTimersByTimeAsync(300);
-  socket.receive(heard('tomorrow'));
+  socket.receive(createTranscription('tomorrow'));
   await vi.advanceTimersByTimeAsync(399);
   expect(delegate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
@@ -168,8 +168,8 @@ it('resumes the session after a lost connection, and sends what was held back', 
 });
 
 it.each([
-  ['a line that cannot go on', [], 'connection_lost'],
-  ['a line that was about to close', [{ goAway: {} }], 'conversation_timeout'],
+  ['a lost connection', [], 'connection_lost'],
+  ['an announced disconnect', [{ goAway: {} }], 'conversation_timeout'],
 ])('ends the call with the right reason after %s', async (_case, messages, reason) => {
   const { agent } = await start();
   for (const message of messages) agent.socket.receive(message);
@@ -192,16 +192,16 @@ it('gives up after reconnecting twelve times', async () => {
 
 it.each([
   [
-    'closes at once',
+    'closes the connection at the start',
     async (agent: SimulatedAgent) => agent.socket.loseConnection(1008),
     'gemini_1008',
   ],
   ['never answers', async () => void (await vi.advanceTimersByTimeAsync(20_000)), 'gemini_1006'],
-])('reports an error when the agent %s', async (_case, happen, code) => {
+])('reports an error when the agent %s', async (_case, simulateFailure, code) => {
   const agent = createSimulatedAgent(token);
   const started = expect(new GeminiLiveClient(agent.options, agent.deps).start()).rejects;
   const failed = started.toMatchObject({ code, message: expect.stringContaining('Gemini') });
-  await happen(agent);
+  await simulateFailure(agent);
   await failed;
   expect(agent.takeEvents()).toEqual([]);
 });
@@ -218,11 +218,11 @@ it('shows a notice when a phrase lasts too long, and removes it at its end', asy
 
 it('in transcription mode: reports each phrase and plays no sound', async () => {
   const { agent } = await start(GeminiTranscriptionClient);
-  agent.socket.receive(heard('One'));
+  agent.socket.receive(createTranscription('One'));
   await vi.advanceTimersByTimeAsync(2000);
-  agent.socket.receive(heard('Two'));
+  agent.socket.receive(createTranscription('Two'));
   agent.socket.receive(sound);
-  agent.socket.receive(heard('Three'));
+  agent.socket.receive(createTranscription('Three'));
   await vi.advanceTimersByTimeAsync(400);
   const phrases = agent.takeEvents().filter(([, , , isFinal]) => isFinal);
   expect(phrases.map(([, segmentId, text]) => `${segmentId} ${text}`)).toEqual([

@@ -96,7 +96,7 @@ const noVoice = ['patchBot', { liveVoice: null }];
 
 it.each<[string, Partial<LiveVoiceForm>, unknown[]]>([
   [
-    'a key of OpenAI',
+    'OpenAI with a new key',
     { key: ' sk-1 ' },
     [
       ['putConfig', { live: { provider: 'openai', key: 'sk-1' } }],
@@ -105,7 +105,7 @@ it.each<[string, Partial<LiveVoiceForm>, unknown[]]>([
     ],
   ],
   [
-    'an own server',
+    'an own server with another provider for the bot',
     { provider: 'custom', customEndpoint: ' https://a.example ', botProvider: 'fish' },
     [
       [
@@ -118,7 +118,7 @@ it.each<[string, Partial<LiveVoiceForm>, unknown[]]>([
     ],
   ],
   [
-    'Fish Audio, whose key also reads answers aloud',
+    'Fish Audio with a key that is also used for reading aloud',
     { provider: 'fish', key: 'f', botVoice: 'coral' },
     [
       ['putConfig', { tts: { fishKey: 'f' } }],

@@ -20,17 +20,17 @@ let sound: FakeSound;
 let engine: ReturnType<typeof fakeEngine>;
 let method: ReturnType<typeof fakeClient>['method'];
 let call: TurnsCall;
-let hear: () => Response | Promise<Response>;
+let transcribe: () => Response | Promise<Response>;
 let service: string | null;
 let player: EventTarget & { pause(): void };
 
 beforeEach(() => {
   sound = new FakeSound();
   service = 'OpenAI';
-  hear = () => json({ text: 'Hello' });
+  transcribe = () => json({ text: 'Hello' });
   resetSttService();
   window.fetch = async (path) =>
-    String(path).endsWith('/status') ? json({ streamingChunks: true, service }) : hear();
+    String(path).endsWith('/status') ? json({ streamingChunks: true, service }) : transcribe();
   vi.stubGlobal(
     'Audio',
     class extends EventTarget {
@@ -111,7 +111,7 @@ it('sends nothing when nothing was said', async () => {
   await waitForPhase('listening');
   call.sendNow();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(2));
-  hear = () => json({ text: ' ' });
+  transcribe = () => json({ text: ' ' });
   await speakPhrase();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(3));
   expect(sent()).toEqual([]);
@@ -125,8 +125,8 @@ it.each([
 ])(
   'keeps the recording for a retry after the error: $text',
   async ({ answer: fail, text, needsService = false }) => {
-    const heard: unknown[] = [];
-    hear = fail;
+    const repeatedRequests: unknown[] = [];
+    transcribe = fail;
     call.start();
     await waitForPhase('listening');
     vi.useFakeTimers();
@@ -140,13 +140,13 @@ it.each([
       needsService,
       isKept: true,
     });
-    hear = () => {
-      heard.push('again');
+    transcribe = () => {
+      repeatedRequests.push('again');
       return json({ text: 'Hello' });
     };
     call.retry();
     await waitForPhase('working');
-    expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
+    expect([repeatedRequests.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
   },
 );
 
@@ -169,10 +169,10 @@ it('asks again for a denied microphone, and releases one that is granted after t
   await waitForPhase('error');
   expect(call.get().problem?.text).toContain('The microphone is unavailable.');
   let allow = () => {};
-  const asked = vi.fn(() => new Promise<void>((resolve) => (allow = resolve)));
-  sound.requestPermission = asked;
+  const requestPermission = vi.fn(() => new Promise<void>((resolve) => (allow = resolve)));
+  sound.requestPermission = requestPermission;
   call.retry();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await vi.waitFor(() => expect(requestPermission).toHaveBeenCalled());
   call.stop();
   allow();
   await vi.waitFor(() => expect(sound.streams).toHaveLength(1));
@@ -181,7 +181,9 @@ it('asks again for a denied microphone, and releases one that is granted after t
 
 it('retries a phrase under the same id, or puts it into the text field after the call', async () => {
   const inserted: unknown[] = [];
-  const stopHearing = onPageEvent('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
+  const stopListening = onPageEvent('tolva:composer-insert-seq70', (detail) =>
+    inserted.push(detail),
+  );
   method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
   call.start();
   await speakPhrase();
@@ -201,7 +203,7 @@ it('retries a phrase under the same id, or puts it into the text field after the
   call.stop();
   reject(new EngineError('Engine unreachable', 0));
   await vi.waitFor(() => expect(inserted).toHaveLength(2));
-  stopHearing();
+  stopListening();
 });
 
 it('finds an answer whose event was missed, with the microphone off meanwhile', async () => {
@@ -227,19 +229,19 @@ it('finds an answer whose event was missed, with the microphone off meanwhile', 
 
 it('listens again when the bot gives no answer or takes too long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const goOn = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   call.start();
-  await goOn(0);
+  await advanceTime(0);
   for (const { change, after, isReplyLate } of [
     { change: { busy: false }, after: 2000, isReplyLate: false },
     { change: {}, after: 180_000, isReplyLate: true },
   ]) {
     sound.speak(1);
     sound.speak(2, 0);
-    await goOn(100);
+    await advanceTime(100);
     expect(call.get().phase).toBe('working');
     engine.set(change);
-    await goOn(after);
+    await advanceTime(after);
     expect(call.get()).toMatchObject({ phase: 'listening', isReplyLate });
   }
 });

@@ -24,15 +24,11 @@ afterEach(() => {
 
 it.each([
   ['a desktop Mac', { platform: 'MacIntel', maxTouchPoints: 0 }, 'mac'],
-  ['a tablet that calls itself a Mac', { platform: 'MacIntel', maxTouchPoints: 5 }, 'mobile'],
+  ['a tablet that identifies as a Mac', { platform: 'MacIntel', maxTouchPoints: 5 }, 'mobile'],
   ['a phone', { userAgent: 'Mozilla (iPhone; like Mac OS X)' }, 'mobile'],
-  [
-    'a browser that tells its system only in hints',
-    { userAgentData: { platform: 'macOS' } },
-    'mac',
-  ],
+  ['a browser with only client hints', { userAgentData: { platform: 'macOS' } }, 'mac'],
   ['Linux', { platform: 'Linux x86_64' }, 'other'],
-  ['nothing known', {}, 'other'],
+  ['an unknown device', {}, 'other'],
 ])('detects the platform of %s', (_, facts, platform) => {
   expect(detectBridgePlatform(facts)).toBe(platform);
 });

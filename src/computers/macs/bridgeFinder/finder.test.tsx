@@ -100,20 +100,20 @@ it('offers to connect this Mac again after it was disconnected', async () => {
   answers[BRIDGE_STATUS_URL] = ready;
   const { container } = render(inWorkspace(<Cta />));
   const state = () => container.querySelector('.bridge-r17g')?.getAttribute('data-bridge-cta-r17g');
-  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-  await pass(0);
+  const advanceTime = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  await advanceTime(0);
   expect(state()).toBe('online');
   fireEvent.click(screen.getByText('other'));
-  await pass(0);
+  await advanceTime(0);
   expect(state()).toBe('online');
   fireEvent.click(screen.getByText('this'));
-  await pass(1500);
+  await advanceTime(1500);
   expect(state()).toBe('connect');
   fireEvent.click(screen.getByText('Connect this Mac'));
   expect(state()).toBe('online');
 
   answers[BRIDGE_STATUS_URL] = undefined;
-  await pass(2500);
+  await advanceTime(2500);
   expect(state()).toBeUndefined();
   expect(screen.queryByText('Download Tolva Bridge for Mac')).toBeNull();
 });

@@ -38,8 +38,8 @@ const showPanel = (fields: object = {}) => {
   const raw = { computerId: 'c1', type: 'cloud_computer', status: 'online', ...fields };
   const [computer] = parseComputerList([raw]).computers;
   if (!computer) throw new Error('This is no computer.');
-  const ways = { onOpenScreen: () => {}, onOpenPackage: () => {} };
-  render(inWorkspace(<ComputerPanel computer={computer} {...ways} />));
+  const callbacks = { onOpenScreen: () => {}, onOpenPackage: () => {} };
+  render(inWorkspace(<ComputerPanel computer={computer} {...callbacks} />));
 };
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const pressRadio = (name: RegExp) => fireEvent.click(screen.getByRole('radio', { name }));
@@ -125,9 +125,9 @@ it('offers to undo the last restore even if there are no daily copies', async ()
 });
 
 it('shows the folder that was opened last, even if an older request ends later', async () => {
-  let arrive: (reply: Reply) => void = () => {};
+  let respond: (reply: Reply) => void = () => {};
   const late = new Promise<Reply>((resolve) => {
-    arrive = resolve;
+    respond = resolve;
   });
   const calls = mockResponses((path) => {
     if (path === 'files?path=slow') return late;
@@ -142,7 +142,7 @@ it('shows the folder that was opened last, even if an older request ends later',
   expect(file.getAttribute('href')).toBe(
     '/api/computers/c1/files?path=a%2Fb%2Finner.txt&download=1',
   );
-  arrive({ body: { items: [{ name: 'late.txt' }] } });
+  respond({ body: { items: [{ name: 'late.txt' }] } });
   const way = within(screen.getByRole('navigation', { name: 'Folder path' }));
   expect(way.getAllByRole('button').map(({ textContent }) => textContent)).toEqual([
     ...['~/Tolva-Shared', 'a', 'b'],

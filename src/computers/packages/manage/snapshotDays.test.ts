@@ -11,11 +11,15 @@ const copy = (createdAt: number): PackageSnapshot => ({
 });
 
 test.each([
-  ['yesterday’s before a newer one', [at(0, 1), at(1, 1), at(2, 1)], at(1, 1)],
-  ['without it one from before the trouble', [at(0, 12), at(0, 1), at(2, 1)], at(0, 1)],
-  ['else the newest', [at(0, 13), at(0, 12)], at(0, 13)],
-  ['none of none', [], undefined],
-])('preselects the right copy: %s', (_, times, expected) =>
+  ['the one from yesterday before a newer one', [at(0, 1), at(1, 1), at(2, 1)], at(1, 1)],
+  [
+    'one that is at least 12 hours old if there is none from yesterday',
+    [at(0, 12), at(0, 1), at(2, 1)],
+    at(0, 1),
+  ],
+  ['the newest if all are less than 12 hours old', [at(0, 13), at(0, 12)], at(0, 13)],
+  ['none if the list is empty', [], undefined],
+])('preselects the right snapshot: %s', (_, times, expected) =>
   expect(pickDefaultSnapshot(times.map(copy), now)?.createdAt).toBe(expected),
 );
 

@@ -10,7 +10,7 @@ test.each([
     '<html lang="en"><head class="a"><meta content="x" http-equiv=\'content-security-policy\'></head><body><p>x</p><SCRIPT src="a.js">1</SCRIPT\n><p>y</p>',
   ],
   ['a fragment', '<p>x</p><script>1</script><p>y</p>'],
-  ['a page whose last script never ends', '<p>x</p><p>y</p><script>1<p>z'],
+  ['a page with an unclosed script', '<p>x</p><p>y</p><script>1<p>z'],
 ])('prints %s without scripts and with the content security policy for printing', (_, html) => {
   const page = parse(buildPrintDocument(html, 'My "<plan>"'));
   const policies = [...page.querySelectorAll('meta[http-equiv]')];

@@ -78,9 +78,9 @@ test('reports that a PNG export needs the sandbox, and tries again the next time
 });
 
 test.each([
-  ['of the app', new ExportErrorSeq77('too big'), /too big/],
-  ['of the frame', new Error('timeout'), /PDF/],
-])('reports the export error %s', async (_, error, expected) => {
+  ['app with its own message', new ExportErrorSeq77('too big'), /too big/],
+  ['frame with a general message', new Error('timeout'), /PDF/],
+])('reports an export error of the %s', async (_, error, expected) => {
   const { session, notices } = show('html', '<script>');
   session.handleAppChange(app({ exportPng: () => Promise.reject(error) }));
   await session.runCanvasExport('png');

@@ -14,16 +14,21 @@ const formatRows = (oldText: string, newText: string) =>
 
 test.each([
   [
-    'in the middle',
+    'a change in the middle',
     lines(30),
     lines(30, { 10: 'new' }),
     '…6 same 7/7 same 8/8 same 9/9 del 10/ add /10 same 11/11 same 12/12 same 13/13 …17',
   ],
-  ['at the start', lines(9), lines(9, { 1: 'new' }), 'del 1/ add /1 same 2/2 same 3/3 same 4/4 …5'],
-  ['at the end, only its line break', 'a\nb', 'a\nb\n', 'same 1/1 del 2/ add /2'],
-  ['nowhere but in the kind of line breaks', 'a\r\nb', 'a\nb', '…2'],
-  ['in an empty line', 'a\nb', 'a\n\nb', 'same 1/1 add /2 same 2/3'],
-])('shows a change %s', (_, oldText, newText, expected) => {
+  [
+    'a change at the start',
+    lines(9),
+    lines(9, { 1: 'new' }),
+    'del 1/ add /1 same 2/2 same 3/3 same 4/4 …5',
+  ],
+  ['only a line break added at the end', 'a\nb', 'a\nb\n', 'same 1/1 del 2/ add /2'],
+  ['no change if only the type of line breaks differs', 'a\r\nb', 'a\nb', '…2'],
+  ['an added empty line', 'a\nb', 'a\n\nb', 'same 1/1 add /2 same 2/3'],
+])('shows the changed lines of two versions: %s', (_, oldText, newText, expected) => {
   expect(formatRows(oldText, newText)).toBe(expected);
 });
 

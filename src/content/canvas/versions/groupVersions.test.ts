@@ -6,7 +6,7 @@ const table = (head: string, cell: string) => `| ${head} | Cost |\n| --- | --- |
 
 test.each<[string, ArtifactKind, string[], string]>([
   [
-    'two tables of one chat',
+    'tables by their column headings',
     'table',
     [table('Trip', 'a'), table('Trip', 'b'), table('Food', 'c'), table('Trip', 'd')],
     'Trip, Cost: 0 1 | Food, Cost: 2 | Trip, Cost: 3',
@@ -17,7 +17,7 @@ test.each<[string, ArtifactKind, string[], string]>([
     ['<title>Tips</title>1', '<h1>Tips</h1>2', '<h1>List</h1>'],
     'Tips: 0 1 | List: 2',
   ],
-  ['drawings without a name', 'svg', ['<svg/>', '<svg> </svg>'], ': 0 1'],
+  ['drawings without a title', 'svg', ['<svg/>', '<svg> </svg>'], ': 0 1'],
 ])('groups versions by their subject: %s', (_case, kind, codes, expected) => {
   const artifacts = codes.map((code, at) => ({
     ...{ id: `${at}`, kind, code },

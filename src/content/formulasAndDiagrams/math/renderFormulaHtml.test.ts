@@ -12,14 +12,14 @@ it('renders a formula, and shows HTML in it as text', () => {
 });
 
 it.each([
-  ['an error', '\\frac{a}'],
+  ['a syntax error', '\\frac{a}'],
   ['a link', '\\href{https://a.example}{a}'],
   ['a picture', '\\includegraphics{https://a.example/a.png}'],
   ['a style', '\\htmlStyle{position:fixed}{a}'],
-  ['a definition without end', '\\def\\a{\\a x}\\a'],
-  ['elements too deep for a browser', `${'\\sqrt{'.repeat(100)}a${'}'.repeat(100)}`],
-  ['more than a page can show', `\\def\\a{${'x^2'.repeat(50)}}${'\\a'.repeat(50)}`],
-  ['a source of any length', 'x'.repeat(20_000)],
+  ['an endless recursive definition', '\\def\\a{\\a x}\\a'],
+  ['100 nested elements', `${'\\sqrt{'.repeat(100)}a${'}'.repeat(100)}`],
+  ['too many elements after expansion', `\\def\\a{${'x^2'.repeat(50)}}${'\\a'.repeat(50)}`],
+  ['a source above the length limit', 'x'.repeat(20_000)],
 ])('rejects a formula with %s', (_name, tex) => {
   expect(() => renderFormulaHtml({ tex, display: false })).toThrow();
 });

@@ -73,10 +73,10 @@ describe('the view box of a drawing', () => {
   });
 
   it.each([
-    ['there is nothing to measure', inSvg('<rect/>'), {}],
-    ['the drawing is a dot', inSvg('<rect/>'), { rect: [0, 0, 3, 90] }],
-    ['it is no drawing', '<p>a</p>', { rect: [0, 0, 9, 9] }],
-    ['it is broken', '<svg><rect></svg>', { rect: [0, 0, 9, 9] }],
+    ['the drawing cannot be measured', inSvg('<rect/>'), {}],
+    ['the drawing is only 3 pixels wide', inSvg('<rect/>'), { rect: [0, 0, 3, 90] }],
+    ['the markup is not an SVG', '<p>a</p>', { rect: [0, 0, 9, 9] }],
+    ['the SVG is invalid', '<svg><rect></svg>', { rect: [0, 0, 9, 9] }],
   ])('stays unchanged when %s', (_name, svg, boxes) => {
     measureAs(boxes);
     expect(fitViewBoxSeq65(svg)).toBe(svg);

@@ -81,10 +81,10 @@ it('stays closed on a tap and while scrolling', async () => {
 });
 
 it.each([
-  ['Escape', () => fireEvent.keyDown(document.body, { key: 'Escape' })],
+  ['the Escape key', () => fireEvent.keyDown(document.body, { key: 'Escape' })],
   ['scrolling', () => fireEvent.scroll(document.body)],
-  ['a press outside', () => fireEvent.pointerDown(document.body)],
-])('closes on %s', async (_name, close) => {
+  ['a click outside', () => fireEvent.pointerDown(document.body)],
+])('closes after %s', async (_name, close) => {
   fireEvent.pointerEnter(screen.getByRole('link'), { pointerType: 'mouse' });
   await wait(300);
   fireEvent.pointerDown(card() as HTMLElement);

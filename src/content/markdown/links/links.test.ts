@@ -94,21 +94,21 @@ it.each([
 });
 
 it.each([
-  ['above', { left: 100, top: 300, bottom: 320, width: 40 }, 100, { left: 20, top: 192 }],
+  ['above the link', { left: 100, top: 300, bottom: 320, width: 40 }, 100, { left: 20, top: 192 }],
   [
-    'below, near the top',
+    'below a link near the top edge',
     { left: 100, top: 20, bottom: 40, width: 40 },
     100,
     { left: 20, top: 48 },
   ],
   [
-    'inside at the right',
+    'inside the right edge',
     { left: 950, top: 300, bottom: 320, width: 40 },
     100,
     { left: 792, top: 192 },
   ],
   [
-    'at the top when it fits nowhere',
+    'at the top if it fits neither above nor below',
     { left: 0, top: 300, bottom: 320, width: 9 },
     590,
     { left: 8, top: 8 },

@@ -16,7 +16,7 @@ const pick = (label: string, value: string) =>
 
 async function show(found: object) {
   const store = createStore({ detection: null, grok: null, connector: null, webOnly: false });
-  const verbs = {
+  const actions = {
     detectImports: vi.fn(async () => store.set(found)),
     importSetup: vi.fn(async () => ({ tools: { added: ['a'], present: [], skipped: [] } })),
     importGrokPart: vi.fn(async () => {}),
@@ -27,11 +27,11 @@ async function show(found: object) {
     { id: 'new', name: 'Ara' },
   ] as never;
   const engine = fakeEngine({ bots }).state;
-  const settingsStore = { ...store, ...verbs } as unknown as SettingsStore;
+  const settingsStore = { ...store, ...actions } as unknown as SettingsStore;
   await act(async () => {
     render(inWorkspace(<LocalSearch />, { settingsStore, engine }));
   });
-  return verbs;
+  return actions;
 }
 
 const grok = { files: [], bots: ['Ara', 'Rex'] };

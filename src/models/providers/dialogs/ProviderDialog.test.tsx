@@ -87,11 +87,11 @@ const isDisabled = (name: string) =>
 
 it('polls a device-code sign-in with longer delays after errors, then connects', async () => {
   const lost = new EngineError('', 0);
-  const look = vi.fn(async () => flow({ phase: 'succeeded' }));
-  look.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockRejectedValueOnce(lost);
+  const pollSignIn = vi.fn(async () => flow({ phase: 'succeeded' }));
+  pollSignIn.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockRejectedValueOnce(lost);
   const dialog = open(signedOut(), {
     startProviderAuth: async () => flow({ kind: 'device-code', userCode: 'AB-12' }),
-    getProviderAuth: look,
+    getProviderAuth: pollSignIn,
   });
   await press('Start sign-in');
   expect(screen.getByText('AB-12')).toBeTruthy();
@@ -107,7 +107,7 @@ it('polls a device-code sign-in with longer delays after errors, then connects',
     [1, 4],
   ] as const) {
     await wait(ms);
-    expect(look, `after ${ms} ms`).toHaveBeenCalledTimes(times);
+    expect(pollSignIn, `after ${ms} ms`).toHaveBeenCalledTimes(times);
     if (times === 1) expect(alertText()).toMatch(/retry automatically/);
   }
   expect(screen.getByText('Connection confirmed')).toBeTruthy();
@@ -131,10 +131,10 @@ it('keeps a pasted code after a lost response, and connects once the engine conf
   const complete = vi.fn(async () => {
     throw new DOMException('', 'AbortError');
   });
-  const look = vi.fn(async () => flow({ phase: 'succeeded' }));
+  const pollSignIn = vi.fn(async () => flow({ phase: 'succeeded' }));
   const dialog = open(signedOut(), {
     startProviderAuth: async () => flow({ kind: 'paste-code' }),
-    getProviderAuth: look,
+    getProviderAuth: pollSignIn,
     completeProviderAuth: complete,
   });
   await press('Start sign-in');
@@ -149,9 +149,9 @@ it('keeps a pasted code after a lost response, and connects once the engine conf
   expect(complete).toHaveBeenCalledWith('agent', 'f1', 'long-code#state', false, 90_000);
   expect(alertText()).toMatch(/not confirmed yet/);
   expect(screen.getByLabelText<HTMLTextAreaElement>('Confirmation code').value).toContain('long');
-  look.mockClear();
+  pollSignIn.mockClear();
   await wait(60_000);
-  expect(look).not.toHaveBeenCalled();
+  expect(pollSignIn).not.toHaveBeenCalled();
 
   dialog.becomeReady();
   await press('Confirm sign-in');
@@ -198,15 +198,15 @@ it('cancels a running sign-in when it is removed, even if the sign-in starts lat
 });
 
 it('stops waiting for a terminal sign-in after ten minutes and shows a message', async () => {
-  const look = vi.fn(async () => ({ signedIn: false }));
+  const checkSignIn = vi.fn(async () => ({ signedIn: false }));
   open(signedOut({ driverKind: 'claudeAgent', claudeSignIn: 'terminal' }), {
     startProviderTerminalAuth: async () => ({}),
-    getProviderTerminalAuth: look,
+    getProviderTerminalAuth: checkSignIn,
   });
   await press('Open Terminal to sign in');
   expect(screen.getByText('claude auth login')).toBeTruthy();
   await wait(10 * 60_000);
-  expect(look).toHaveBeenCalledTimes(200);
+  expect(checkSignIn).toHaveBeenCalledTimes(200);
   await wait(3000);
   expect(alertText()).toMatch(/within 10 minutes/);
   expect(isDisabled('Open Terminal to sign in')).toBe(false);

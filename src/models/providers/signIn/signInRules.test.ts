@@ -54,11 +54,11 @@ it('detects a pasted-code sign-in from the flow, or else from the provider', () 
 
 it('takes only failures, messages and output from a polled pasted-code sign-in', () => {
   const stored = flow({ output: ['one'] });
-  const look = (values: Partial<ProviderAuthFlow>) => mergePolledFlow(stored, flow(values));
-  expect(look({ phase: 'succeeded', output: ['one'] })).toBe(stored);
-  expect(look({ flowId: 'other', phase: 'failed' })).toBe(stored);
-  expect(look({ phase: 'expired' })).toEqual({ ...stored, phase: 'expired' });
-  expect(look({ phase: 'verifying', message: 'Wait', output: ['one', 'two'] })).toEqual({
+  const mergeFlow = (values: Partial<ProviderAuthFlow>) => mergePolledFlow(stored, flow(values));
+  expect(mergeFlow({ phase: 'succeeded', output: ['one'] })).toBe(stored);
+  expect(mergeFlow({ flowId: 'other', phase: 'failed' })).toBe(stored);
+  expect(mergeFlow({ phase: 'expired' })).toEqual({ ...stored, phase: 'expired' });
+  expect(mergeFlow({ phase: 'verifying', message: 'Wait', output: ['one', 'two'] })).toEqual({
     ...stored,
     message: 'Wait',
     output: ['one', 'two'],

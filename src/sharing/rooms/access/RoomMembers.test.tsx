@@ -19,8 +19,8 @@ function Members() {
 }
 
 it.each([
-  ['alone', 'Ann Lee', false],
-  ['with a bot, which only they can bring again', 'Guest One', true],
+  ['without a bot', 'Ann Lee', false],
+  ['with their own bot, which stays removed,', 'Guest One', true],
 ])('a member removed %s can be restored with "Undo"', async (_, ownerName, losesBot) => {
   vi.spyOn(RoomsApi, 'revokeParticipant').mockResolvedValue({});
   const add = vi.spyOn(RoomsApi, 'addParticipant').mockResolvedValue({});

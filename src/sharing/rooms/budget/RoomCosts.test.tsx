@@ -23,23 +23,28 @@ it.each([
     ['you pay.', '$3 spent', 'no limit', 'Access & Caps'],
   ],
   ['a guest without a limit', { people: asGuest, budget: {} }, ['Ann pays']],
-  ['a guest whose bot is paid by its owner', { people: asGuest, ...payer('bot_owner') }, []],
-])('shows %s the payer of the room, and what happens at the limit', (_, record, said) => {
-  const room = makeRoom({
-    budget: { capUsd: 20, usedUsd: 3 },
-    ...payer('room'),
-    ...record,
-  });
-  const { container } = render(
-    <I18nProvider>
-      <RoomCosts room={room} />
-    </I18nProvider>,
-  );
-  const text = container.textContent ?? '';
-  for (const words of said) expect(text).toContain(words);
-  expect(text === '').toBe(said.length === 0);
-  expect(text.includes('the bots stop')).toBe(said.length > 0 && room.budget.capUsd !== null);
-});
+  ['a guest only if the room pays', { people: asGuest, ...payer('bot_owner') }, []],
+])(
+  'shows the payer of the room, and what happens at the limit, to %s',
+  (_, record, expectedTexts) => {
+    const room = makeRoom({
+      budget: { capUsd: 20, usedUsd: 3 },
+      ...payer('room'),
+      ...record,
+    });
+    const { container } = render(
+      <I18nProvider>
+        <RoomCosts room={room} />
+      </I18nProvider>,
+    );
+    const text = container.textContent ?? '';
+    for (const words of expectedTexts) expect(text).toContain(words);
+    expect(text === '').toBe(expectedTexts.length === 0);
+    expect(text.includes('the bots stop')).toBe(
+      expectedTexts.length > 0 && room.budget.capUsd !== null,
+    );
+  },
+);
 
 it.each([
   [null, 'this sum leaves them out'],

@@ -16,29 +16,32 @@ afterEach(() => {
 });
 
 it.each([
-  ['waits for its message', () => {}, ['plan.pdf']],
+  ['was not removed', () => {}, ['plan.pdf']],
   [
-    'was taken away again',
+    'was removed by the user',
     () => removeRoomDraftFiles('r1', [readRoomDraftFiles('r1')[0]?.uploadId ?? '']),
     [],
   ],
-  ['belongs to somebody who has signed out', signOut, []],
-])('shows an upload error only for a file still in the draft: it %s', async (_, happen, told) => {
-  const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
-  let fail = (_: Error) => {};
-  vi.spyOn(RoomsApi, 'upload').mockReturnValue(
-    new Promise((_, reject) => {
-      fail = reject;
-    }),
-  );
-  addRoomDraftFiles('r1', [new File(['x'], 'plan.pdf')]);
-  expect(readRoomDraftFiles('r1')).toMatchObject([{ name: 'plan.pdf' }]);
-  happen();
-  fail(new Error('offline'));
-  await vi.waitFor(() => expect(readRoomDraftFiles('r1')).toEqual([]));
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(toast.mock.calls.map(([text]) => text.split(':')[0])).toEqual(told);
-});
+  ['was hidden when the user signed out', signOut, []],
+])(
+  'shows an upload error only for a file still in the draft: the file %s',
+  async (_, changeDraft, shownErrors) => {
+    const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
+    let fail = (_: Error) => {};
+    vi.spyOn(RoomsApi, 'upload').mockReturnValue(
+      new Promise((_, reject) => {
+        fail = reject;
+      }),
+    );
+    addRoomDraftFiles('r1', [new File(['x'], 'plan.pdf')]);
+    expect(readRoomDraftFiles('r1')).toMatchObject([{ name: 'plan.pdf' }]);
+    changeDraft();
+    fail(new Error('offline'));
+    await vi.waitFor(() => expect(readRoomDraftFiles('r1')).toEqual([]));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(toast.mock.calls.map(([text]) => text.split(':')[0])).toEqual(shownErrors);
+  },
+);
 
 it('restores uploaded draft files after a reload, until they are removed', async () => {
   const openPage = async () => {

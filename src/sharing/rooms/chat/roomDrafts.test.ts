@@ -67,8 +67,8 @@ const signOut = (reason: 'signed-out' | 'other-session') => {
 };
 
 it.each([
-  ['another session has taken over', 'other-session', true],
-  ['the person has signed out', 'signed-out', false],
+  ['another session has replaced this one', 'other-session', true],
+  ['the user has signed out', 'signed-out', false],
 ] as const)('restores the draft only for its author when %s', async (_, reason, isKept) => {
   restorePersonalData('bea');
   const page = await openPage({ ...sessionStorage });

@@ -28,8 +28,8 @@ beforeEach(() => {
   vi.stubGlobal(
     'ResizeObserver',
     class {
-      constructor(told: () => void) {
-        resize = told;
+      constructor(onResize: () => void) {
+        resize = onResize;
       }
       observe() {}
       disconnect() {

@@ -42,7 +42,7 @@ it('asks for a missing user name before creating a group', async () => {
   const sent = stubFetch({ body: { room: { id: 'new' } } });
   const { state: engine, set } = fakeEngine({ session: { kind: 'loopback' } as never });
   const { api } = fakeClient();
-  const give = vi.spyOn(api, 'request');
+  const request = vi.spyOn(api, 'request');
   const checkSession = async () => set({ session: { kind: 'loopback', name: 'Mira' } as never });
   Object.assign(engine, { api, checkSession });
   render(inWorkspace(<NewGroupDialog onClose={noop} onCreated={noop} />, { engine }));
@@ -50,7 +50,7 @@ it('asks for a missing user name before creating a group', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
   await waitFor(() => expect(roomsStore.get().openRoomId).toBe('new'));
   const named = { body: JSON.stringify({ name: 'Mira' }) };
-  expect(give).toHaveBeenCalledWith('/api/auth/name', expect.objectContaining(named));
+  expect(request).toHaveBeenCalledWith('/api/auth/name', expect.objectContaining(named));
   expect(sent[0]?.path).toBe('/api/rooms');
 
   cleanup();
@@ -58,16 +58,16 @@ it('asks for a missing user name before creating a group', async () => {
   expect(screen.queryByLabelText('Your name')).toBeNull();
 });
 
-const say = (id: string, text: string) =>
+const createMessage = (id: string, text: string) =>
   ({ id, role: 'user', kind: 'text', text, at: 1 }) as Message;
 
 it('previews what is hidden in a shared chat, and leaves the redaction to the engine', async () => {
   const sent = stubFetch({ body: { roomId: 'new', inviteUrl: '/g/abc' } });
   vi.spyOn(RoomsApi, 'list').mockRejectedValueOnce(new Error('offline'));
   const selectedMessages = [
-    say('a', 'Old'),
-    ...['b', 'c', 'd'].map((id) => say(id, id)),
-    say('e', 'password = hunter2, ann@example.org'),
+    createMessage('a', 'Old'),
+    ...['b', 'c', 'd'].map((id) => createMessage(id, id)),
+    createMessage('e', 'password = hunter2, ann@example.org'),
   ];
   const { state: engine } = fakeEngine({
     bots: [],

@@ -29,11 +29,21 @@ describe('tool steps', () => {
   it.each([
     ['started', [tool('item.started')], 'running', undefined],
     ['completed', [tool('item.completed')], 'success', 500],
-    ['completed badly', [tool('item.completed', { status: 'error' })], 'error', 500],
+    ['completed with an error', [tool('item.completed', { status: 'error' })], 'error', 500],
     ['failed', [tool('item.failed', { endedAt: 300 })], 'error', 300],
     ['cancelled', [tool('item.canceled')], 'cancelled', 500],
-    ['left open', [tool('item.started'), event('turn.completed')], 'cancelled', 100],
-    ['done before the end', [tool('item.completed'), event('turn.completed')], 'success', 500],
+    [
+      'still running at the end of the turn',
+      [tool('item.started'), event('turn.completed')],
+      'cancelled',
+      100,
+    ],
+    [
+      'completed before the end of the turn',
+      [tool('item.completed'), event('turn.completed')],
+      'success',
+      500,
+    ],
   ])('have the right status and end time: %s', (_, events, status, endedAt) => {
     const [step] = run(...events).toolStepsByThread.t ?? [];
     expect(step?.status).toBe(status);
@@ -114,10 +124,10 @@ describe('a stopped answer', () => {
   });
 
   it.each([
-    ['the answer of its turn', { turnId: 'x', text: 'else' }, false],
-    ['an answer that begins alike', { text: 'One two three' }, false],
-    ['another answer', { turnId: 'y', text: 'else' }, true],
-    ['a tool line', { turnId: 'x', kind: 'activity' }, true],
+    ['an answer of the same turn', { turnId: 'x', text: 'else' }, false],
+    ['an answer that starts with the same text', { text: 'One two three' }, false],
+    ['an answer of another turn', { turnId: 'y', text: 'else' }, true],
+    ['a tool step of the same turn', { turnId: 'x', kind: 'activity' }, true],
   ])('is shown unless it repeats another message: %s', (_, values, isShown) => {
     const partial = {
       id: 's',

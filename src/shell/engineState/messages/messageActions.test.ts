@@ -44,7 +44,7 @@ describe('editing and regenerating', () => {
 
   it.each([
     ['is busy', 409, 'Wait for the reply to finish and try again'],
-    ['fails', 500, "Couldn't edit the message. Try again."],
+    ['reports an error', 500, "Couldn't edit the message. Try again."],
   ])('shows a notice when the engine %s', async (_, status, notice) => {
     const { engine, calls } = await connectedEngine();
     calls.editMessageSeq65.mockResolvedValue(failed(status));
@@ -72,9 +72,9 @@ describe('editing and regenerating', () => {
 });
 
 it.each([
-  ['done', { ok: true, activeLeafId: 'a1' }, true, 'a1'],
-  ['no route', failed(404), true, 'a1'],
-  ['busy', failed(409), false, 'q2'],
+  ['the engine confirms it', { ok: true, activeLeafId: 'a1' }, true, 'a1'],
+  ['the engine does not support it', failed(404), true, 'a1'],
+  ['the engine is busy', failed(409), false, 'q2'],
   ['no connection', failed(0), false, 'q2'],
 ])(
   'switches to another message version, and back if that fails: %s',

@@ -14,9 +14,17 @@ describe('mergeMessagesById', () => {
 
   it.each([
     ['adds a new message', [makeMessage('m9', 9)], 'm1 m2 m3 m9'],
-    ['sorts in an older one', [makeMessage('m0', 0)], 'm0 m1 m2 m3'],
-    ['replaces in place', [makeMessage('m2', 2, { text: 'new' })], 'm1 m2 m3'],
-    ['takes the last of two', [makeMessage('m4', 4), makeMessage('m4', 4)], 'm1 m2 m3 m4'],
+    ['inserts an older message at the right place', [makeMessage('m0', 0)], 'm0 m1 m2 m3'],
+    [
+      'replaces a changed message at its place',
+      [makeMessage('m2', 2, { text: 'new' })],
+      'm1 m2 m3',
+    ],
+    [
+      'keeps the last of two messages with the same ID',
+      [makeMessage('m4', 4), makeMessage('m4', 4)],
+      'm1 m2 m3 m4',
+    ],
   ])('%s', (_, changes, expected) => {
     expect(ids(mergeMessagesById(cached, changes))).toBe(expected);
   });
@@ -28,9 +36,9 @@ describe('mergeMessagesById', () => {
   });
 
   it.each([
-    ['alone', [stored]],
-    ['within a page', [...range(1, 3), stored]],
-  ])('puts a stored message, %s, in the place of its local row', (_, changes) => {
+    ['received alone', [stored]],
+    ['received within a page', [...range(1, 3), stored]],
+  ])('replaces the local row of a message with the stored message %s', (_, changes) => {
     const later = makeMessage('m5', 5);
     expect(ids(mergeMessagesById([...cached, row, later], changes))).toBe('m1 m2 m3 m4 m5');
   });
@@ -39,11 +47,29 @@ describe('mergeMessagesById', () => {
 describe('mergeLatestPage', () => {
   const cached = { messages: range(1, 100), hasEarlier: false };
   it.each([
-    ['continues the cache', cached, range(51, 150), true, false, 'm1', 150, false],
-    ['leaves a hole', cached, range(151, 250), true, false, 'm151', 100, true],
-    ['may leave one', cached, range(51, 150), true, true, 'm51', 100, true],
-    ['is the whole thread', cached, range(1, 80), false, true, 'm1', 100, false],
-    ['is the first', { messages: [], hasEarlier: false }, range(5, 9), true, false, 'm5', 5, true],
+    ['overlaps with the cache', cached, range(51, 150), true, false, 'm1', 150, false],
+    ['leaves a gap after the cache', cached, range(151, 250), true, false, 'm151', 100, true],
+    [
+      'may leave a gap after a lost connection',
+      cached,
+      range(51, 150),
+      true,
+      true,
+      'm51',
+      100,
+      true,
+    ],
+    ['contains the whole thread', cached, range(1, 80), false, true, 'm1', 100, false],
+    [
+      'is the first one',
+      { messages: [], hasEarlier: false },
+      range(5, 9),
+      true,
+      false,
+      'm5',
+      5,
+      true,
+    ],
   ])('merges a page that %s', (_, cache, messages, hasMore, isTorn, first, count, hasEarlier) => {
     const joined = mergeLatestPage(cache, { messages, hasMore }, isTorn);
     expect(joined.messages[0]?.id).toBe(first);

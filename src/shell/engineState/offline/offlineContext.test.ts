@@ -56,11 +56,11 @@ it('stores nothing for a thread that belongs to another bot', () => {
 });
 
 it.each([
-  ['no JSON', () => '{'],
+  ['invalid JSON', () => '{'],
   ['another version', (text: string) => text.replace('"v":1', '"v":2')],
-  ['a broken bot', (text: string) => text.replace('"name":"a"', '"name":7')],
+  ['an invalid bot', (text: string) => text.replace('"name":"a"', '"name":7')],
   [
-    'a thread that is not stored',
+    'a selected thread that is missing',
     (text: string) =>
       text
         .replaceAll('"threadId":"b-2","t', '"threadId":"b-3","t')

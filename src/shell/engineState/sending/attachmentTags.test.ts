@@ -8,15 +8,16 @@ const sent = `Look\n\n${image}\n\n${file}`;
 const shown = replaceAttachmentTags(sent);
 
 it.each([
-  ['nothing changed', shown, sent],
-  ['the words changed', shown.replace('Look', 'Compare'), sent.replace('Look', 'Compare')],
-  ['a file taken out', shown.replace('⟦📎 Plan.pdf⟧', '').trim(), `Look\n\n${image}`],
-  ['every file taken out', 'Only words', 'Only words'],
+  ['unchanged text', shown, sent],
+  ['changed text', shown.replace('Look', 'Compare'), sent.replace('Look', 'Compare')],
+  ['one file removed', shown.replace('⟦📎 Plan.pdf⟧', '').trim(), `Look\n\n${image}`],
+  ['all files removed', 'Only words', 'Only words'],
 ])('restores the attached files of an edited message: %s', (_, edited, expected) => {
   expect(restoreAttachmentTags(sent, edited)).toBe(expected);
 });
 
 it('distinguishes two attached files with the same name', () => {
-  const twins = '<attached-file path="/1" name="a.txt" /> <attached-file path="/2" name="a.txt" />';
-  expect(restoreAttachmentTags(twins, replaceAttachmentTags(twins))).toBe(twins);
+  const sameNames =
+    '<attached-file path="/1" name="a.txt" /> <attached-file path="/2" name="a.txt" />';
+  expect(restoreAttachmentTags(sameNames, replaceAttachmentTags(sameNames))).toBe(sameNames);
 });

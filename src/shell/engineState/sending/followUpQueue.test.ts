@@ -11,7 +11,7 @@ import {
 const file = { kind: 'file' as const, name: 'R&D.pdf', path: '/files/1.pdf' };
 
 it('reads the queued follow-ups of the engine, and skips invalid ones', () => {
-  const told = {
+  const engineQueues = {
     t1: [
       { queueId: 'q1', text: 'first', why: 'busy', attachments: [file, { kind: 'x' }] },
       { queueId: '', text: 'nameless' },
@@ -25,7 +25,7 @@ it('reads the queued follow-ups of the engine, and skips invalid ones', () => {
     t3: 'no list',
   };
   const item = { threadId: 't1', botId: 'a', where: 'engine', attachments: [file] };
-  expect(normalizeEngineQueues(told, (id) => (id === 't1' ? 'a' : undefined))).toEqual({
+  expect(normalizeEngineQueues(engineQueues, (id) => (id === 't1' ? 'a' : undefined))).toEqual({
     t1: [
       { ...item, queueId: 'q1', text: 'first', why: 'busy' },
       { ...item, queueId: 'q2', text: 'read this' },
@@ -52,11 +52,29 @@ it('keeps attachments that are missing in the queue of the engine', () => {
 });
 
 it.each([
-  ['the oldest', [queued('1'), queued('2')], [], [], '1'],
-  ['none past one that waits', [queued('1'), queued('2')], [], ['1'], undefined],
-  ['one of another thread', [queued('1'), queued('2', 't2')], [], ['1'], '2'],
-  ['none into a busy thread', [queued('1')], ['t1'], [], undefined],
-  ['past one refused for good', [queued('1', 't1', { refusal: 'no' }), queued('2')], [], [], '2'],
+  ['the oldest one', [queued('1'), queued('2')], [], [], '1'],
+  [
+    'none if an earlier one of the thread is on hold',
+    [queued('1'), queued('2')],
+    [],
+    ['1'],
+    undefined,
+  ],
+  [
+    'one of another thread if the first thread is on hold',
+    [queued('1'), queued('2', 't2')],
+    [],
+    ['1'],
+    '2',
+  ],
+  ['none if the thread is busy', [queued('1')], ['t1'], [], undefined],
+  [
+    'the next one if the first was rejected permanently',
+    [queued('1', 't1', { refusal: 'no' }), queued('2')],
+    [],
+    [],
+    '2',
+  ],
 ])('selects the next follow-up to send: %s', (_, queue, busy, held, expected) => {
   const next = nextLocalQueued(
     queue,

@@ -19,13 +19,13 @@ const answerWith = (message?: Message) => ({ ok: true, threadId: 'a-main', messa
 
 /** A call whose response the test controls. */
 function createPendingCall<T>() {
-  let give = (_answer: T) => {};
+  let respond = (_answer: T) => {};
   let refuse = (_error: unknown) => {};
   const answer = new Promise<T>((resolve, reject) => {
-    give = resolve;
+    respond = resolve;
     refuse = reject;
   });
-  return { answer, give, refuse };
+  return { answer, respond, refuse };
 }
 
 describe('sending a message', () => {
@@ -50,7 +50,7 @@ describe('sending a message', () => {
       const seen: number[] = [];
       engine.subscribe(() => seen.push(engine.get().selectedMessages.length));
       if (first === 'stream') page.emit(frame);
-      call.give(answerWith(stored('s1')));
+      call.respond(answerWith(stored('s1')));
       await sent;
       if (first === 'answer') page.emit(frame);
       expect(rows()).toEqual(['stored-s1 Hi']);
@@ -141,7 +141,7 @@ describe('follow-ups that the engine cannot queue', () => {
     expect(engine.get().selectedQueued579.map((item) => item.text)).toEqual(['second']);
     expect(engine.get().selectedMessages.map((row) => row.text)).toEqual(['first']);
     expect(tab.read('tolva-follow-ups-v1')).toContain('first');
-    call.give({ ok: true, threadId: 'a-main' });
+    call.respond({ ok: true, threadId: 'a-main' });
     await settle();
     expect(sendIds(calls)).toEqual(['s1', 's2']);
     expect(tab.read('tolva-follow-ups-v1')).toBeNull();
@@ -160,7 +160,7 @@ describe('follow-ups that the engine cannot queue', () => {
   it('are retried in order with longer delays, and stop after a final rejection', async () => {
     const { engine, calls, page } = await withTwo();
     calls.sendMessage.mockRejectedValue(new EngineError('', 503));
-    const pass = async (ms: number) => {
+    const advanceTime = async (ms: number) => {
       page.now += ms;
       vi.advanceTimersByTime(ms);
       await settle();
@@ -169,18 +169,18 @@ describe('follow-ups that the engine cannot queue', () => {
     await settle();
     expect(sendIds(calls)).toEqual(['s1']);
     expect(engine.get().selectedQueued579.map((item) => item.text)).toEqual(['first', 'second']);
-    await pass(999);
+    await advanceTime(999);
     expect(sendIds(calls)).toHaveLength(1);
-    await pass(1);
+    await advanceTime(1);
     expect(sendIds(calls)).toEqual(['s1', 's1']);
-    await pass(1999);
+    await advanceTime(1999);
     expect(sendIds(calls)).toHaveLength(2);
 
     calls.sendMessage.mockRejectedValueOnce(new EngineError('', 413));
     calls.sendMessage.mockImplementation(async (_bot, threadId) => ({ ok: true, threadId }));
-    await pass(1);
+    await advanceTime(1);
     expect(sendIds(calls)).toEqual(['s1', 's1', 's1', 's2']);
-    await pass(100_000);
+    await advanceTime(100_000);
     expect(sendIds(calls)).toHaveLength(4);
     expect(engine.get().selectedQueued579).toMatchObject([
       { text: 'first', refusal: expect.any(String) },
@@ -226,8 +226,11 @@ describe('follow-ups queued in the engine', () => {
 
   it('are updated from the events of the engine', async () => {
     const { engine, page, item } = await withOne();
-    const told = { queueId: 'q1', text: 'later' };
-    page.emit({ type: 'queued', queues: { 'a-main': [told, { queueId: 'q2', text: 'more' }] } });
+    const queuedMessage = { queueId: 'q1', text: 'later' };
+    page.emit({
+      type: 'queued',
+      queues: { 'a-main': [queuedMessage, { queueId: 'q2', text: 'more' }] },
+    });
     expect(engine.get().selectedQueued579).toMatchObject([
       { queueId: 'q1', botId: 'a', attachments: item.attachments },
       { queueId: 'q2' },
@@ -250,18 +253,35 @@ describe('follow-ups queued in the engine', () => {
   });
 
   it.each([
-    ['steered', { ok: true, status: 200, steered: true }, 'steered', 0, true, 'gone'],
-    ['gone', { ok: false, status: 404, error: 'No such queued message' }, 'gone', 0, null, 'gone'],
-    ['no route', { ok: false, status: 405 }, 'stop-and-send', 1, false, 'gone'],
-    ['refused', { ok: false, status: 500 }, 'error', 1, null, 'error'],
-  ])('steering a follow-up: %s', async (_, outcome, result, left, engineSteers579, again) => {
-    const { engine, calls, item } = await withOne();
-    calls.steerQueued579.mockResolvedValue(outcome);
-    expect(await engine.steer579(item)).toBe(result);
-    expect(engine.get().selectedQueued579).toHaveLength(left);
-    expect(engine.get().engineSteers579).toBe(engineSteers579);
-    expect(await engine.steer579(item)).toBe(again);
-  });
+    ['the engine accepts it', { ok: true, status: 200, steered: true }, 'steered', 0, true, 'gone'],
+    [
+      'the engine no longer has it',
+      { ok: false, status: 404, error: 'No such queued message' },
+      'gone',
+      0,
+      null,
+      'gone',
+    ],
+    [
+      'the engine does not support steering',
+      { ok: false, status: 405 },
+      'stop-and-send',
+      1,
+      false,
+      'gone',
+    ],
+    ['the engine reports an error', { ok: false, status: 500 }, 'error', 1, null, 'error'],
+  ])(
+    'steering a follow-up returns the right result: %s',
+    async (_, outcome, result, left, engineSteers579, again) => {
+      const { engine, calls, item } = await withOne();
+      calls.steerQueued579.mockResolvedValue(outcome);
+      expect(await engine.steer579(item)).toBe(result);
+      expect(engine.get().selectedQueued579).toHaveLength(left);
+      expect(engine.get().engineSteers579).toBe(engineSteers579);
+      expect(await engine.steer579(item)).toBe(again);
+    },
+  );
 
   it.each([
     [200, true, 0],

@@ -21,7 +21,7 @@ const sessionOf = (label: string, person?: string): Session => ({
   ...(person && { person }),
 });
 
-/** Everybody who used this browser had the same label before the engine knew names. */
+/** All users of this browser had the same label before the engine knew names. */
 const device = 'Tolva · Chrome · Linux';
 const bots = { anna: 'bot-of-anna', bea: 'bot-of-bea' };
 const [anna, bea] = (['anna', 'bea'] as const).map((name) => ({
@@ -45,7 +45,7 @@ const read = (key: string, area = localStorage) => JSON.parse(area.getItem(key) 
 const keep = (key: string, value: unknown, area = localStorage) =>
   area.setItem(key, JSON.stringify(value));
 
-/** Does what the current version does when somebody signs in. */
+/** Does what the current version does after a sign-in. */
 function signIn({ session, bots }: Person): void {
   migratePersonId(session);
   archivePersonalData();
@@ -84,7 +84,7 @@ it('restores data saved under a device name only to its owner', () => {
   for (const key of [pins, marks, apps]) expect(read(key)).toBeNull();
   keep(marks, [markOf('bea')]);
 
-  // She has stored something new in the meantime.
+  // The user has stored something new in the meantime.
   migratePersonId(anna.session);
   archivePersonalData();
   restorePersonalData(getPersonId(anna.session));
@@ -125,10 +125,10 @@ it('restores all data saved under the email address of a person', () => {
 
 it.each([
   ['a list', '["a","b"]', '["b","c"]', '["a","b","c"]'],
-  ['a table', '{"a":1}', '{"a":2,"b":3}', '{"a":1,"b":3}'],
-  ['one entry', '{"botId":"a"}', '{"botId":"b"}', null],
-  ['a text', 'mine', 'other', null],
-])('merges only missing entries into %s', (_, present, added, merged) => {
+  ['a record', '{"a":1}', '{"a":2,"b":3}', '{"a":1,"b":3}'],
+  ['a record of one selection stays unchanged', '{"botId":"a"}', '{"botId":"b"}', null],
+  ['a text stays unchanged', 'mine', 'other', null],
+])('merges only missing entries into stored data: %s', (_, present, added, merged) => {
   const result = mergeStoredEntries(present, added);
   expect(result && JSON.parse(result)).toEqual(merged && JSON.parse(merged));
 });

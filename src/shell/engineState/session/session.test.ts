@@ -78,9 +78,14 @@ describe('a failed session check', () => {
 });
 
 it.each([
-  ['anonymous', { kind: 'anonymous' }, 'pairing', false],
-  ['a service', { kind: 'loopback', scopes: [], trust: 'service' }, 'pairing', true],
-  ['this computer', { kind: 'loopback', scopes: [] }, 'connected', true],
+  ['an anonymous visitor', { kind: 'anonymous' }, 'pairing', false],
+  [
+    "a background service on the engine's computer",
+    { kind: 'loopback', scopes: [], trust: 'service' },
+    'pairing',
+    true,
+  ],
+  ["the user on the engine's computer", { kind: 'loopback', scopes: [] }, 'connected', true],
   ['a cloud account', { kind: 'cloud_account', id: 'c' }, 'cloud_cabinet', true],
 ])('selects the sign-in state after a session check: %s', async (_, answer, authPhase, hint) => {
   const { engine, calls, device } = makeEngine();
@@ -254,7 +259,7 @@ describe('protecting personal data', () => {
   });
 });
 
-it.each(['signs out', 'is followed by somebody else'])(
+it.each(['signs out', 'is replaced by another user'])(
   'keeps an unsent follow-up for its author when the author %s',
   async (way) => {
     localStorage.clear();

@@ -3,10 +3,10 @@ import { EngineError } from '../../../engine/errors';
 import { isOfflineError, reconnectGuardDelay } from './sessionRules';
 
 it.each([
-  ['1.2 s after a check', 'connected', 1200, false, 3850],
-  ['one is planned', 'connected', 1200, true, null],
-  ['the guard has ended', 'connected', 6000, false, null],
-  ['not connected', 'cloud_cabinet', 1200, false, null],
+  ['a delay if the last check was 1.2 s ago', 'connected', 1200, false, 3850],
+  ['none if a check is already planned', 'connected', 1200, true, null],
+  ['none if the last check was 6 s ago', 'connected', 6000, false, null],
+  ['none if the page is not connected', 'cloud_cabinet', 1200, false, null],
 ] as const)(
   'plans the session check after a rejected request: %s',
   (_, phase, since, isPlanned, delay) => {

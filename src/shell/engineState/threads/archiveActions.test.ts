@@ -25,21 +25,28 @@ function setUp() {
     patchBot: vi.fn(async () => {}),
     deleteArchivedBotPermanently: vi.fn(async () => {}),
   };
-  const verbs = { selectThread: vi.fn(), refreshBots: vi.fn().mockRejectedValue(new Error()) };
+  const mockedActions = {
+    selectThread: vi.fn(),
+    refreshBots: vi.fn().mockRejectedValue(new Error()),
+  };
   const api = mockEngineCalls(new EngineClient(), calls);
-  const actions = createArchiveActions({ api, core, actions: verbs } as unknown as EngineContext);
+  const actions = createArchiveActions({
+    api,
+    core,
+    actions: mockedActions,
+  } as unknown as EngineContext);
   const find = (id: string) => core.get().allBots.find((bot) => bot.id === id);
-  return { actions, calls, core, find, verbs };
+  return { actions, calls, core, find, mockedActions };
 }
 
 it('archives the open bot, and opens the default bot', async () => {
-  const { actions, calls, core, find, verbs } = setUp();
+  const { actions, calls, core, find, mockedActions } = setUp();
   const archived = actions.archiveBot676('ada');
   expect(core.get().archiveBusy676).toBe('ada');
   await archived;
   expect(calls.patchBot).toHaveBeenCalledWith('ada', { hidden: true });
   expect(find('ada')?.hidden).toBe(true);
-  expect(verbs.selectThread).toHaveBeenCalledExactlyOnceWith('main', 'm2');
+  expect(mockedActions.selectThread).toHaveBeenCalledExactlyOnceWith('main', 'm2');
   expect(core.get()).toMatchObject({
     archiveBusy676: null,
     notice: 'Bot moved to archive · History kept',
@@ -47,11 +54,11 @@ it('archives the open bot, and opens the default bot', async () => {
 });
 
 it('restores a bot without changing the open chat', async () => {
-  const { actions, calls, core, find, verbs } = setUp();
+  const { actions, calls, core, find, mockedActions } = setUp();
   await actions.restoreBot676('old');
   expect(calls.patchBot).toHaveBeenCalledWith('old', { hidden: false });
   expect(find('old')).not.toHaveProperty('hidden');
-  expect(verbs.selectThread).not.toHaveBeenCalled();
+  expect(mockedActions.selectThread).not.toHaveBeenCalled();
   expect(core.get().notice).toBe('Bot restored');
 });
 

@@ -16,11 +16,21 @@ it('separates archived bots from the others', () => {
 });
 
 it.each([
-  ['the open thread stays', [a, main], { botId: 'a', threadId: 'a-2' }, 'a-2'],
-  ['a thread that is gone', [a, main], { botId: 'a', threadId: 'a-9' }, 'main-first'],
-  ['an archived bot', [a, gone], { botId: 'gone', threadId: 'gone-main' }, 'a-main'],
-  ['every bot is archived', [gone, moved], null, 'gone-main'],
-  ['no bot', [], { botId: 'a', threadId: 'a-2' }, undefined],
+  ['the current thread if it exists', [a, main], { botId: 'a', threadId: 'a-2' }, 'a-2'],
+  [
+    'a thread of the main bot if the current thread no longer exists',
+    [a, main],
+    { botId: 'a', threadId: 'a-9' },
+    'main-first',
+  ],
+  [
+    'a thread of another bot if the current bot is archived',
+    [a, gone],
+    { botId: 'gone', threadId: 'gone-main' },
+    'a-main',
+  ],
+  ['a thread of an archived bot if there is no other', [gone, moved], null, 'gone-main'],
+  ['none without any bot', [], { botId: 'a', threadId: 'a-2' }, undefined],
 ])('selects the thread to open: %s', (_, bots, current, threadId) => {
   expect(chooseSelection(bots, current)?.threadId).toBe(threadId);
 });
@@ -44,10 +54,10 @@ it('lists all busy threads', () => {
 it('updates a changed bot, and keeps data that is missing in the stream event', () => {
   const messages = [makeMessage('m', 1)];
   const old = makeBot('a', { messages, hasMore: true, tasks: [makeThread('1'), makeThread('2')] });
-  const told = makeBot('a', { name: 'New', tasks: [makeThread('1', { busy: true })] });
-  const [partly] = replaceBot([old, main], told, true);
+  const updatedBot = makeBot('a', { name: 'New', tasks: [makeThread('1', { busy: true })] });
+  const [partly] = replaceBot([old, main], updatedBot, true);
   expect(partly).toMatchObject({ name: 'New', messages, hasMore: true });
   expect(partly?.tasks.map((task) => task.threadId)).toEqual(['2', '1']);
-  expect(replaceBot([old], told, false)[0]?.tasks).toHaveLength(1);
-  expect(replaceBot([main], told, true)).toEqual([main, told]);
+  expect(replaceBot([old], updatedBot, false)[0]?.tasks).toHaveLength(1);
+  expect(replaceBot([main], updatedBot, true)).toEqual([main, updatedBot]);
 });

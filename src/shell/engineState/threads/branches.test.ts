@@ -18,11 +18,11 @@ const twoVersions = [
 const ids = (messages: Message[]) => messages.map((message) => message.id).join(' ');
 
 it.each([
-  ['the first version', 'q1', 'q1 a1 note'],
-  ['the second, on to its newest message', 'q1b', 'q1b a1b note q2b'],
-  ['a leaf that is not loaded', 'unknown', ids(twoVersions)],
-  ['no leaf', null, ids(twoVersions)],
-])('shows the messages for %s', (_, leaf, expected) => {
+  ['the first version of a question', 'q1', 'q1 a1 note'],
+  ['the second version, including later messages', 'q1b', 'q1b a1b note q2b'],
+  ['a selected message that is not loaded', 'unknown', ids(twoVersions)],
+  ['no selected message', null, ids(twoVersions)],
+])('shows the right messages for %s', (_, leaf, expected) => {
   expect(ids(visibleBranchMessages(twoVersions, leaf))).toBe(expected);
 });
 

@@ -9,17 +9,21 @@ const mira = (id: string, description = '', values = {}) =>
   makeBot(id, { name: 'Mira', description, ...values });
 
 it.each([
-  ['names of their own', [mira('a'), makeBot('b', { name: 'Otto' })], {}],
-  ['one of them lent', [mira('a'), mira('b', '', { shared })], { b: 'Ben' }],
+  ['none for different names', [mira('a'), makeBot('b', { name: 'Otto' })], {}],
+  ['the owner of a shared bot', [mira('a'), mira('b', '', { shared })], { b: 'Ben' }],
   [
-    'different tasks',
+    'the start of different descriptions',
     [mira('a', 'Plans dinners'), mira('b', 'Looks things up, compares them')],
     { a: 'Plans dinners', b: 'Looks things up,…' },
   ],
-  ['the same template', [mira('a', 'Plans'), mira('b', 'Plans')], { b: '(2)' }],
-  ['tasks that begin alike or are missing', [mira('a', 'Plans'), mira('b')], { b: '(2)' }],
-  ['capitals only', [mira('a'), makeBot('b', { name: 'mira ' })], { b: '(2)' }],
-])('distinguishes bots with the same name: %s', (_, bots, marks) => {
+  ['a number for the same description', [mira('a', 'Plans'), mira('b', 'Plans')], { b: '(2)' }],
+  ['a number if a description is missing', [mira('a', 'Plans'), mira('b')], { b: '(2)' }],
+  [
+    'a number if the names differ only in case and spaces',
+    [mira('a'), makeBot('b', { name: 'mira ' })],
+    { b: '(2)' },
+  ],
+])('adds a hint to bots with the same name: %s', (_, bots, marks) => {
   expect(Object.fromEntries(getDuplicateNameHints(bots))).toEqual(marks);
 });
 

@@ -5,30 +5,30 @@ import { listBusyThreads } from './listBusyThreads';
 const busy = { busy: true };
 
 it.each([
-  ['a busy bot that names no threads', makeBot('a', busy), ['a-main']],
+  ['the main thread of a busy bot without a thread list', makeBot('a', busy), ['a-main']],
   [
-    'a busy bot whose other thread does the work',
+    'only the other thread if it is the busy one',
     makeBot('a', { ...busy, tasks: [makeThread('a-main'), makeThread('x', busy)] }),
     ['x'],
   ],
   [
-    'a busy bot of which only the main thread is known',
+    'the main thread if no listed thread is busy',
     makeBot('a', { ...busy, tasks: [makeThread('a-main'), makeThread('x')] }),
     ['a-main'],
   ],
   [
-    'both at work',
+    'the main thread and another one',
     makeBot('a', { ...busy, tasks: [makeThread('x', busy), makeThread('a-main', busy)] }),
     ['a-main', 'x'],
   ],
   [
-    'an archived thread, and one of a bot that rests itself',
+    'a thread of an idle bot, but no archived thread',
     makeBot('a', {
       tasks: [makeThread('old', { ...busy, archivedAt: 1 }), makeThread('x', busy)],
     }),
     ['x'],
   ],
-  ['a main thread of its own', makeBot('a', { ...busy, mainThreadId: 'main' }), ['main']],
+  ['a main thread with its own ID', makeBot('a', { ...busy, mainThreadId: 'main' }), ['main']],
 ])('lists as busy: %s', (_case, bot, threads) => {
   expect(listBusyThreads([bot], {}).map((thread) => thread.threadId)).toEqual(threads);
 });

@@ -160,23 +160,35 @@ it('does not open search results of an archived bot', async () => {
 
 it.each([
   ['a listed thread', { botId: 'b', threadId: 'b-2', type: 'message' }, null, true, 'b-2'],
-  ['a bot', { botId: 'b', threadId: 'b-2', type: 'bot' }, null, true, 'b-main'],
-  ['an unlisted thread', { botId: 'b', threadId: 'b-9', type: 'thread' }, {}, true, 'b-9'],
+  ['the main thread of a bot', { botId: 'b', threadId: 'b-2', type: 'bot' }, null, true, 'b-main'],
   [
-    'an archived one',
+    'a thread that is not in the list',
+    { botId: 'b', threadId: 'b-9', type: 'thread' },
+    {},
+    true,
+    'b-9',
+  ],
+  [
+    'not an archived thread',
     { botId: 'b', threadId: 'b-9', type: 'thread' },
     { archivedAt: 5 },
     false,
     'a-main',
   ],
   [
-    'an earlier run of a routine',
+    'an archived run of a routine',
     { botId: 'b', threadId: 'b-9', type: 'message' },
     { archivedAt: 5, automation: true },
     true,
     'b-9',
   ],
-  ['an unknown bot', { botId: 'x', threadId: 'x', type: 'thread' }, null, false, 'a-main'],
+  [
+    'not a thread of an unknown bot',
+    { botId: 'x', threadId: 'x', type: 'thread' },
+    null,
+    false,
+    'a-main',
+  ],
 ] as const)('opens a search result: %s', async (_, hit, metadata, result, threadId) => {
   const { engine, calls } = await connectedEngine();
   calls.getThreadMetadata.mockResolvedValue(metadata);

@@ -130,11 +130,11 @@ it('shows a changed bot eye immediately, without an update from the engine', asy
   expect(eye?.dataset.sig).not.toBe(before);
 });
 
-function showDrawer(ways: Partial<NavigationCallbacks> = {}) {
+function showDrawer(callbacks: Partial<NavigationCallbacks> = {}) {
   const state = makeState();
   const bot = makeBot('a', { tasks: [makeThread('t', { title: 'Trip' })] });
   state.set({ bots: [bot], selectedBot: bot });
-  render(inWorkspace(<MobileDrawer />, { engine: state.engine, callbacks: ways }));
+  render(inWorkspace(<MobileDrawer />, { engine: state.engine, callbacks }));
   expect(screen.queryByRole('dialog')).toBeNull();
   act(() => {
     window.dispatchEvent(new Event('tolva:open-mobile-drawer566'));

@@ -26,15 +26,30 @@ it.each([
   expect(matchesBotFilter(filter, name, role)).toBe(isFound);
 });
 
-const said = (text: string, kind = 'text') => makeMessage(text, 1, { text, kind });
+const createMessage = (text: string, kind = 'text') => makeMessage(text, 1, { text, kind });
 
 it.each([
   [{ busy: true, activity: 'Reading the letters' }, 'Reading the letters'],
   [{ busy: true, activity: 'working' }, 'Working on a response…'],
   [{ tasks: [makeThread('t', { busy: true })] }, 'Working on a response…'],
-  [{ messages: [said('one\n\ntwo'), said(' '), said('ran a tool', 'activity')] }, 'one two'],
-  [{ messages: [said('old'), said('401 Unauthorized')] }, 'Model not connected · open AI settings'],
-  [{ messages: [said('You have hit your usage limit')] }, "No reply: this model's quota ran out"],
+  [
+    {
+      messages: [
+        createMessage('one\n\ntwo'),
+        createMessage(' '),
+        createMessage('ran a tool', 'activity'),
+      ],
+    },
+    'one two',
+  ],
+  [
+    { messages: [createMessage('old'), createMessage('401 Unauthorized')] },
+    'Model not connected · open AI settings',
+  ],
+  [
+    { messages: [createMessage('You have hit your usage limit')] },
+    "No reply: this model's quota ran out",
+  ],
   [{ description: 'Plans trips' }, 'Plans trips'],
   [{}, 'Open main thread'],
 ])('the row of a bot with %j shows "%s"', (values, subtitle) => {

@@ -15,9 +15,9 @@ const bots = ['main', 'a', 'b', 'c'].map((id, at) =>
 const open = (name = 'tolva:open-mobile-drawer566') =>
   act(() => window.dispatchEvent(new Event(name)));
 
-async function show(ways: Partial<NavigationCallbacks> = {}, list: Bot[] = bots) {
+async function show(callbacks: Partial<NavigationCallbacks> = {}, list: Bot[] = bots) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(list));
-  render(inWorkspace(<BotsHomeSheet />, { engine: test.engine, callbacks: ways }));
+  render(inWorkspace(<BotsHomeSheet />, { engine: test.engine, callbacks }));
   return test;
 }
 

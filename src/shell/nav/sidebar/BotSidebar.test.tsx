@@ -77,31 +77,31 @@ it('rerenders only the row of the responding bot, and not for streamed text', as
     ids.map((id) => makeBot(id, { tasks: [makeThread(`${id}-main`), makeThread(`${id}-2`)] })),
   );
   expect(new Set(renderedBots).size).toBe(60);
-  const drawnBy = (happen: () => void) => {
+  const listRenderedAfter = (change: () => void) => {
     renderedBots.length = 0;
-    act(happen);
+    act(change);
     return new Set(renderedBots);
   };
   const thread = { threadId: 'bot7-main' };
   const begin = () => page.emit(runtime('turn.started', { ...thread, turnId: 't1' }));
-  expect(drawnBy(begin)).toEqual(new Set());
+  expect(listRenderedAfter(begin)).toEqual(new Set());
   const stream = () => {
     for (let count = 0; count < 50; count += 1) {
       page.emit(textDelta('word ', thread));
       page.drawFrame();
     }
   };
-  expect(drawnBy(stream)).toEqual(new Set());
+  expect(listRenderedAfter(stream)).toEqual(new Set());
 
   const message = makeMessage('m1', 5, { text: 'All done' });
   const finish = () => page.emit({ type: 'message', patch: false, message, ...thread });
-  expect(drawnBy(finish)).toEqual(new Set(['bot7']));
+  expect(listRenderedAfter(finish)).toEqual(new Set(['bot7']));
   expect(row('bot7')?.textContent).toContain('All done');
 
   const busy = makeBot('bot9', { busy: true });
   const work = () => page.emit({ type: 'bot', tasksPartial: true, bot: busy });
-  expect(drawnBy(work)).toEqual(new Set(['bot9']));
-  expect(drawnBy(work)).toEqual(new Set());
+  expect(listRenderedAfter(work)).toEqual(new Set(['bot9']));
+  expect(listRenderedAfter(work)).toEqual(new Set());
 });
 
 it('moves a bot between the list and the pins, together with the focus', async () => {

@@ -12,11 +12,15 @@ const says = (...texts: string[]) =>
   makeBot('a', { messages: texts.map((text, at) => makeMessage(`m${at}`, at + 1, { text })) });
 
 it.each([
-  ['the last words, not an empty row after them', says('old', 'new', ' \n '), 'new'],
-  ['nothing of a bot that never spoke', says('  '), ''],
-  ['words without their marks', says('> **Bold** `code`\n\n# [Title]~x~'), 'Bold code Title x'],
+  ['the last message that is not blank', says('old', 'new', ' \n '), 'new'],
+  ['nothing without a message', says('  '), ''],
+  [
+    'text without Markdown characters',
+    says('> **Bold** `code`\n\n# [Title]~x~'),
+    'Bold code Title x',
+  ],
   ['at most 140 characters', says('a'.repeat(200)), 'a'.repeat(140)],
-  ['no half of an emoji', says(`${'a'.repeat(139)}🍋 pie`), 'a'.repeat(139)],
+  ['never half an emoji at the end', says(`${'a'.repeat(139)}🍋 pie`), 'a'.repeat(139)],
 ])('builds the preview text of a bot: %s', (_case, bot, preview) => {
   expect(botPreviewText(bot)).toBe(preview);
 });

@@ -31,10 +31,10 @@ it('labels times by the local day in English and Russian', () => {
 const ids = (bots: { id: string }[]) => bots.map(({ id }) => id).join(' ');
 
 it.each([
-  ['no pins', [], true, '', 'main a b c d e'],
-  ['pins in their order, one of a bot that is gone', ['d', 'gone', 'a'], true, 'd a', 'main b c e'],
-  ['four of six stored pins', ['e', 'd', 'c', 'b', 'a', 'main'], true, 'e d c b', 'main a'],
-  ['no main bot where it is hidden', ['main', 'a'], false, 'a', 'b c d e'],
+  ['without pins', [], true, '', 'main a b c d e'],
+  ['pins in their order, without a missing bot', ['d', 'gone', 'a'], true, 'd a', 'main b c e'],
+  ['at most four pins', ['e', 'd', 'c', 'b', 'a', 'main'], true, 'e d c b', 'main a'],
+  ['without the main bot if it is hidden', ['main', 'a'], false, 'a', 'b c d e'],
 ])('arranges pinned and other bots: %s', (_case, pins, showMainBot, pinned, rest) => {
   const main = makeBot('main', { isDefault: true });
   const bots = [main, ...['a', 'b', 'c', 'd', 'e'].map((id) => makeBot(id))];
@@ -52,22 +52,27 @@ const run = (routineId: string, status: string, at: number, values: Partial<Rout
 });
 
 it.each([
-  ['nothing without automations', [], [run('a', 'failed', 1)], 'none'],
-  ['rest before the first run', ['a'], [], 'idle'],
+  ['none without automations', [], [run('a', 'failed', 1)], 'none'],
+  ['idle before the first run', ['a'], [], 'idle'],
   [
-    'a failure above any activity',
+    'an error if one has failed while another is running',
     ['a', 'b'],
     [run('a', 'running', 2), run('b', 'missed', 1)],
     'error',
   ],
-  ['only the last run of each', ['a'], [run('a', 'success', 5), run('a', 'failed', 1)], 'idle'],
   [
-    'the last run by its end, not by its plan',
+    'idle if the latest run succeeded after a failure',
+    ['a'],
+    [run('a', 'success', 5), run('a', 'failed', 1)],
+    'idle',
+  ],
+  [
+    'an error if the run that ended last has failed',
     ['a'],
     [run('a', 'failed', 1, { finishedAt: 9 }), run('a', 'queued', 5)],
     'error',
   ],
-  ['work under way', ['a', 'b'], [run('b', 'waiting', 1)], 'active'],
+  ['active if a run is waiting', ['a', 'b'], [run('b', 'waiting', 1)], 'active'],
 ])('summarizes the status of the automations: %s', (_case, routines, runs, status) => {
   const list = routines.map((id) => ({ id })) as Routine[];
   expect(routinesStatusRollup(list, runs)).toBe(status);

@@ -88,14 +88,14 @@ it('marks an item as read only after its thread has opened', async () => {
 
 it('opens the approval dialog instead of the thread for an approval item', async () => {
   const intentId = `cmi_${'1'.repeat(32)}`;
-  const asked = vi.fn();
-  window.addEventListener('tolva:c9-approve', (event) => asked((event as CustomEvent).detail));
+  const listener = vi.fn();
+  window.addEventListener('tolva:c9-approve', (event) => listener((event as CustomEvent).detail));
   const { openSearchResult, markInbox } = show([
     item('Approve', 1, { origin: undefined, text: `[Confirm](/?c9=${intentId})` }),
   ]);
   markInbox.mockRejectedValueOnce(new Error('no connection'));
   await click(/^Approve/);
-  expect(asked).toHaveBeenCalledWith({ intentId });
+  expect(listener).toHaveBeenCalledWith({ intentId });
   expect(openSearchResult).not.toHaveBeenCalled();
   expect(screen.queryByRole('alert')).toBeNull();
 });

@@ -50,21 +50,21 @@ describe('the library rows', () => {
 const blob = (type: string, text = 'x') => new Blob([text], { type });
 
 it.each([
-  ['a picture by its kind', item('a', { kind: 'image' }), blob(''), 'image'],
-  ['a picture by its type', item('a'), blob('image/webp'), 'image'],
-  ['a photo that came without a type', item('a.HEIC'), blob('application/octet-stream'), 'image'],
-  ['a text by its type', item('a'), blob('application/ld+json'), 'text'],
-  ['a text by its name', item('App.TSX'), blob(''), 'text'],
-  ['the code of a page that was sent as a file', item('a.html'), blob('text/html'), 'text'],
-  ['a page that a bot made', item('a', { kind: 'app' }), blob('text/html'), 'page'],
+  ['an image with a known kind', item('a', { kind: 'image' }), blob(''), 'image'],
+  ['an image with only a content type', item('a'), blob('image/webp'), 'image'],
+  ['a HEIC photo without an image type', item('a.HEIC'), blob('application/octet-stream'), 'image'],
+  ['a text file with only a content type', item('a'), blob('application/ld+json'), 'text'],
+  ['a text file with only a file name', item('App.TSX'), blob(''), 'text'],
+  ['an HTML file that was sent as an attachment', item('a.html'), blob('text/html'), 'text'],
+  ['an app created by a bot', item('a', { kind: 'app' }), blob('text/html'), 'page'],
   [
-    'nothing of a letter that is packed',
+    'a Word document (no preview)',
     item('a.docx'),
     blob('application/vnd.openxmlformats-officedocument.wordprocessingml.document'),
     undefined,
   ],
-  ['nothing of a PDF', item('a.pdf'), blob('application/pdf'), undefined],
-])('previews %s', async (_, file, content, kind) => {
+  ['a PDF (no preview)', item('a.pdf'), blob('application/pdf'), undefined],
+])('chooses the right preview for %s', async (_, file, content, kind) => {
   expect((await previewFile(file, content))?.kind).toBe(kind);
 });
 

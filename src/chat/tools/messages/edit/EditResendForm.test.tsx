@@ -39,10 +39,10 @@ it('resends an unchanged text exactly as it was', async () => {
 });
 
 it.each([
-  ['refused', vi.fn(async () => false)],
-  ['broken off', vi.fn(() => Promise.reject(new Error('lost')))],
+  ['is rejected', vi.fn(async () => false)],
+  ['fails with an error', vi.fn(() => Promise.reject(new Error('lost')))],
 ])(
-  'keeps the edited text when the send is %s, also after the form is reopened',
+  'keeps the edited text when the send %s, also after the form is reopened',
   async (_how, onSubmit) => {
     const { onCancel, unmount } = await showForm(onSubmit);
     write('A long thought');
