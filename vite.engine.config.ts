@@ -1,8 +1,8 @@
 import { defineConfig } from 'vite';
 
 /**
- * Packages with native parts for each operating system, and packages that load only when they are
- * needed.
+ * These packages are not bundled. They have native parts for each operating system, or load only
+ * when they are needed.
  */
 const externalPackages = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer', 'sharp'];
 

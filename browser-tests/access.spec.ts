@@ -51,7 +51,7 @@ test('full access needs a passkey, and turning it off restores the exact earlier
   await send('POST', '/api/logins', login);
   const before = await readRights(engine);
 
-  // Browsers create no passkeys for IP addresses.
+  // Browsers don't create passkeys for IP addresses, so the page is opened as "localhost".
   await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
   await addAuthenticator(page);
   await registerPasskey(page);

@@ -11,7 +11,10 @@ test.use({
 const sendEvent = (page: Page, name: string) =>
   page.evaluate((type) => window.dispatchEvent(new CustomEvent(type)), name);
 
-/** The "system" theme changes the colours without a reload. */
+/**
+ * Opens the client with the "system" theme, which follows the device. The tests can then change
+ * the colours without a reload.
+ */
 async function open(page: Page, engine: TestEngine): Promise<void> {
   await page.addInitScript(() => {
     localStorage.setItem('tolva-2a-ui-theme', 'system');
@@ -46,7 +49,10 @@ async function switchTheme(page: Page, theme: 'dark' | 'light'): Promise<void> {
   );
 }
 
-/** Checks a part of the page. In the light theme only the colour contrast can differ. */
+/**
+ * Checks the accessibility of a part of the page. Only the colour contrast can differ in the
+ * light theme, so nothing else is checked there.
+ */
 async function expectAccessible(page: Page, part: string): Promise<void> {
   await expect(page.locator(part)).toBeVisible();
   // Without legacy mode, axe opens an extra page for each analysis.

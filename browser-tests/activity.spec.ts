@@ -82,7 +82,7 @@ test('shows reasoning, steps and text live, then replaces them with the finished
 });
 
 test.describe('on a phone', () => {
-  // The window is tall enough to show the line of steps when the answer is complete.
+  // The window is tall enough to show the line "… steps" above the complete answer.
   test.use({ viewport: { width: 390, height: 720 } });
 
   test('expanded steps open below their line, which does not move', async ({ page, engine }) => {
@@ -122,7 +122,7 @@ test('a task delegated to another bot shows its progress and its reply', async (
   engine,
 }) => {
   await open(page, engine);
-  // This stops the task while Mira is working.
+  // Pauses the delegated task at this step, while Mira is working on it.
   await engine.control({ do: 'halt', at: 'session_search' });
   await sendMessage(page, 'team');
 

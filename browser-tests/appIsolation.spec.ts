@@ -110,8 +110,8 @@ for (const [place, open] of Object.entries(entryPoints)) {
     const visit = await context.newPage();
     await visit.goto(`${url}/s/${share.id}`);
     await expectNoBreach(visit.frameLocator('iframe'));
-    // The page around the app has no origin either, and neither has the app runner when it is
-    // opened directly.
+    // The published page, which shows the app in a frame, has no origin either. The same is true
+    // of the page that runs apps in the client.
     expect(await visit.evaluate(() => window.origin)).toBe('null');
     await visit.goto(`${url}/canvas.v3.html`);
     expect(await visit.evaluate(() => window.origin)).toBe('null');

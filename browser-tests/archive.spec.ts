@@ -99,7 +99,7 @@ test('a fresh chat with the main bot offers quick actions, and one of them creat
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Start fresh' }).click();
-  // The start screen of an empty chat offers the same actions.
+  // After "Start fresh" the chat is empty and shows the start screen with its quick actions.
   await expect(page.locator('.chief60-start__intro')).toBeVisible();
   const actions = page.getByRole('group', { name: 'Chief quick actions' });
   await expect(actions.getByRole('button')).toHaveCount(4);

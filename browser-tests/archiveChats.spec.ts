@@ -51,8 +51,8 @@ test('a bot renames and archives a chat on request, and Undo restores the chat',
   await archiveOpenChat(page);
   await expect.poll(titles).toEqual(['Main']);
 
-  // The cards are above the latest answer, where a new message can easily move them away from the
-  // finger.
+  // After another answer, the card with the Undo button is no longer at the end of the chat. New
+  // messages can then move it while the user taps.
   await ask(page, 'Thanks', /welcome/);
   await page.getByRole('button', { name: 'Undo', exact: true }).last().tap();
   await page.getByRole('button', { name: 'Yes, undo' }).tap();

@@ -89,7 +89,7 @@ test('a bot can be renamed in each view that shows its name as a heading', async
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
   await rename('Mila', 'Nora');
   await page.keyboard.press('Escape');
-  // The line below the name and the menu open the same page.
+  // The line below the bot's name opens the same page as the entry in the menu.
   await page.getByRole('button', { name: 'Model and settings: Nora' }).click();
   await rename('Nora', 'Vera');
   await page.keyboard.press('Escape');

@@ -21,7 +21,7 @@ test('links this computer by a code, pauses it from the header and unlinks it', 
   const opening = page.waitForEvent('popup');
   await card.getByRole('button', { name: 'Connect to Tolva Cloud' }).click();
   const userCode = (await card.locator('[data-ub19f-code]').textContent()) ?? '';
-  // The focus moves to the next step.
+  // The focus moves to the card, which now shows the next step.
   await expect(card).toBeFocused();
   const confirming = await opening;
   await expect(confirming.locator('[data-pm19f-code]')).toHaveText(userCode);

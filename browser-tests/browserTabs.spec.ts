@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
 // A browser opens at most six connections to one server, and further requests wait for a free
-// one.
+// one. Open tabs must therefore not use one connection each.
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 async function openTabs(page: Page, engine: TestEngine, count: number): Promise<Page[]> {

@@ -125,7 +125,7 @@ test('Ctrl+Enter accepts an open suggestion before it sends the message', async 
   await context.addInitScript(() => localStorage.setItem('tolva.general.send-mod-enter', 'true'));
   const page = await openChat(context, engine);
   const keys = page.keyboard;
-  // The whole box reacts to clicks, also between its controls.
+  // A click between the buttons of the message box also focuses its text field.
   await page.locator('.composer-bottom').click();
   await expect(field(page)).toBeFocused();
   await keys.type('Thanks');

@@ -27,7 +27,7 @@ async function readThread(engine: TestEngine) {
   return (await engine.read<{ messages: MessageRecord[] }>(path)).messages;
 }
 
-/** The texts of the messages, without the names of their files. */
+/** Returns the texts of the messages, without the names of their files. */
 const messageTexts = (page: Page) => page.locator('.message-list > .message .message-text');
 
 test('messages and files written offline survive a reload and are sent later', async ({
@@ -57,7 +57,8 @@ test('messages and files written offline survive a reload and are sent later', a
   await expect(waiting).toHaveCount(3);
   await page.reload();
   await expect(waiting).toHaveText([/First/, /Second.*notes\.txt/s, /Third/]);
-  // The device stores the list of bots, but not their permissions.
+  // The page still knows the bots from the device's storage, but their permissions are not stored
+  // there.
   const access = page.getByRole('button', { name: /Access level/ });
   await expect(access).toHaveCount(0);
 
@@ -163,7 +164,10 @@ test('a stopped answer is kept and can be continued', async ({ page, engine }) =
   ]);
 });
 
-/** Markdown that a reload could split in the wrong place: every block is longer than one word. */
+/**
+ * Creates Markdown with many kinds of blocks. The tests reload the page in the middle of each
+ * kind, which must not damage it.
+ */
 const createChapter = (number: number) => `## ${number}. Чайник & <kettle>
 
 A paragraph with **bold words**, \`inline code\`, 5 < 6 and €${number}.50 or $${number}.50.
@@ -198,7 +202,8 @@ test('a rich answer is complete after repeated reloads while it streams', async 
   await engine.control({ do: 'halt', at: '## 1.' });
   await engine.control({ do: 'say', botId: bot?.id, message: { text }, stream: true });
   await expect(page.locator('.message--streaming')).toBeVisible();
-  // Stops inside a heading, a list, a table, a code block and a sentence.
+  // The answer pauses inside a heading, a list, a table, a code block and a sentence, and the
+  // page reloads each time.
   for (const at of ['<kettle>', 'boil', 'Assam', 'cups = [2', '€3.50', '## 4.', undefined]) {
     await engine.control({ do: 'halt', at });
     await page.reload();
@@ -211,7 +216,7 @@ test('a rich answer is complete after repeated reloads while it streams', async 
   await expect(code).toHaveCount(4);
   const source = [...text.matchAll(/```ts\n(.*?)\n```/gs)].map(([, lines]) => lines);
   expect((await code.allTextContents()).map((lines) => lines.trimEnd())).toEqual(source);
-  // The buttons appear after the text.
+  // The buttons of code blocks and tables appear later than the text.
   await expect(answer.getByRole('button', { name: 'Copy code' })).toHaveCount(4);
   await expect(answer.getByRole('button', { name: 'Copy table' })).toHaveCount(4);
   const shown = await answer.innerText();

@@ -11,7 +11,10 @@ const SAMPLE_RATE = 48_000;
 const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));
 const speechFile = join(folder, 'speech.wav');
 
-/** Writes two seconds of sound as loud as a voice. The browser repeats the file. */
+/**
+ * Writes two seconds of sound as loud as a voice. The browser uses the file as its microphone and
+ * repeats it.
+ */
 function writeSpeech() {
   const wave = Int16Array.from({ length: SAMPLE_RATE * 2 }, (_, i) => 9000 * Math.sin(i / 35));
   writeFileSync(speechFile, toWav(new Uint8Array(wave.buffer), SAMPLE_RATE));
@@ -47,7 +50,7 @@ test.use({
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-// On a phone the settings replace the chat.
+// On a phone the settings cover the chat, and the recording must still be there when they close.
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
@@ -59,7 +62,7 @@ test.describe('on a phone', () => {
     service.transcript = 'buy milk';
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start dictation to text' }).click();
-    // The speech recognition of this browser has no service behind it.
+    // The speech recognition of this browser has no service behind it, so it returns no text.
     await expect(page.getByText('Sound only, no text')).toBeVisible();
     await page.getByRole('button', { name: 'Stop', exact: true }).click();
     await page.getByRole('button', { name: 'Set up voice' }).click();

@@ -3,7 +3,7 @@ import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-/** Opens a settings page by its id. The window stays open when another page follows. */
+/** Opens a settings page by its id. If the settings are already open, they switch to this page. */
 async function openPage(page: Page, tab: string, label: string) {
   await page.evaluate(
     (detail) => {

@@ -31,7 +31,10 @@ async function sendMessage(page: Page, text: string): Promise<void> {
   await field(page).press('Enter');
 }
 
-/** Plain paragraphs, so that the page shows each character of the source text. */
+/**
+ * Creates paragraphs without any Markdown, so that the page shows each character of the source
+ * text.
+ */
 const createParagraphs = (paragraphs: number) =>
   Array.from(
     { length: paragraphs },

@@ -25,7 +25,8 @@ test('shows the owner the sign-in code of a guest until it is used, also over a 
   await expect(card).toContainText(`${code.slice(0, 3)} ${code.slice(3)}`);
   await expectAccessible(page, '.code-card');
 
-  // An open modal window blocks clicks on everything outside it.
+  // An open modal window blocks clicks on everything outside it, but the card with the code must
+  // still work.
   await page.getByRole('button', { name: /^Global search/ }).click();
   await expect(page.locator('dialog[open]')).toBeVisible();
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);

@@ -3,7 +3,8 @@ import { expect, type FrameLocator } from '@playwright/test';
 /** Attempts of a page to access the client and the engine. Every returned value is a breach. */
 const attempts: Record<string, string> = {
   cookies: 'return document.cookie + "!"',
-  // The page has its own storage, which is empty at first.
+  // The page has its own storage, which is empty at first. Any content would come from the
+  // client.
   'stored texts': 'return localStorage.length + sessionStorage.length || undefined',
   'stored files': 'return (await indexedDB.databases()).length + "!"',
   'kept answers': 'return (await caches.keys()).length + "!"',
@@ -32,8 +33,8 @@ const attempts: Record<string, string> = {
 };
 
 /**
- * Creates a page that runs all attempts and then lists the breaches. It gets the address of the
- * client as that of the engine.
+ * Creates a page that runs all attempts and then lists the breaches. `engine` is the address of
+ * the engine, which also serves the client.
  */
 export const hostilePage = (engine: string): string => `<h1>Trip</h1><p>Trying</p><script>
   const engine = '${engine}';

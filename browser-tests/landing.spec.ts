@@ -78,7 +78,7 @@ test('over HTTPS: a guest signs in again with a passkey alone', async ({ page, e
   await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
   await expect(composer(page)).toBeEnabled();
   await expect(page.getByRole('button', { name: 'Open settings' })).toHaveText(/Ada/i);
-  // The window in which she signed out has closed.
+  // The settings window in which Ada signed out must not be open after the new sign-in.
   await expect(page.getByRole('dialog', { name: 'Sign-in and devices' })).toHaveCount(0);
   proxy.close();
 });

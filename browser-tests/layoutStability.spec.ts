@@ -15,7 +15,7 @@ function recordMovedControls(): void {
   const moved: string[] = [];
   Object.assign(window, { moved });
   const known = new Map<Element, DOMRect>();
-  /** Windows are not clicked while their opening animation runs. */
+  /** Returns the windows whose opening animation is running. Users don't click in them yet. */
   const findRising = () =>
     document.getAnimations().flatMap((one) => {
       const isRising = one instanceof CSSAnimation && /-rise$/.test(one.animationName);
@@ -32,7 +32,8 @@ function recordMovedControls(): void {
       known.set(element, box);
       const [x, y] = [before.x + before.width / 2, before.y + before.height / 2];
       if (x >= box.left && x <= box.right && y >= box.top && y <= box.bottom) continue;
-      // A control that a window covers cannot be clicked.
+      // A control that is covered by a window cannot be clicked, so it does not matter if it
+      // moves.
       const hit = document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
       if (!hit || !element.contains(hit)) continue;
       const name = element.getAttribute('aria-label') ?? element.textContent;
@@ -77,7 +78,7 @@ for (const [device, use] of [
       for (const { id: botId, threadId } of bots.slice(1, 5)) {
         await engine.control({ do: 'say', botId, threadId, message: { text: 'Something new' } });
       }
-      // Delays the responses that arrive late on a slow connection.
+      // Delays the list of rooms, as a slow connection does.
       await engine.control({ do: 'delay', path: '/api/rooms', ms: 900, times: 1 });
       await page.addInitScript(recordMovedControls);
       await page.goto(engine.url);
@@ -306,7 +307,7 @@ test.describe('at 1280 × 800', () => {
     const moved = page.evaluate(async () => {
       const sidebar = document.querySelector('.bot-sidebar') as Element;
       const places = new Set<number>();
-      // The blinking of the faces never ends.
+      // The faces blink endlessly, so the loop only waits for animations that end.
       const isEnding = ({ effect }: Animation) =>
         Number.isFinite(Number(effect?.getComputedTiming().endTime));
       while (!document.querySelector('.side577') || document.getAnimations().some(isEnding)) {
@@ -358,7 +359,8 @@ test.describe('at 1280 × 800', () => {
     await expect(page.locator('.side577:not(.is-over)')).toBeVisible();
     const names = page.locator('.chat-tab small');
     await expect(names).toHaveText(['Mira', 'Otto', 'Tolva']);
-    // If a fraction of a pixel is missing, the browser cuts off a whole letter.
+    // If an element is narrower than its text by even a fraction of a pixel, the browser cuts off
+    // a whole letter.
     const missing = await names.evaluateAll((all) =>
       all.map((one) => {
         const text = document.createRange();
@@ -419,7 +421,7 @@ test('the quick actions of a new chat fit the space reserved for them at any wid
     const [kept, taken] = await page.evaluate(() => {
       const actions = document.querySelector('.chief60-start') as HTMLElement;
       const column = actions.parentElement as HTMLElement;
-      // Without the minimum height, the column is as high as its content.
+      // Without its minimum height, the column is only as high as its content.
       column.style.minHeight = '0';
       const heights = [column.offsetHeight];
       const { className } = actions;
@@ -450,8 +452,8 @@ test('the reason for a failed sign-in to an app is visible beside its button', a
   await expect(page.locator('.chat-find590-open')).toBeAttached();
   await dispatchPageEvent(page, 'tolva:open-apps-589');
   const button = page.getByRole('button', { name: 'Authorize: Canva' });
-  // The button is at the lower edge, so the reason that appears below it must be scrolled into
-  // view.
+  // The button is at the lower edge, so the page must scroll to show the reason that appears
+  // below it.
   await button.evaluate((element) => element.scrollIntoView({ block: 'end' }));
   await button.click();
   await expect(page.locator('[data-seq64-error]')).toBeInViewport({ ratio: 1 });

@@ -321,7 +321,8 @@ test.describe('with sign-up by invitation only', () => {
     await sheet.getByRole('button', { name: 'Add bot' }).click();
     await openLentBot(sheet);
 
-    // With the budget beside them, all parts of the header must still fit, above all the name.
+    // When the header also shows the budget, all its parts must still fit, above all the name of
+    // the bot.
     await expect(page.getByText('0 / 5M tokens').filter({ visible: true })).toHaveCount(1);
     const header = page.locator('.chat-heading');
     const isCut = (part: Element) => part.scrollWidth > part.clientWidth;

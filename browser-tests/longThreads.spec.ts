@@ -55,7 +55,7 @@ async function scrollUp(page: Page, pixels: number): Promise<void> {
   );
 }
 
-/** Returns the processor time of the page for each typed character. */
+/** Returns how much processor time the page needs for each typed character. */
 async function measureTyping(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   // Measures processor time, which excludes the time that the page waits on a busy machine.
@@ -131,7 +131,8 @@ test('loading older messages does not move the message that is being read', asyn
       (id) => document.getElementById(id)?.getBoundingClientRect().top ?? null,
       before.id,
     );
-    // The row moves by the distance of the wheel, or by less at the very top.
+    // A message moves by the distance of the wheel, or by less at the very top of the
+    // conversation.
     expect(after, `row ${before.id}`).not.toBeNull();
     expect((after ?? 0) - before.top).toBeLessThan(1102);
     expect((after ?? 0) - before.top).toBeGreaterThan(-2);
@@ -247,6 +248,6 @@ test('fifty thread changes leak no DOM nodes, listeners or memory', { tag: '@lon
       return Math.max(after.nodes / before.nodes, after.listeners / before.listeners);
     })
     .toBeLessThan(1.1);
-  // The browser keeps some memory for compiled code.
+  // The browser keeps some memory for compiled code, so a small increase is normal.
   expect((await measure()).heap).toBeLessThan(1.2 * before.heap);
 });

@@ -217,7 +217,7 @@ for (const { wanted, event, shown } of [
 
 test('a picture that loads late does not move the message', async ({ page, browser, engine }) => {
   await openChat(page, engine.url);
-  // The picture is so wide that it is lower than its placeholder.
+  // This picture is so wide and flat that it does not fill the height of its placeholder.
   const content = await page.screenshot({ clip: { x: 0, y: 0, width: 1280, height: 320 } });
   await dropAndSend(page, [{ name: 'view.png', type: 'image/png', content }]);
 
@@ -233,7 +233,7 @@ test('a picture that loads late does not move the message', async ({ page, brows
   release();
   await expect.poll(() => readNaturalWidth(picture)).toBe(1280);
   expect(await getStableBoxes(message)).toEqual(before);
-  // The rest of the placeholder stays empty.
+  // The picture keeps its proportions, so it does not fill the placeholder.
   const [{ width, height }] = await getStableBoxes(picture);
   expect(width / height).toBeCloseTo(4, 1);
   await context.close();

@@ -5,7 +5,7 @@ import { holdRequests } from './holdRequests';
 
 test.use({ serviceWorkers: 'allow' });
 
-// Animating hundreds of steps takes longer than the steps themselves.
+// With animations, the hundreds of tool steps in these tests would take much longer.
 test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
 interface BotList {
@@ -58,7 +58,7 @@ test(
   { tag: '@long' },
   async ({ context, engine }, info) => {
     test.slow();
-    // With `--repeat-each`, each run has other failures.
+    // With `--repeat-each`, each run gets different failures.
     const roll = createRandom(7 + info.repeatEachIndex);
     const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
     let page = await openChat(context, engine);
@@ -90,7 +90,8 @@ test(
 
     const arrived = async () =>
       (await readSentMessages(engine)).filter((text) => texts.includes(text));
-    // On a slow machine many of the messages are still unanswered at this point.
+    // On a slow machine the bot may still have to answer many of the messages at this point,
+    // hence the long timeout.
     await expect.poll(arrived, { timeout: 400_000 }).toEqual(texts);
   },
 );
@@ -219,8 +220,9 @@ test.describe('with an account', () => {
 
   const late = 'Written too late';
   /**
-   * If the engine refuses the message at once, the text returns to the field. If the page finds
-   * the message in its outbox later, it sends it by itself.
+   * Checks that a message is not lost when it is sent after the session has ended. If the engine
+   * refuses it at once, the text returns to the field. If the page finds it in its outbox later,
+   * the page sends it by itself.
    */
   async function expectKept(page: Page): Promise<void> {
     const sent = page.locator('.message--user', { hasText: late });

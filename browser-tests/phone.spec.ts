@@ -61,7 +61,10 @@ async function pairByLink(page: Page, code: string, server = SERVER_URL): Promis
 
 const openOverlay = (page: Page) => page.getByRole('button', { name: /^Tolva Mobile/ }).click();
 
-/** The page reloads, because it still shows the data of the previous server. */
+/**
+ * Switches to another server. The page then reloads, because it still shows the data of the
+ * previous one.
+ */
 async function chooseServer(page: Page, origin: string): Promise<void> {
   await field(page).blur();
   await openOverlay(page);
@@ -87,10 +90,10 @@ test('in a browser: the mobile overlay shows licences and refuses a wrong pairin
   });
   await page.goto(engine.url);
   await expect(page.getByLabel('Pairing code')).toBeVisible();
-  // The other files of the bridge load later.
+  // The page loads this file of the bridge first, and the others later.
   expect(asked[0]).toBe('/mobile-bridge/tolva-mobile-bridge.js');
 
-  // On a phone the button must not be near the text field while the user is writing.
+  // On a phone, the floating button for the server is hidden while a text field has the focus.
   await page.getByLabel('Pairing code').blur();
   await openOverlay(page);
   await expect(overlay(page).getByText('Version 2.0, January 2004')).toBeVisible();
@@ -210,7 +213,7 @@ test('a phone signed out elsewhere signs in again and keeps the typed text', asy
     const text = `Written before ${comeBack.name}`;
     await field(page).fill(text);
     await owner.signPhoneOut();
-    // The page may already know that it was signed out.
+    // If the page has already noticed that it was signed out, the text stays in the field.
     await page.keyboard.press('Enter');
     await comeBack();
     await expect(field(page)).toBeEnabled();

@@ -41,7 +41,7 @@ export const test = base.extend<{ phoneFiles: string; phone: SimulatedPhone }>({
   },
   engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PHONE_ORIGIN },
   userAgent: 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/140 Mobile Safari/537.36',
-  // The page has a public origin, and the engine runs on this computer.
+  // A page with a public origin needs this permission to reach the engine on this computer.
   permissions: ['local-network-access'],
   phone: async ({ context, engine }, use) => {
     const phone = new SimulatedPhone(engine);

@@ -5,7 +5,7 @@ import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-/** A foreign website on this computer, and the requests that it received. */
+/** The server of a foreign website, which runs on this computer and records its requests. */
 let foreignServer: Server;
 let foreignHtml = '';
 let requestedPaths: string[] = [];

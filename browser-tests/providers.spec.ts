@@ -186,7 +186,7 @@ test.describe('on a phone', () => {
     await add.tap();
     const reason = dialog.getByRole('alert');
     await expect(reason).toHaveText(/^Nothing answers at this address/);
-    // The buttons cover the end of the form.
+    // The buttons cover the end of the form, so the error must scroll to a place above them.
     await expect
       .poll(async () => {
         const [above, below] = [await reason.boundingBox(), await add.boundingBox()];

@@ -31,7 +31,7 @@ async function joinRoom(
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
-  // The link enters the room without a further click.
+  // The link leads directly into the room, without a further click.
   await expect(field(page)).toBeVisible();
   return page;
 }
@@ -423,7 +423,8 @@ test('a removed person sees no new messages, and cannot return by the old link',
   await page.getByRole('button', { name: 'People & Bots' }).click();
   await putOut();
   await page.getByRole('button', { name: 'Undo' }).click();
-  // Bea returns to the room automatically, even if her page had not yet noticed the removal.
+  // Bea gets back into the room automatically, even if her page had not yet noticed that she was
+  // removed.
   await expect(field(bea)).toBeVisible();
   await page.keyboard.press('Escape');
 
@@ -433,7 +434,8 @@ test('a removed person sees no new messages, and cannot return by the old link',
   await expect(bea.getByText('Half a thought')).toBeVisible();
   await leave();
 
-  // An open page also updates when its link has shown the refusal.
+  // Bea opens the link while she has no access. The page must open the room as soon as the owner
+  // lets her in again.
   const address = `http://${link.replace('127.0.0.1', GUEST_HOST)}`;
   const closed = bea.getByRole('dialog', { name: 'Enter access code' });
   await bea.goto(address);

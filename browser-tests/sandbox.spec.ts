@@ -341,7 +341,10 @@ for (const width of [390, 1280]) {
   });
 }
 
-/** A minimal client of the canvas page that records every message of the page. */
+/**
+ * A minimal page that shows the canvas page in a frame, as the client does, and records every
+ * message from it.
+ */
 const hostPage = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" style="width:600px;height:400px"></iframe>
 <script>
   const frame = document.querySelector('iframe');
@@ -380,7 +383,7 @@ test('the canvas page handles state, data, themes, picked elements and exports',
     page.evaluate(`tell('${type}', ${JSON.stringify(fields)})`);
   const app = page.frameLocator('iframe').frameLocator('iframe');
 
-  // Sent immediately, before the app can have started.
+  // The test sends this message immediately, when the app may not have started yet.
   await expect.poll(() => heard('ready')).toHaveLength(1);
   await tell('hydrate', { data: { city: 'Oslo' } });
   await expect(app.locator('h1')).toContainText('Oslo');

@@ -35,8 +35,8 @@ test('the panel opens when a bot shows its screen, and the user takes and return
   await openChat(page, engine);
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const picture = page.getByAltText("Bot's browser screen");
-  // A screen message from before the page had loaded does not open the panel, so the message is
-  // repeated.
+  // If the screen message of the bot arrives before the page has loaded, the panel does not open.
+  // The test therefore repeats the message.
   await expect(async () => {
     await engine.control({ do: 'say', botId: bots[0]?.id, message: { kind: 'screen' } });
     await expect(picture).toBeVisible({ timeout: 3000 });
@@ -47,7 +47,7 @@ test('the panel opens when a bot shows its screen, and the user takes and return
   await expect(stage).toHaveClass(/is-controlling/);
   await expect(page.getByRole('button', { name: /give back to bot/ })).toBeEnabled();
 
-  // A new picture must change only one image address in the panel.
+  // When the bot's screen changes, only the address of one image in the panel may change.
   const changes = await page.evaluateHandle(() => {
     const seen: string[] = [];
     const note = ({ target, attributeName }: MutationRecord) =>

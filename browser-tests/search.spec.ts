@@ -154,7 +154,7 @@ test('while the engine fails: still finds known bots, and the typed text can be 
   await page.getByRole('button', { name: 'Reset search' }).click();
   await expect(field(page)).toBeFocused();
   await expect(field(page)).toHaveValue('');
-  // A mouse click must not move the focus out of the list.
+  // After a click on a filter, the arrow keys must still select entries of the list.
   await page.getByRole('button', { name: 'Bots', exact: true }).click();
   await page.keyboard.press('ArrowDown');
   await expect(option(page, /Mira/)).toHaveAttribute('aria-selected', 'true');

@@ -10,7 +10,7 @@ test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });
 
 const email = 'anna@example.org';
 
-/** Browsers support no passkeys for IP addresses. */
+/** Browsers don't support passkeys for IP addresses, so the page is opened as "localhost". */
 async function open(page: Page, engine: TestEngine): Promise<void> {
   await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
   await expect(page.locator('#tolva-composer')).toBeEnabled();

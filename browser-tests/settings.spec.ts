@@ -24,7 +24,7 @@ async function openEachRow(page: Page): Promise<void> {
     rows.map((row) => row.dataset.r18Row),
   );
   expect(ids).toContain('vault');
-  // A row that has its own window replaces the settings.
+  // These rows open a window of their own instead of a settings page, so they are left out.
   const windows = ['connect-apps', 'catalog-v4', 'have-code-v4', 'memory-v4', 'updates'];
   for (const id of ids.filter((one) => !windows.includes(one ?? ''))) {
     const row = getSettingsHome(page).locator(`[data-r18-row="${id}"]`);
@@ -86,7 +86,7 @@ test('the classic look shows all settings pages in one window', async ({ page, e
   await page.keyboard.type('vau');
   await expect(sections.getByRole('button')).toHaveText(['Vault']);
 
-  // The classic look is switched off in the same place as it was switched on.
+  // The classic look is on now. The same settings page must offer the switch that turns it off.
   await openWorkspace(page, engine);
   await openPage(page, 'appearance');
   await page.getByRole('switch', { name: 'Classic look' }).click();

@@ -135,7 +135,8 @@ test('saves each lending preset as chosen, for a subscription and for the shared
   page,
 }) => {
   await engine.control({ do: 'starter', allowance: { limits: {} } });
-  // The 70% limit needs a cap to refer to. Without one, nothing is held back.
+  // "Protect my subscription" stops the guest at a share of the owner's cap, so the owner needs a
+  // cap.
   const caps = { stops: 'unattended', server: { monthlyTokens: 9_000_000 }, bots: {} };
   await page.request.put(`${engine.url}/api/usage/caps`, { data: caps });
   await page.goto(engine.url);

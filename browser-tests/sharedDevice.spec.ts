@@ -82,7 +82,7 @@ test('bookmarks and drafts return to their account, and are hidden from other ac
   await secondField(page).fill('Said beside it');
   await field(page).fill('Half a thought');
   await expect.poll(() => readBrowserStorage(page)).toContain('Half a thought');
-  // An entry that belongs to the session and is removed with it.
+  // This entry names the session that wrote the draft. Signing out must remove it.
   const signedIn = '"tolva.draft-account.v1":"session-';
   expect(await readBrowserStorage(page)).toContain(signedIn);
 
@@ -104,7 +104,7 @@ test('bookmarks and drafts return to their account, and are hidden from other ac
   await field(page).fill('Of somebody else');
   await expect.poll(() => readBrowserStorage(page)).toContain('Of somebody else');
 
-  // Her session ends without a sign-out, and the next person signs in.
+  // Bea's session ends without a sign-out, and Anna signs in again.
   page = await signIn(context, engine, 'anna@example.org');
   await expectBookmarks(page, 1);
   await expect(field(page)).toHaveValue('Half a thought');

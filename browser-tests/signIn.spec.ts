@@ -46,7 +46,8 @@ test('a sign-in link opened while the engine is unavailable keeps its code for a
   const code = decodeURIComponent(link.split('code=')[1] ?? '');
   await expect(codeField(page)).toHaveValue(code);
 
-  // A failed session check in between must not send the code again.
+  // The session check after the sign-in fails. The page must not send the code again, because it
+  // was already used.
   await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 1 });
   await engine.control({ do: 'answer', path: '/api/auth/pair', status: 200, body: {}, times: 1 });
   await page.getByRole('button', { name: 'Connect Tolva' }).click();

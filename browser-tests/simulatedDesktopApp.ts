@@ -29,7 +29,7 @@ type MacStatus = typeof unlinkedStatus;
  */
 export class SimulatedDesktopApp {
   status: MacStatus;
-  /** The calls of the page with their arguments. */
+  /** The functions that the page has called, with their arguments. */
   readonly calls: [name: string, ...values: unknown[]][] = [];
 
   private constructor(

@@ -14,7 +14,7 @@ test.beforeEach(async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
 });
 
-/** Returns how far the text of an element is wider than the element. */
+/** Returns by how much the text of an element is wider than the element. */
 const measureOverflow = (element: Locator) =>
   element.evaluate((box) => {
     const words = document.createRange();
@@ -98,11 +98,12 @@ test('closing a photo or getting a new bot screen does not move the layout', asy
   const photo = message.locator('[data-attachment-open577]');
   const answer = page.locator('.message--assistant.is-newest');
   await expect(answer).toContainText('view.png');
-  // The reply suggestions appear last and make the chat lower.
+  // The reply suggestions appear last and reduce the height of the chat.
   await expect(page.getByRole('group', { name: 'Варианты ответа' })).toBeVisible();
   // The buttons below the answer also appear only when the turn has ended.
   await expect(answer.locator('[data-bookmark-seq69]')).toBeAttached();
-  // Scrolls the photo out from under the header, as a tap does.
+  // Scrolls the photo to a place where it can be tapped. Otherwise the real tap would do this,
+  // and it would look as if the layout had moved.
   await photo.tap({ trial: true });
   const look = () => getStableBoxes(photo, message.locator('.message-text'), answer);
   const places = await look();
@@ -135,7 +136,8 @@ test('notices do not cover the text field, and search finds the bookmarks', asyn
   await page.getByRole('switch').first().tap();
   const notice = page.locator('.app-toast');
   await expect(notice).toBeVisible();
-  // The notice stays until the user closes it.
+  // The notice stays until the user closes it, so it is still visible after going back to the
+  // chat.
   await page.evaluate(() => history.back());
   const composer = page.locator('form.composer');
   await expect(composer).toBeVisible();

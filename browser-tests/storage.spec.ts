@@ -72,7 +72,7 @@ test('moves large files to quarantine and back, but never deletes them permanent
   await registerPasskey(page);
   await purge.click();
   await expect(dialogOf(page).getByText('Items: 2')).toBeVisible();
-  // Even a passkey does not unlock this button.
+  // Despite its label "Blocked until Passkey …", the button stays disabled even with a passkey.
   await expect(blocked).toBeDisabled();
   expect(inTrash()).toEqual(['old-0', 'old-1']);
 });

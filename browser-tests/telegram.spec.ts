@@ -17,7 +17,8 @@ test.use({
     executablePath: findChromium() ?? undefined,
     args: [...headlessSwitches, '--test-third-party-cookie-phaseout'],
   },
-  // Telegram's page has a public origin, and the engine runs on this computer.
+  // Telegram's page has a public origin, so it needs this permission to reach the engine on this
+  // computer.
   permissions: ['local-network-access'],
 });
 
@@ -194,7 +195,7 @@ test.describe('outside Telegram', () => {
       await expect(page.getByRole('heading', { name: 'More', level: 1 })).toBeVisible();
     }
 
-    // The workspace can open a dialog at any time.
+    // A dialog can open at any time. After it is closed, the tabs must still work.
     await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-memory-590')));
     const dialog = page.getByRole('dialog', { name: 'Memory' });
     await dialog.getByRole('button', { name: 'Close' }).click();

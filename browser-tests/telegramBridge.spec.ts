@@ -9,7 +9,7 @@ test('shows a pairing code for Telegram, and the connection once it is confirmed
     engine.control({ do: 'answer', path: base + path, status: 200, body, times: 99 });
   await play('/status', { status: 'disconnected' });
   await play('/pair/code', { code: 'TLV-AB12-C3' });
-  // Simulates a program on this computer that waits for the code.
+  // Simulates a program on this computer that receives the pairing code from the page.
   const told: unknown[] = [];
   await page.route('http://127.0.0.1:18942/**', async (route) => {
     told.push(route.request().postDataJSON()?.code);

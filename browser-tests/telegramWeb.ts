@@ -3,8 +3,8 @@ import { createLaunchData } from '../local-engine/people/testTelegram';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 
 /**
- * Shows the address from its own fragment in a frame, exchanges the events of Mini Apps with it,
- * and has Telegram's buttons.
+ * A page like that of Telegram: it opens the address in its URL fragment in a frame, exchanges
+ * the events of Mini Apps with the frame, and shows Telegram's buttons.
  */
 const telegramPage = `<!doctype html><meta charset="utf-8"><title>Telegram</title>
 <style>

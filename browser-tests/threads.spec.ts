@@ -148,7 +148,7 @@ test('renames and archives a chat from its menu, and restores it from the notice
   await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');
   // A single main chat needs no tab.
   await expect(page.getByRole('tab', { name: /^Tolva · / })).toHaveCount(0);
-  // Creating a folder reloads the list of bots.
+  // Creating a folder reloads the list of bots. The archived chat must not return with it.
   await navigator.getByRole('button', { name: 'New folder' }).click();
   await page.keyboard.type('Trips');
   await page.keyboard.press('Enter');
@@ -190,7 +190,7 @@ test('a reload keeps old chats open in both panes, with their titles', async ({
   await expect(pane.getByText('Said in Garden')).toBeVisible();
   await expect(pane.getByRole('combobox').locator('option:checked')).toHaveText('Tolva · Garden');
 
-  // Creating a chat reloads the list of bots.
+  // Creating a chat reloads the list of bots. The tabs of the other chats must stay.
   await page.keyboard.press('Control+Shift+K');
   await expect(page.locator('.chat-bot-pill')).not.toContainText('Letters');
   await page.getByRole('tab', { name: 'Tolva · Letters' }).click();
@@ -277,7 +277,7 @@ test('marks inbox entries as read and as done until the inbox is empty', async (
   await expect(inbox).toContainText('Inbox · 3 unread');
   await inbox.getByRole('button', { name: 'Read all' }).click();
   await expect(inbox).toContainText('Inbox · 0 unread');
-  // The focus stays in the list, although each finished row leaves it.
+  // Each finished row disappears from the list, but the focus must stay in the list.
   await row('Garden').getByRole('button', { name: 'Done' }).focus();
   for (const left of [2, 1]) {
     await page.keyboard.press('Enter');
@@ -353,7 +353,7 @@ test.describe('on a phone', () => {
     await sheet.getByLabel('Which conversation to move').selectOption({ label: 'New chat' });
     await expect(sheet.getByRole('button', { name: 'Take out of folder' })).toBeVisible();
     await expectAccessible(page, '.mv4-sheet');
-    // The chat appears both in its folder and in the list of all chats.
+    // The chat now appears once more, because its new folder lists it too.
     await expect(chat).toHaveCount(3);
     await sheet.getByRole('button', { name: /^Done with/ }).tap();
     await expect(chat).toHaveCount(2);

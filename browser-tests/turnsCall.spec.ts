@@ -22,7 +22,7 @@ function createSpeech(loudSeconds: number, quietSeconds: number): Uint8Array {
   );
   return toWav(new Uint8Array(wave.buffer), SAMPLE_RATE);
 }
-// The browser repeats the file.
+// The browser uses this file as its microphone and repeats it.
 writeFileSync(speechFile, createSpeech(1, 2));
 
 interface SpeechService {

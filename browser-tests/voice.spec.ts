@@ -9,7 +9,7 @@ import { expectAccessible } from './expectAccessible';
 
 interface MediaProvider {
   url: string;
-  /** The requests for speech and pictures. */
+  /** The requests that the provider has received. */
   requests: Record<string, unknown>[];
 }
 

@@ -90,8 +90,8 @@ test('the chosen language and theme are kept after a reload', async ({ page, eng
 });
 
 /**
- * Waits for the next event of this type and counts the frames until this number of elements
- * exists.
+ * Waits for the next event of this type. Returns how many frames it then takes until exactly
+ * `count` elements match the selector.
  */
 const countFramesUntil = (page: Page, type: string, selector: string, count: number) =>
   page.evaluate(
@@ -251,7 +251,8 @@ test.describe('on a phone', () => {
       await expect(page.getByText(word.saved, { exact: true })).toBeVisible();
       await page.keyboard.press('Escape');
 
-      // The on-screen keyboard of the search leaves half of the page, from which the inbox opens.
+      // The on-screen keyboard covers half of the page while the user searches. The inbox must
+      // open from the other half.
       await page.locator('[data-mv4-dock-search] input').tap();
       await page.setViewportSize({ width: 390, height: 500 });
       await press(word.inbox);
@@ -362,7 +363,8 @@ test.describe('with an account', () => {
     await code.fill((await offer()).code);
     await code.press('Enter');
     await expect(field(page)).toBeEnabled();
-    // Requests in progress are refused, but the page must not repeat them endlessly.
+    // When the device is removed, the engine refuses the requests in progress. The page must not
+    // repeat them endlessly.
     expect(refused.length - new Set(refused).size).toBeLessThan(10);
   });
 });

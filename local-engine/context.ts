@@ -44,7 +44,7 @@ export interface Engine {
   simulatedAgents: SimulatedAgents;
   simulatedComputers: SimulatedComputers;
   localServers: LocalServers;
-  /** The settings that differ from the defaults, by account. */
+  /** The limits of each account that differ from the defaults. */
   limits: Map<string, Partial<Limits>>;
   connections: Connections;
   browsers: Browsers;
@@ -56,7 +56,7 @@ export interface Engine {
   languages: Map<string, Language>;
   /** Aborts pending requests to other services when the engine closes. */
   shutdownSignal: AbortSignal;
-  /** Stops everything. The promise waits until the browsers have stored their data. */
+  /** Closes the engine. The promise resolves once the browsers have stored their data. */
   close(): Promise<void>;
 }
 
@@ -84,7 +84,10 @@ export interface ApiEnv {
   Variables: { workspace: Workspace; caller: Caller };
 }
 
-/** The language of the request is dropped, because another person may have made that request. */
+/**
+ * The language of the current request is dropped, because another person may have made that
+ * request.
+ */
 export const workspaceOf = (
   engine: Engine,
   accountId: string,

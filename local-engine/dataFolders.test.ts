@@ -30,7 +30,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Restores the data folder that an earlier release has created. */
-function bringBack(release: string): void {
+function restoreDataFolder(release: string): void {
   const from = join(import.meta.dirname, 'testing', release);
   cpSync(from, folder, { recursive: true });
   const database = gunzipSync(readFileSync(join(from, 'tolva.db.gz')));
@@ -44,7 +44,7 @@ test.each([
   ['first-release', []],
   ['december-2026', ['rain-4711']],
 ])('opens the data folder “%s” with all its data, and makes it private', async (release, known) => {
-  bringBack(release);
+  restoreDataFolder(release);
   for (const [name, rights] of [
     ['', 0o755],
     ['key', 0o644],
@@ -52,7 +52,8 @@ test.each([
     chmodSync(join(folder, name), rights);
   }
   const engine = await start();
-  // The browser stores bookmarks and drafts under the address that this release printed.
+  // This release printed an address with 127.0.0.1. The browser stores bookmarks and drafts for
+  // that address, so it must not change.
   expect(readLocalHostName(engine.engine)).toBe('127.0.0.1');
   const [, , , question, , , card, thanks, answer] = await engine.messages();
   expect(question?.text).toContain('When do I cut roses? Ёлка 🌹');
@@ -80,7 +81,7 @@ test.each([
 });
 
 test('a room and a lent bot of an earlier release still work', async () => {
-  bringBack('rooms-2026');
+  restoreDataFolder('rooms-2026');
   const engine = await start();
   const bea = new Guest(engine, 'bea@example.org');
   const { body } = await bea.call<{ rooms: { id: string }[] }>('GET', '/api/rooms');
@@ -130,7 +131,7 @@ test.each<[string, () => void, RegExp]>([
     /^A newer version of Tolva has written this data\. Update Tolva\.$/,
   ],
 ])('the error for %s says what to do', async (_, harm, sentence) => {
-  bringBack('december-2026');
+  restoreDataFolder('december-2026');
   harm();
   const failure = await start().catch((error) => error);
   expect(failure).toBeInstanceOf(StartFailure);
@@ -138,7 +139,7 @@ test.each<[string, () => void, RegExp]>([
 });
 
 test('starts without the key and the saved passwords if the owner has agreed to that', async () => {
-  bringBack('december-2026');
+  restoreDataFolder('december-2026');
   rmSync(join(folder, 'key'));
   const engine = await TestEngine.start({ dataFolder: folder, forgetsPasswords: true });
   expect(listSecrets(workspaceOf(engine.engine, 'local'), 'secret')).toEqual([]);

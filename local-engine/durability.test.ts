@@ -26,7 +26,10 @@ afterEach(async () => {
 const env = { ...process.env, PORT: '0', TOLVA_DATA: folder, TOLVA_TEST: '1' };
 const main = join(bundle, 'main.js');
 
-/** `before` runs in the shell that then becomes the engine. */
+/**
+ * Starts the engine from a shell. The shell first runs the command `before`, whose limits then
+ * also apply to the engine.
+ */
 async function start(before = ':'): Promise<void> {
   const command = `${before}; exec "$0" "$1"`;
   child = spawn('sh', ['-c', command, process.execPath, main], {
@@ -215,7 +218,7 @@ test('an engine killed while it restores a backup keeps the old workspace', asyn
   await call(`${backup}/preview`, { id, password: 'december roses 2026' });
   const before = await messages();
 
-  // The first message that is restored from the backup blocks the restore for ever.
+  // This trigger blocks the restore for ever, at the first message from the backup.
   const db = new Database(join(folder, 'tolva.db'));
   db.exec(`
     CREATE VIEW endless AS WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)

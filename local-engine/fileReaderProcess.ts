@@ -34,7 +34,7 @@ const watchdogSource = `
   setInterval(() => process.memoryUsage.rss() > ${MAX_MEMORY} && end(), 50);
 `;
 new Worker(watchdogSource, { eval: true }).unref();
-// A lower priority than the engine and its users.
+// Gives this process a lower priority than the engine, which must stay responsive.
 setPriority(5);
 
 const text = await readers[kind]?.(await buffer(process.stdin));

@@ -20,7 +20,7 @@ if (command.length > 0) {
   }
 }
 
-/** Crash reports are written to this folder. */
+/** The data folder of the running engine, in which crashes are recorded. */
 let dataFolder = '';
 // An error in the background must not end the engine. All confirmed data is already on the disk.
 process.on('uncaughtException', (error) => {
@@ -56,7 +56,7 @@ try {
   if (process.env.TOLVA_TEST === '1') {
     process.on('message', async (env: NodeJS.ProcessEnv) => {
       await close();
-      // The engine looks up the programs that it starts in this PATH.
+      // Programs that the engine starts are searched in the PATH of this environment.
       process.env = env;
       close = await startEngine(env);
     });

@@ -123,7 +123,8 @@ function createEngine(folder: DataFolder, settings: Settings): Engine {
   try {
     reconcileSetAsideItems(engine);
   } catch (error) {
-    // Files that could not be moved must not keep people from working.
+    // The engine must start even if deleted or archived files could not be moved to their
+    // folders.
     console.error(error);
   }
   void db.retryUntilStored(() => chargeInterruptedRequests(engine));

@@ -33,15 +33,16 @@ const phonesOnlyMessage = `Only phones may open this Tolva here.
 At its computer, under Settings, Devices, switch on "My other computers".`;
 
 /**
- * A page sends exactly one language. Requests that the browser makes itself, such as for
- * pictures, carry the browser's own list.
+ * Returns the language of the page that sent the request. The client's own requests name exactly
+ * one language. Other requests, such as those for pictures, carry the browser's list of languages
+ * and are ignored here.
  */
 function readPageLanguage(c: Context): Language | undefined {
   const spoken = c.req.header('accept-language');
   return spoken === 'en' || spoken === 'ru' ? spoken : undefined;
 }
 
-/** Creates the whole server as one function from request to response. */
+/** Creates the app that handles all HTTP requests, to the API and for the client's files. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const { clientFolder, telegramBot } = engine.settings;
   const rules = new TestRules();
@@ -67,7 +68,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     .route('/', api);
 
   const app = new Hono<ApiEnv>();
-  // Other devices may have slow connections. Files and streams are sent uncompressed.
+  // Compresses JSON responses, because other devices may have slow connections. Files and streams
+  // are sent uncompressed.
   app.use('/api/*', compress({ contentTypeFilter: /^application\/json/ }));
   app.use(async (c, next) => {
     await next();
@@ -114,7 +116,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       if (!isPhoneAppPage(c, engine.settings.phonePages)) {
         throw new ApiError(403, 'foreign_origin', 'Another page may not ask the engine.');
       }
-      // Streams bypass the response of the framework, and sockets have none.
+      // Sets the CORS headers on the Node.js response, because event streams do not use the
+      // response of the framework. Sockets have no response.
       c.env.outgoing?.setHeader('access-control-allow-origin', c.req.header('origin') ?? '');
       c.env.outgoing?.setHeader('vary', 'origin');
     }

@@ -17,15 +17,18 @@ export interface Settings {
   port: number;
   dataFolder: string;
   clientFolder: string;
-  /** The program that connects services without an MCP server of their own. */
+  /** The path of the program that runs services with a web API but without an MCP server. */
   runnerPath: string;
-  /** The program that reads untrusted files. */
+  /** The path of the program that reads untrusted files, such as PDFs. */
   readerPath: string;
   /** Further host names of the app, besides 127.0.0.1 and localhost. */
   hosts: string[];
   /** The origins of the pages in phone apps, which may open event streams. */
   phonePages?: string[];
-  /** Also switched on when a request shows that a proxy hides the real sender. */
+  /**
+   * Whether people must sign in even on the engine's own computer. Also switched on when a
+   * request shows that a proxy hides the real sender.
+   */
   needsSignIn: boolean;
   /** Whether any e-mail address may open an account without an invitation. */
   isSignUpOpen: boolean;
@@ -55,7 +58,10 @@ export interface Settings {
   makersUrl?: string | undefined;
   /** How long to wait for a silent model. Only tests set it. */
   modelTimeouts?: ResponseTimeouts;
-  /** Receives requests for packages. Without it the client offers no packages. */
+  /**
+   * The address that receives users' requests for paid plans. Without it the client offers no
+   * paid plans.
+   */
   waitlistUrl?: string | undefined;
   /** The data folder of Kova, the app before Tolva. */
   kovaFolder?: string | undefined;
@@ -63,9 +69,9 @@ export interface Settings {
   homeFolder?: string | undefined;
   /** The remote desktop that the live screen shows by default. */
   desktop?: Desktop | undefined;
-  /** Receives crash reports and feedback. Without it none are sent. */
+  /** The address that receives crash reports and feedback. Without it none are sent. */
   reportsUrl?: string | undefined;
-  /** The addresses of the simulated home network and the port of the simulated Tailscale. */
+  /** Tests set these to simulate the home network and Tailscale. */
   homeAddresses?: string[] | undefined;
   tailnetPort?: number | undefined;
   /** Spending caps from the environment. The settings page cannot change them. */
@@ -77,7 +83,10 @@ const defaultLocalServers = [
   { id: 'lmstudio', name: 'LM Studio', url: 'http://127.0.0.1:1234/v1' },
 ];
 
-/** Nothing listens on this port. */
+/**
+ * Replaces the address of all model providers in tests that set no other. Nothing listens on this
+ * port, so no request reaches a real provider.
+ */
 const UNREACHABLE_URL = 'http://127.0.0.1:9';
 
 const engineFolder = dirname(fileURLToPath(import.meta.url));
@@ -117,7 +126,9 @@ function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEn
   );
 }
 
-/** The usual place for application data on each system. */
+/**
+ * Returns where Kova, the app before Tolva, stores its data by default on each operating system.
+ */
 function defaultKovaFolder({ APPDATA, XDG_DATA_HOME }: NodeJS.ProcessEnv): string {
   const home = homedir();
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support', 'Kova');

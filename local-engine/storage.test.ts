@@ -74,8 +74,8 @@ test('a permanently deleted bot leaves no text in the data folder', async () => 
   expect(holds('qzxwalrus')).toBe(true);
   await deleteBot(w, id);
   await w.eraser.done;
-  // The search index stores runs of three letters, each without the beginning that it shares with
-  // the entry before it.
+  // The search index splits words into runs of three letters and shortens those that begin alike.
+  // So the test also looks for the first run of the deleted word.
   expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
 });
 
@@ -155,7 +155,8 @@ test('forks a long thread in parts without blocking other requests', async () =>
     answered += 1;
     await wait(1);
   }
-  // If the fork ran in one piece, the first request would be answered only after it.
+  // If the thread were copied in a single step, the first request would be answered only after
+  // the copy.
   expect(answered).toBeGreaterThan(1);
   const { task } = (await forking).body as { task: { threadId: string } };
   const [copy, original] = [await tolva.messages(task.threadId), await tolva.messages()];

@@ -78,7 +78,7 @@ export class TestEngine {
     return `http://127.0.0.1:${this.port}`;
   }
 
-  /** The address for requests from other computers. */
+  /** Requests to this address count as requests from other computers. */
   get remoteUrl(): string {
     return `http://127.0.0.1:${this.remoteListener.port}`;
   }
@@ -245,7 +245,7 @@ export class TestStream {
         this.wake();
       }
     } catch {
-      // The end of a cut stream is no error.
+      // A stream that the engine has cut off is not an error.
     }
     this.isOver = true;
     this.wake();

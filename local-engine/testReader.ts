@@ -2,8 +2,8 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 /**
- * The built reader of untrusted files that test engines start. From this folder it finds its
- * libraries.
+ * The program that reads untrusted files, built for test engines. It is inside `node_modules`, so
+ * that it finds its libraries.
  */
 export const readerPath = join(
   import.meta.dirname,

@@ -71,7 +71,10 @@ export interface WidgetRecord {
   settled?: Record<string, unknown>;
 }
 
-/** A change at a service that waits for the user's approval, or its result. */
+/**
+ * A change to the data of a connected service. It waits for the user's approval, or contains the
+ * result.
+ */
 export interface MutationPart {
   intentId: string;
   state: string;
@@ -176,11 +179,14 @@ export interface MessageParts {
   isPractice?: true;
   /** A model wrote this message in a conversation that was copied here. */
   saidByModel?: true;
-  /** A user message that arrived while the bot wrote this one, and still needs an answer. */
+  /**
+   * The id of a user message that arrived while the bot wrote this one, and still needs an
+   * answer.
+   */
   saidBefore?: string;
   /** A request that the owner of a lent resource decides. The card is shown after the decision. */
   ownerAsked?: { wishId: string; card: CardRecord };
-  /** The id of this message in the memory of the room. */
+  /** The id of the entry in the room's memory that was created from this message. */
   memoryId?: string;
   /** The problem, if the main bot reports a failure. */
   incident?: string;

@@ -20,7 +20,8 @@ async function restartEngine() {
   engine = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
     cwd: root,
     env: { ...process.env, PORT: port },
-    // The engine's own address serves the built client, not the development version.
+    // Hides the engine's normal output. It would print the engine's own address, which serves the
+    // built client and not the development version.
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   // If a faulty change ends the engine, the next change starts it again.

@@ -15,7 +15,7 @@ let failed = 0;
 const failures = [];
 /** Tests that passed only at the second try. */
 const flakyTests = [];
-/** With more failures than this, a race is unlikely, and nothing is repeated. */
+/** If more tests than this fail, the cause is hardly a race condition, so none are repeated. */
 const MAX_RETRIED_TESTS = 3;
 
 /**

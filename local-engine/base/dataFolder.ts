@@ -22,7 +22,10 @@ const engineFiles =
 const STICKY_BIT = 0o1000;
 /** How often the engine retries to write its address while the disk is full. */
 const ADDRESS_RETRY_MS = 10_000;
-/** Separates the file name from an address that is part of the name. */
+/**
+ * On a full disk, the engine's address becomes part of the file name. This character separates
+ * the two.
+ */
 const ADDRESS_SEPARATOR = '=';
 
 /** The data folder of one engine: private to its user, and locked against a second engine. */

@@ -2,8 +2,8 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { FairQueue } from './fairQueue';
 
-/** Queues jobs that run until the test ends them. Each is named after its account. */
-function bring(names: string[]) {
+/** Queues a job for each account name. A job runs until the test ends it. */
+function queueJobs(names: string[]) {
   const queue = new FairQueue();
   const begun: string[] = [];
   const ends = new Map<string, () => void>();
@@ -23,7 +23,7 @@ function bring(names: string[]) {
 }
 
 test('one account uses at most two places, so that other accounts need not wait', async () => {
-  const { begun, end } = bring(['eve1', 'eve2', 'eve3', 'eve4', 'ada1', 'ada2']);
+  const { begun, end } = queueJobs(['eve1', 'eve2', 'eve3', 'eve4', 'ada1', 'ada2']);
   expect(await begun()).toEqual(['eve1', 'eve2', 'ada1']);
   expect(await end('ada1')).toEqual(['ada2']);
   expect(await end('eve1')).toEqual([]);
@@ -32,7 +32,7 @@ test('one account uses at most two places, so that other accounts need not wait'
 });
 
 test('several accounts take turns', async () => {
-  const { begun, end } = bring(['eve1', 'bob1', 'eve2', 'eve3', 'bob2', 'ada1']);
+  const { begun, end } = queueJobs(['eve1', 'bob1', 'eve2', 'eve3', 'bob2', 'ada1']);
   expect(await begun()).toEqual(['eve1', 'bob1']);
   expect(await end('bob1')).toEqual(['ada1']);
   expect(await end('eve1')).toEqual(['eve2']);

@@ -1,4 +1,4 @@
-/** Each job may use up its share of the memory. */
+/** Every job may use a lot of memory, so only a few run at the same time. */
 const MAX_RUNNING = 2;
 
 interface QueuedJob {

@@ -49,6 +49,9 @@ export function restoreUrl(address: string, stored: string | undefined): string 
 const createMaskedValueError = (field: string) =>
   new ApiError(400, 'hidden_value', `A hidden value was changed. Type it anew in full.`, field);
 
-/** Some servers repeat the secrets of a request in their errors and results. */
+/**
+ * Replaces the given secrets in a text. Some servers repeat the secrets of a request in their
+ * errors and results.
+ */
 export const maskSecrets = (text: string, secrets: readonly string[]): string =>
   secrets.reduce((rest, secret) => rest.replaceAll(secret, MASK), text);

@@ -7,7 +7,10 @@ const MAX_DEPTH = 900;
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
-/** Works level by level, because recursion could overflow the stack. */
+/**
+ * Returns whether a value is nested too deeply to be stored. The check works level by level,
+ * because recursion could overflow the stack.
+ */
 export function isTooDeep(value: unknown): boolean {
   let level = [value].filter(isObject);
   for (let depth = 0; level.length > 0; depth++) {

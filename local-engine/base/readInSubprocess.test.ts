@@ -3,7 +3,10 @@ import { writeZip } from '../../src/migration/testing/writeZip';
 import { readerPath } from '../testReader';
 import { readInSubprocess, UnreadableError } from './readInSubprocess';
 
-/** A workbook of about 70 KB in which all cells refer to the same long text. */
+/**
+ * Creates a workbook of about 70 KB in which all cells refer to the same long text. Its content
+ * would fill the memory.
+ */
 function makeBomb(): Uint8Array {
   const parts = {
     'xl/workbook.xml': '<sheets><sheet name="A" r:id="r1"/></sheets>',

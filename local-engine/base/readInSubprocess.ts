@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { FairQueue } from './fairQueue';
 
-/** What `fileReaderProcess.ts` reads, and its time limit in milliseconds. */
+/** The content that `fileReaderProcess.ts` has to read, and the time limit in milliseconds. */
 interface ReadRequest {
   as: 'office' | 'pdf' | 'letter' | 'table' | 'backup';
   /** The accounts take turns, so that the files of one account do not delay the others. */

@@ -18,7 +18,9 @@ export function findImportedBot(w: Workspace, { platform, owner, agentId }: Agen
   return w.db.first<{ botId: string }>(sql, w.accountId, platform, owner, agentId)?.botId;
 }
 
-/** The agent with all chats of an archive that belong to no project. */
+/**
+ * Whether this is the main agent of a chat archive. It gets all chats that belong to no project.
+ */
 const isMainAgent = (agentId: string) => agentId.endsWith('-main');
 /**
  * When an assistant describes itself in a chat, its export names no account. The export's id

@@ -22,7 +22,10 @@ interface ImportParts {
 }
 
 export interface ReceivedImport extends ImportParts {
-  /** The document after a second removal of secrets. Its agents refer to their chats by number. */
+  /**
+   * The document after the engine has removed secrets again, as the client did before. Its agents
+   * refer to their chats by number.
+   */
   document: MigrationDocument;
 }
 
@@ -34,7 +37,7 @@ function parseJson(parse: () => unknown): unknown {
   }
 }
 
-/** Reads the body of an import, if requested without its chats. */
+/** Reads the body of an import. If `takesChats` is false, the chats are skipped. */
 export async function receiveParts(c: Context, takesChats = true): Promise<ImportParts> {
   const cutter = new JsonItemParser(['archive_threads']);
   const chats: Uint8Array[] = [];

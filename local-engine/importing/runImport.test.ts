@@ -20,13 +20,13 @@ const DAY = 24 * 60 * 60 * 1000;
 const at = (day: number, minute = 0) =>
   new Date(Date.UTC(2024, 0, 1) + day * DAY + minute * 60_000).toISOString();
 
-interface Said {
+interface StoredMessage {
   id: string;
   text: string;
   by?: string;
 }
 
-const chat = (uuid: string, name: string, said: Said[], more = {}) => ({
+const chat = (uuid: string, name: string, said: StoredMessage[], more = {}) => ({
   uuid,
   name,
   created_at: at(1),
@@ -45,7 +45,7 @@ const garden = [
   { id: 'm2', text: 'Boskoop and Idared, in a cool cellar.', by: 'assistant' },
 ];
 
-const exportOf = (chats: object[], memory = 'The user is called Ada.') =>
+const convertClaudeExport = (chats: object[], memory = 'The user is called Ada.') =>
   convertExportZip(
     writeZip([
       { name: 'users.json', content: JSON.stringify([{ uuid: 'ada' }]) },
@@ -73,15 +73,17 @@ interface Answer {
   archive: { added: number; updated: number; unchanged: number; total_in_archive: number };
 }
 
-const bring = (document: object, more = {}) =>
+const sendImport = (document: object, more = {}) =>
   engine.call<Answer>('POST', '/api/tolva-migration/import', { document, ...more });
 
 const countBots = async () =>
   (await engine.call<{ bots: unknown[] }>('GET', '/api/bots')).body.bots.length;
 
 it('creates bots with the memory of the old assistant, and search finds its chats', async () => {
-  const document = await exportOf([chat('c1', 'Apples', garden, { project_uuid: 'p1' })]);
-  const { status, body } = await bring(document);
+  const document = await convertClaudeExport([
+    chat('c1', 'Apples', garden, { project_uuid: 'p1' }),
+  ]);
+  const { status, body } = await sendImport(document);
   expect(status).toBe(200);
   const [main, gardener] = body.bots as [Answer['bots'][0], Answer['bots'][0]];
   expect([main.name, gardener.name]).toEqual(['Claude', 'Garden']);
@@ -111,13 +113,13 @@ it('creates bots with the memory of the old assistant, and search finds its chat
 });
 
 it('the new main chat says once where the imported chats are', async () => {
-  const document = await exportOf([
+  const document = await convertClaudeExport([
     chat('w1', 'Whales', garden),
     chat('w2', 'Winter tyres', garden, { updated_at: at(9) }),
   ]);
   const users = { ...document.source, source_account: 'somebody-new' };
   const told = { ...document, migration_id: 'mig_words', source: users };
-  const { body } = await bring(told);
+  const { body } = await sendImport(told);
   const { body: listed } = await engine.call<{ bots: { id: string; threadId: string }[] }>(
     'GET',
     '/api/bots',
@@ -135,15 +137,15 @@ it('the new main chat says once where the imported chats are', async () => {
   };
   expect(await readIn('ru')).toMatch(/^Здесь ваши чаты из Claude: 2\. .*«Winter tyres»/);
   expect(await readIn('en')).toBe(first);
-  await bring(told);
+  await sendImport(told);
   expect(await words()).toEqual([first]);
 });
 
 it('imports a chat with half an emoji, and recognises it the next time', async () => {
   const said = [{ id: 'h1', text: 'Tea HALF' }];
-  const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', said)], ''));
+  const whole = JSON.stringify(await convertClaudeExport([chat('c0', 'Tea HALF', said)], ''));
   const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
-  expect((await bring(document)).body.archive).toMatchObject({ added: 1 });
+  expect((await sendImport(document)).body.archive).toMatchObject({ added: 1 });
   const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document });
   expect(body).toMatchObject({ updated: 0, unchanged: 1 });
 });
@@ -153,7 +155,7 @@ it('an imported bot can search and read its old chats', async () => {
     id: `v${at}`,
     text: at === 30 ? 'The vinegar is from Ida' : `Line ${at} ${'long '.repeat(60)}`,
   }));
-  const { body } = await bring(await exportOf([chat('c6', 'Pickles', said)]));
+  const { body } = await sendImport(await convertClaudeExport([chat('c6', 'Pickles', said)]));
   const [{ id }] = body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   try {
@@ -196,8 +198,8 @@ it('an imported chat is read-only, but a fork of it can continue', async () => {
     { id: 'q1', text: 'Jelly?' },
     { id: 'q2', text: recipe, by: 'assistant' },
   ];
-  const document = await exportOf([chat('c5', 'Winter', said)]);
-  const [{ id }] = (await bring(document)).body.bots as [Answer['bots'][0]];
+  const document = await convertClaudeExport([chat('c5', 'Winter', said)]);
+  const [{ id }] = (await sendImport(document)).body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   const server = { displayName: 'Another server', url: model.url, key: 'x' };
   const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
@@ -240,7 +242,7 @@ it('imports an edited first question as another version, and tool output as plai
     ...message,
     parent_message_uuid: said[index]?.answers,
   }));
-  await bring(await exportOf([{ ...tree, chat_messages }]));
+  await sendImport(await convertClaudeExport([{ ...tree, chat_messages }]));
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
     '/api/tolva-search?scope=messages&q=damsons',
@@ -256,8 +258,10 @@ it('keeps the text of files that were attached to imported messages', async () =
   const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
   const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
   const tree = chat('c11', 'Letters', []);
-  await bring(
-    await exportOf([{ ...tree, chat_messages: [{ ...message, attachments: [letter] }] }]),
+  await sendImport(
+    await convertClaudeExport([
+      { ...tree, chat_messages: [{ ...message, attachments: [letter] }] },
+    ]),
   );
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
@@ -268,10 +272,10 @@ it('keeps the text of files that were attached to imported messages', async () =
 });
 
 it('adds the self-description of an assistant to the bot imported from its archive', async () => {
-  const archive = await exportOf([chat('c10', 'Cherries', garden)]);
+  const archive = await convertClaudeExport([chat('c10', 'Cherries', garden)]);
   for (const agent of archive.agents) agent.name = `${agent.name} the first`;
   archive.source.source_account = 'acct_cherries';
-  const [bot] = (await bring(archive)).body.bots;
+  const [bot] = (await sendImport(archive)).body.bots;
   const told = (name: string) => {
     const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
     const one = { name, instructions: 'Be brief.', memories: ['Grows cherries'], skills };
@@ -281,28 +285,28 @@ it('adds the self-description of an assistant to the bot imported from its archi
     return packageToMigration({ ...document }, 'claude_duet');
   };
   const description = told('Claude the first');
-  expect((await bring(description)).body).toMatchObject({ bots: [bot], passport_saved: 1 });
-  expect((await bring(description)).body.bots).toEqual([bot]);
+  expect((await sendImport(description)).body).toMatchObject({ bots: [bot], passport_saved: 1 });
+  expect((await sendImport(description)).body.bots).toEqual([bot]);
   const get = async (part: string) =>
     JSON.stringify((await engine.call('GET', `/api/bots/${bot?.id}/${part}`)).body);
   expect(await get('memory')).toContain('Grows cherries');
   expect(await get('instructions')).toContain('Be brief.');
   expect((await get('skills')).match(/"name":"graft"/g)).toHaveLength(1);
-  expect((await bring(told('Somebody else'))).body.bots).not.toContainEqual(bot);
+  expect((await sendImport(told('Somebody else'))).body.bots).not.toContainEqual(bot);
 });
 
 it('a repeated import returns the first result, and a newer export adds only what is new', async () => {
   const first = chat('c2', 'Bread', [{ id: 'b1', text: 'How much salt?' }]);
-  const document = await exportOf([first]);
+  const document = await convertClaudeExport([first]);
   // The second request arrives before the first has finished.
-  const [one, other] = await Promise.all([bring(document), bring(document)]);
+  const [one, other] = await Promise.all([sendImport(document), sendImport(document)]);
   const bots = await countBots();
   expect(other.body).toEqual(one.body);
   const [bot] = one.body.bots;
   await engine.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
-  expect((await bring(document)).body).toEqual(one.body);
+  expect((await sendImport(document)).body).toEqual(one.body);
   const cards = document.agents.flatMap(({ passport }) => passport.cards.map(({ id }) => id));
-  const refused = await bring(document, { disabled_card_ids: cards });
+  const refused = await sendImport(document, { disabled_card_ids: cards });
   expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
   const { body: all } = await engine.call<{ bots: object[] }>('GET', '/api/bots');
   expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: false }));
@@ -311,14 +315,14 @@ it('a repeated import returns the first result, and a newer export adds only wha
     { id: 'b1', text: 'How much salt for a kilo of flour?' },
     { id: 'b2', text: 'Twenty grams.', by: 'assistant' },
   ];
-  const newer = await exportOf([
+  const newer = await convertClaudeExport([
     chat('c3', 'Soup', [{ id: 's1', text: 'Leek?' }]),
     chat('c2', 'Bread', said),
   ]);
   const counts = { added: 2, updated: 1, unchanged: 0 };
   const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document: newer });
   expect(body).toMatchObject(counts);
-  expect((await bring(newer)).body.bots).toEqual(one.body.bots);
+  expect((await sendImport(newer)).body.bots).toEqual(one.body.bots);
   expect(await countBots()).toBe(bots);
   const { body: list } = await engine.call('GET', '/api/tolva-migration/imports');
   expect(list.imports).toContainEqual(
@@ -328,9 +332,9 @@ it('a repeated import returns the first result, and a newer export adds only wha
 
 it('replaces a changed memory in place, and stores a long memory in several notes', async () => {
   const facts = Array.from({ length: 180 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
-  const document = await exportOf([], ['- Lives in Bonn.', ...facts].join('\n'));
+  const document = await convertClaudeExport([], ['- Lives in Bonn.', ...facts].join('\n'));
   for (const agent of document.agents) agent.source_agent_id += '-memory';
-  const [{ id }] = (await bring(document)).body.bots as [Answer['bots'][0]];
+  const [{ id }] = (await sendImport(document)).body.bots as [Answer['bots'][0]];
   const read = async () => {
     const { body } = await engine.call<{ text: string; topics: { bytes: number; path: string }[] }>(
       'GET',
@@ -350,12 +354,12 @@ it('replaces a changed memory in place, and stores a long memory in several note
     title: 'Lives in Kiel.',
     body: 'Lives in Kiel.',
   });
-  await bring(document);
+  await sendImport(document);
   expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
 });
 
 it('stores none of the secrets that an imported document contains', async () => {
-  const document = await exportOf([chat('c4', 'Keys', garden)]);
+  const document = await convertClaudeExport([chat('c4', 'Keys', garden)]);
   const dirty = structuredClone(document) as MigrationDocument;
   const [agent] = dirty.agents;
   const [thread] = agent?.archive_threads ?? [];
@@ -372,7 +376,7 @@ it('stores none of the secrets that an imported document contains', async () => 
       source_message_id: `${index}`,
     },
   }));
-  const { body } = await bring(dirty);
+  const { body } = await sendImport(dirty);
   expect(body.archive.added).toBe(plantedSecrets.length);
   engine.engine.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   const files = readdirSync(engine.folder, { recursive: true, encoding: 'utf8' });
@@ -438,7 +442,8 @@ it('importing a backup of existing bots adds copies with skills and routines swi
 });
 
 it('saves the links between imported bots in the team memory, only once', async () => {
-  const { bots } = (await bring(await exportOf([chat('c7', 'Leeks', garden)]))).body;
+  const { bots } = (await sendImport(await convertClaudeExport([chat('c7', 'Leeks', garden)])))
+    .body;
   const ids = ['claude-main', 'p1'];
   const team_graph = {
     folders: [],
@@ -459,7 +464,7 @@ it('saves the links between imported bots in the team memory, only once', async 
 
 it('simulates the cloud only in tests, and accepts each transfer once', async () => {
   const { account_id } = (await engine.call('GET', '/api/tolva-migration/cloud-target')).body;
-  const { agents } = await exportOf([chat('c8', 'Plums', garden)]);
+  const { agents } = await convertClaudeExport([chat('c8', 'Plums', garden)]);
   const parcel = { manifest: { target_account_id: account_id }, migration: { agents } };
   const send = (key: string) =>
     engine.call('POST', '/api/tolva-migration/cloud-transfer', parcel, { 'idempotency-key': key });

@@ -7,15 +7,17 @@ import { fetchPublic, lookupPublic } from './connectors/fetchPublic';
 import { isLocalAddress } from './connectors/localAddresses';
 
 // Only the owner of this computer may connect to services on it and to its local network. For all
-// others the checked address itself is used, because a host name can resolve to another address a
-// moment later.
+// other users the address is checked first. The engine then connects to exactly this address,
+// because the host name could lead to another one a moment later.
 
 const resolveAddresses = async (host: string): Promise<string[]> => {
   const found = await lookup(host.replace(/^\[|\]$/g, ''), { all: true }).catch(() => []);
   return found.toSorted((one, other) => one.family - other.family).map(({ address }) => address);
 };
 
-/** For a host that cannot be resolved. The connection then fails by itself. */
+/**
+ * Used as the address of a host that cannot be resolved, so that the connection fails by itself.
+ */
 const UNRESOLVED_HOST = 'nowhere.invalid';
 
 export const canAccessHost = async (w: Workspace, host: string): Promise<boolean> =>
@@ -41,8 +43,8 @@ export const lookupFor = (w: Workspace): LookupFunction =>
   isComputerOwner(w) ? lookupAny : lookupPublic;
 
 /**
- * Throws if a URL anywhere in the fields is not allowed. Check when settings are saved and again
- * when they are used, because a backup may contain them too.
+ * Throws if a URL anywhere in the fields is not allowed. Check settings when they are saved and
+ * again when they are used, because they may also come from a backup.
  */
 export async function requireUrlAccess(w: Workspace, fields: object): Promise<void> {
   for (const value of Object.values(fields)) {

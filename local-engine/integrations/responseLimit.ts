@@ -5,7 +5,7 @@ export const MAX_TEXT_BYTES = 10 * MB;
 export const MAX_FILE_BYTES = 34 * MB;
 
 interface SizeLimits {
-  /** Maximum size of one event, or of the whole response if it is no event stream. */
+  /** Maximum size of one event, or of the whole response if it is not an event stream. */
   text: number;
   /** Additional bytes for files in base64, which contains no spaces, quotes or line breaks. */
   files?: number;

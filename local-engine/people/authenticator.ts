@@ -21,8 +21,8 @@ export const hasAuthenticator = (engine: Engine, accountId: string): boolean =>
   typeof findRow(engine, accountId)?.confirmedAt === 'number';
 
 /**
- * The address that receives sign-in codes. After such a code, signing in asks for one of the
- * authenticator app.
+ * Returns the e-mail address that receives the sign-in codes of an account. If the account has an
+ * authenticator app, signing in then also requires a code from the app.
  */
 export const emailOf = ({ db }: Engine, accountId: string): string | null =>
   db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', accountId)?.email ??

@@ -12,8 +12,8 @@ interface PendingCode {
   expiresAt: number;
   triesLeft: number;
   /**
-   * The browser or address that waits for this code, if the owner of the engine has to pass it
-   * on.
+   * The browser or IP address that asked for this code. Set only if the code could not be mailed,
+   * so that the owner of the engine has to pass it on.
    */
   requester: string | undefined;
 }
@@ -33,7 +33,7 @@ const notifyOwner = ({ events }: Pick<Engine, 'events'>): void =>
 
 /**
  * Mails a code that unlocks `key`, and returns when the code expires. `requester` is set for
- * sign-ins: without a mail server the owner passes the code on.
+ * sign-ins. If the engine has no mail server, the owner sees such a code and passes it on.
  */
 export async function sendCode(
   engine: Workspace,

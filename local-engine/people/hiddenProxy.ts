@@ -8,17 +8,18 @@ import { printPairingCode } from './printPairingCode';
 import { endSession, LOOPBACK_ACCOUNT, listSessions } from './sessions';
 
 /**
- * A proxy that sends this computer's name as the host makes strangers look like the owner, and
- * only some of its requests reveal it. So the first one that does switches off the owner's access
- * without a sign-in until the next start. Webhooks may come through any proxy.
+ * Detects a proxy that passes on requests of strangers as if they came from this computer. The
+ * owner needs no sign-in there, so strangers would get the owner's rights. Only some of the
+ * requests reveal the proxy. The first one that does makes everybody sign in, until the engine
+ * restarts. Webhooks may come through any proxy.
  */
 export function detectHiddenProxy(engine: Engine, c: Context<ApiEnv>): void {
   const { settings } = engine;
-  const isOwnersWay =
+  const looksLikeOwner =
     isLoopbackHost(c.req.header('host')) &&
     remoteNetworkOf(c.env.incoming.socket) === null &&
     !c.req.path.startsWith('/hooks/');
-  const sign = !settings.needsSignIn && isOwnersWay ? detectProxy(c.env.incoming) : null;
+  const sign = !settings.needsSignIn && looksLikeOwner ? detectProxy(c.env.incoming) : null;
   if (sign === null) return;
   settings.needsSignIn = true;
   console.log(`A proxy leads others here as if they sat at this computer (${sign.text}).
@@ -38,12 +39,15 @@ Look under Settings, Account whether all passkeys there are yours.`);
 }
 
 /**
- * Stores since when requests from this computer count as the owner's without a sign-in. Empty
- * while everybody has to sign in.
+ * Database key of the time since which requests from this computer count as the owner's without a
+ * sign-in. The value is empty while everybody has to sign in.
  */
 const NO_SIGN_IN_SINCE = 'ownerUnaskedSince';
 
-/** Only fills an empty value, which a detected proxy has left behind. */
+/**
+ * Records that requests from this computer count as the owner's again. Does nothing unless a
+ * detected proxy has emptied the value.
+ */
 export function recordOpenAccess({ db, clock, settings }: Engine): void {
   if (settings.needsSignIn) return;
   db.run(

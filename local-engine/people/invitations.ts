@@ -16,8 +16,8 @@ type Inviter = Pick<Workspace, 'db' | 'clock' | 'accountId'>;
 type SignUpContext = Pick<Engine, 'db' | 'clock' | 'settings'>;
 
 /**
- * Returns the accounts of an e-mail address and of its invitation. With the invitation code, a
- * person with another address may have opened the account.
+ * Returns the accounts that belong to an e-mail address or were opened with its invitation. A
+ * person who has the invitation code may have used another address.
  */
 const findAccounts = ({ db }: Inviter, address: string): string[] =>
   db
@@ -87,14 +87,14 @@ export function revokeInvitation(w: Inviter, email: string): boolean {
 
 /** Returns when the last invitation of an account was revoked, or null if one is still valid. */
 export function blockedSince({ db }: Pick<Engine, 'db'>, accountId: string): number | null {
-  const came = db.all<Invitation>(
+  const invitations = db.all<Invitation>(
     `SELECT * FROM invitations
       WHERE usedBy = ? OR email = (SELECT email FROM accounts WHERE id = ?)`,
     accountId,
     accountId,
   );
-  const ends = came.flatMap(({ revokedAt }) => revokedAt ?? []);
-  return came.length > 0 && ends.length === came.length ? Math.max(...ends) : null;
+  const ends = invitations.flatMap(({ revokedAt }) => revokedAt ?? []);
+  return invitations.length > 0 && ends.length === invitations.length ? Math.max(...ends) : null;
 }
 
 export const isBlocked = (engine: Pick<Engine, 'db'>, accountId: string): boolean =>

@@ -13,8 +13,8 @@ const LIFETIME = 400 * 24 * 3600;
 const cookieNameOf = ({ settings }: Pick<Engine, 'settings'>) => `tolva_browser_${settings.port}`;
 
 /**
- * Returns the requesting browser if the account has used it before, even if it has no session
- * now.
+ * Returns the id of the requesting browser if the account has used it before, even if it has no
+ * session now.
  */
 export function findKnownBrowser(
   engine: Engine,
@@ -26,7 +26,7 @@ export function findKnownBrowser(
   return engine.db.first(sql, tokenHash, accountId) ? tokenHash : undefined;
 }
 
-/** Finds the account by its e-mail address. */
+/** Like `findKnownBrowser`, for the account with this e-mail address. */
 export function findKnownBrowserByEmail(
   engine: Engine,
   c: ApiContext,

@@ -22,7 +22,10 @@ export class OpenRequests {
     }
   }
 
-  /** Returns null if the device is not connected. */
+  /**
+   * Returns the network through which a device is connected, or null if the device is not
+   * connected.
+   */
   find(sessionId: string): { network: RemoteNetwork | null } | null {
     const [response] = this.responses.get(sessionId) ?? [];
     return response ? { network: remoteNetworkOf(response.socket) } : null;

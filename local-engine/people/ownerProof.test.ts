@@ -31,7 +31,10 @@ const setUpApp = async () =>
   URI.parse(String((await device.post('tolva-passkeys/totp/setup')).body.otpauthUri)) as TOTP;
 const codeOf = (app: TOTP, ms = 0) => app.generate({ timestamp: tolva.engine.clock.now() + ms });
 
-/** Connects an authenticator app and returns its code for the next period. */
+/**
+ * Connects an authenticator app. Returns its next code, because the current one was already used
+ * for that.
+ */
 async function connectApp(): Promise<string> {
   const app = await setUpApp();
   await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
@@ -63,8 +66,8 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
   'connects an authenticator': () => device.post('tolva-passkeys/totp/setup'),
   'disconnects the authenticator': () => device.post('tolva-passkeys/totp/disable'),
   'signs out everywhere': () => device.post('tolva-devices/revoke-others'),
-  // These need no proof: a device that is added this way cannot change any proof either, and it
-  // is removed when all devices are disconnected.
+  // The following changes need no proof. A device that is added by them cannot change the ways to
+  // sign in, and it is removed when all devices are signed out.
   'makes a code for a device': () => device.post('auth/pairing', { scopes: ['admin', 'client'] }),
   'confirms a device': async () => {
     const next = new TestVisitor(tolva);
@@ -82,7 +85,10 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
 };
 
 const [free, code, passkey] = ['done', 'app_code_needed', 'step_up_needed'];
-/** The proof that each change requires besides a session, in the order of the proofs above. */
+/**
+ * The proof that each change requires besides a session. The columns are the accounts in
+ * `proofs`.
+ */
 const asked: Record<keyof typeof changes, string[]> = {
   'adds a passkey': [free, code, passkey, passkey],
   'takes a passkey away': [free, code, passkey, passkey],

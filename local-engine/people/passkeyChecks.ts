@@ -112,7 +112,10 @@ interface Confirmation {
   response: object;
 }
 
-/** `requester` is the workspace that started the check. A sign-in starts it without an account. */
+/**
+ * Checks the response of a passkey. `requester` is the workspace that started the check: at a
+ * sign-in that is not yet the workspace of the account.
+ */
 export async function finishPasskeyCheck(
   w: Workspace,
   place: PasskeySite,

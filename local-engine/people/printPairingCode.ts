@@ -5,8 +5,8 @@ import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './sessions';
 const DAY = 24 * 3600_000;
 
 /**
- * Only the owner sees the engine's terminal, so its code lets the owner in when everybody has to
- * sign in.
+ * Prints a code for signing in as the owner, who needs it when everybody has to sign in. Only the
+ * owner sees the engine's terminal.
  */
 export async function printPairingCode(engine: Engine): Promise<void> {
   const w = workspaceOf(engine, LOOPBACK_ACCOUNT);

@@ -7,7 +7,8 @@ import { canConfirmDevices } from './trust';
 /** A computer that waits for approval by its owner's phone. */
 interface Ticket {
   /**
-   * The hash of the code in the QR picture. The computer itself identifies with the ticket's id.
+   * The hash of the code in the QR picture. The waiting computer itself uses the id of the
+   * ticket.
    */
   codeHash: string;
   agent: string;

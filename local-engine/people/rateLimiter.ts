@@ -65,7 +65,7 @@ export class RateLimiter {
     this.countAttempt('letters', sender);
   }
 
-  /** Throws before the code is checked. */
+  /** Throws if there were too many attempts. Call it before the code is checked. */
   requireBelowLimit(kind: LimitKind, name: string): void {
     const { most, code, text } = limits[kind];
     if (this.count(kind, name) >= most) throw new ApiError(429, code, text);

@@ -61,8 +61,8 @@ export function sessionCookie(engine: Engine, token: string | null): string {
 }
 
 /**
- * Also sent when another page shows the client in a frame. Browsers store a separate cookie for
- * each such page.
+ * Returns a session cookie that browsers also send when another page shows the client in a frame.
+ * They store a separate cookie for each such page.
  */
 export const framedSessionCookie = (engine: Engine, token: string): string =>
   sessionCookie(engine, token).replace('SameSite=Lax', 'SameSite=None; Secure; Partitioned');
@@ -99,7 +99,8 @@ export const isSignedIn = (
     : db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
       undefined;
 
-// The order matters: Edge also contains Chrome and Safari, and Android also Linux.
+// The first match is used, so the order matters: the user agent of Edge also contains "Chrome"
+// and "Safari", and that of Android also "Linux".
 const browsers = ['Firefox', 'Edg', 'Chrome', 'Safari'];
 const systems = ['Android', 'iPhone', 'iPad', 'Mac OS X', 'Windows', 'Linux'];
 
@@ -147,8 +148,8 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
 }
 
 /**
- * What is deleted with a session, by the way it ended. A removed device must not sign in again by
- * itself.
+ * What is deleted together with a session, for each way in which it can end. A removed device
+ * must not be able to sign in again by itself.
  */
 const endings = {
   /** The same browser has a newer session. */
@@ -158,8 +159,8 @@ const endings = {
 };
 
 /**
- * `currentResponse` belongs to the request that ends the session. It may come from the device
- * itself.
+ * Ends a session and all its open requests. `currentResponse` is left open: it belongs to the
+ * request that ends the session, which may come from the same device.
  */
 export function endSession(
   w: Workspace,
@@ -179,8 +180,8 @@ export function endSession(
     }
     const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
     if (ended === 0) throw notFound('session');
-    // The code that let the device in, because it could be used again, and the codes that the
-    // device requested.
+    // Deletes the code that let the device in, because it could be used again, and the codes that
+    // the device requested.
     w.db.run('DELETE FROM pairings WHERE sessionId = ? OR madeBy = ?', id, id);
     if (knownBrowser) w.db.run('DELETE FROM knownBrowsers WHERE sessionId = ?', id);
   });

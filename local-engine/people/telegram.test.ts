@@ -23,7 +23,7 @@ const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie'
 const readSession = (cookie: string) =>
   tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
 
-// Signed by another program that follows Telegram's documentation.
+// Launch data that another program has signed as Telegram's documentation describes.
 const signed =
   'query_id=AAE&user=%7B%22id%22%3A42%2C%22first_name%22%3A%22%D0%90%D0%BD%D0%BD%D0%B0%22%2C%22username%22%3A%22anna%22%7D&auth_date=1700000000&signature=x_y-z&start_param=tasks&hash=a635cc07679f8ac3df938193afb85ded39c657b35f92cab5f2a939d5fc23405d';
 const signedAt = 1_700_000_000_000;

@@ -3,7 +3,7 @@ import { asFields, getText } from '../base/http/input';
 
 export interface TelegramUser {
   id: string;
-  /** By this name the account's owner recognises the person. */
+  /** The name by which the account's owner recognises the person. */
   name: string;
 }
 
@@ -37,8 +37,8 @@ function readUser(text: string | null): TelegramUser | null {
 export function readLaunch(initData: string, botToken: string, now: number): TelegramUser | null {
   const fields = new URLSearchParams(initData);
   const given = Buffer.from(fields.get('hash') ?? '');
-  const own = Buffer.from(signLaunch(fields, botToken));
-  if (given.length !== own.length || !timingSafeEqual(given, own)) return null;
+  const expectedHash = Buffer.from(signLaunch(fields, botToken));
+  if (given.length !== expectedHash.length || !timingSafeEqual(given, expectedHash)) return null;
   const isFresh = now - Number(fields.get('auth_date')) * 1000 < LIFETIME;
   return isFresh ? readUser(fields.get('user')) : null;
 }

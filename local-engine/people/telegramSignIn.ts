@@ -14,7 +14,7 @@ interface Ticket {
 }
 
 const LIFETIME = 10 * 60_000;
-/** By the hash of the link code. */
+/** The waiting users, by the hash of their link code. */
 const tickets = new Map<string, Ticket>();
 
 export function startTelegramLink({ clock }: Engine, user: TelegramUser) {

@@ -33,7 +33,10 @@ const pairedBy = async (device: TestVisitor, scopes?: string[]) => {
   return visitor;
 };
 
-/** Connects an authenticator app and returns its code for the next period. */
+/**
+ * Connects an authenticator app. Returns its next code, because the current one was already used
+ * for that.
+ */
 async function connectApp(device: TestVisitor): Promise<string> {
   const setup = await device.post('tolva-passkeys/totp/setup');
   const app = URI.parse(String(setup.body.otpauthUri)) as TOTP;
@@ -251,7 +254,8 @@ test('a paired device keeps its own label, or gets the label of the pairing code
 test('reinviting a removed person resets their authenticator, a repeated invitation does not', async () => {
   const say = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
   vi.spyOn(console, 'log').mockReturnValue();
-  // Through a link to a bot or a room, without an invitation.
+  // Ada has an account without an invitation, like people who came through a link to a bot or a
+  // room.
   const first = await signedIn();
   await connectApp(first);
   const needsApp = async () => 'challengeId' in (await new TestVisitor(tolva).signIn(ada)).body;

@@ -136,9 +136,9 @@ export function replaceSession(
   const ofPerson = 'SELECT 1 FROM sessions WHERE id = ? AND accountId = ?';
   if (engine.db.first(ofPerson, id, before.accountId)) {
     if (canConfirmDevices(engine, before)) confirmDevice(engine, id);
-    // The new session takes over the devices that the old one let in. The device that let in the
-    // old session also becomes responsible for the new one, because a device may return with a
-    // code that it created itself.
+    // The new session takes over the devices that the old one let in. It also keeps the device by
+    // which the old one was let in, because a device may return with a code that it created
+    // itself.
     engine.db.run(
       `UPDATE sessions SET broughtBy = (SELECT broughtBy FROM sessions WHERE id = ?)
         WHERE id = ? AND broughtBy = ?`,

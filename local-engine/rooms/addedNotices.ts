@@ -10,7 +10,10 @@ export function saveAddedNotice({ workspace, room }: RoomContext, person: string
 
 export const addedNoticeIdOf = ({ room }: RoomContext): string => `arrival-${room.id}`;
 
-/** The inbox row stays until the person opens the room. */
+/**
+ * Describes the inbox row that says that a person was added to a room. It stays until the person
+ * opens the room.
+ */
 export function describeAddedNotice(context: RoomContext) {
   const { workspace, room } = context;
   const notice = workspace.db.first<{ letInBy: string; letInAt: number }>(

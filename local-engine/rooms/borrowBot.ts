@@ -12,7 +12,7 @@ import { applyPayerDecision } from './memberBots';
 import { getRoomTerms, lendBotToRoom, listRoomBots, type Payer, setPayer } from './roomBots';
 import { getTranslatableName, type RoomContext } from './roomMembers';
 
-/** Stored on the card as `roomWish`. */
+/** A request to let a bot work in a room. Its card stores it as `roomWish`. */
 interface RoomBotRequest {
   grantId: string;
   payer: Payer;
@@ -48,8 +48,8 @@ export function borrowBot({ workspace, room }: RoomContext, botId: string, payer
       host: getTranslatableName(workspace, room.ownerId),
       room: title,
     };
-    // The owner of the room pays for it, so an owner who lends a bot to their own room pays
-    // either way.
+    // If the room is to pay, its owner pays. An owner who lends a bot to their own room therefore
+    // pays in both cases.
     const question = requestTexts[room.ownerId === owner.accountId ? 'bot_owner' : payer];
     sendCardToOwner(
       owner,
@@ -65,7 +65,7 @@ export function borrowBot({ workspace, room }: RoomContext, botId: string, payer
   });
 }
 
-/** Applies what the owner of the bot, or an admin of the room, has answered on the card. */
+/** Applies the answer that the owner of the bot, or an admin of the room, has given on the card. */
 export function applyRoomAnswer(owner: Workspace, card: CardRecord): void {
   const { grantId, payer } = card.roomWish as RoomBotRequest;
   if (findRoom(owner, owner.accountId)) {

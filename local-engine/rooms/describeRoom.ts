@@ -8,7 +8,10 @@ import { getPersonName, isAdmin, listMembers, type RoomContext } from './roomMem
 import { listProposedMemories } from './roomMemory';
 import { findActiveTurn, findTurn, type TurnRow } from './turnRows';
 
-/** An active turn in any other state waits for approval. */
+/**
+ * The names that the client uses for the states of an active turn. A turn in any other state
+ * waits for approval.
+ */
 const activeTurnStates: Partial<Record<TurnRow['state'], string>> = {
   waiting: 'queued',
   running: 'working',

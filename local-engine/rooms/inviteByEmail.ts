@@ -7,7 +7,10 @@ import { getPersonName, type RoomContext } from './roomMembers';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
 
-/** Falls back to the sender's language if the recipient has no account. */
+/**
+ * Returns the workspace with the language of the recipient. Without an account there, it is the
+ * language of the sender.
+ */
 function withReaderLanguage(workspace: Workspace, email: string): Workspace {
   const sql = 'SELECT id FROM accounts WHERE email = ?';
   const id = workspace.db.first<{ id: string }>(sql, email.toLowerCase())?.id ?? '';

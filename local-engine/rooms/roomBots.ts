@@ -21,7 +21,7 @@ export interface RoomBot {
   id: string;
   /** The copy of the bot that speaks in the room. */
   bot: Bot;
-  /** The name by which messages mention the bot, with its "@". */
+  /** The name for mentioning the bot in a message, with its "@". */
   handle: string;
   ownerId: string;
   payer: Payer;
@@ -33,7 +33,10 @@ export interface RoomBot {
 const toHandleWord = (name: string): string =>
   name.toLowerCase().replace(/[^\p{L}\p{N}._-]/gu, '') || 'bot';
 
-/** In the order in which the bots were added. Each gets a handle of its own. */
+/**
+ * Returns the bots of a room in the order in which they were added. Each gets a different name
+ * for mentions.
+ */
 export function listRoomBots(workspace: Workspace): RoomBot[] {
   const usedHandles = new Set<string>();
   const handleFor = (name: string): string => {

@@ -23,7 +23,8 @@ class RoomEventTranslator {
     w: Workspace,
     private readonly roomId: string,
   ) {
-    // Of the reader, only the language matters.
+    // The workspace of the room, with the language of the reader. Nothing else depends on the
+    // reader.
     this.workspace = { ...workspaceOf(w, roomId), language: languageOf(w) };
   }
 
@@ -101,7 +102,7 @@ function createFormatter(w: Workspace, roomId: string): FormatEvent {
   const translator = new RoomEventTranslator(w, roomId);
   let last = { data: '', words: '' };
   return (data) => {
-    // The event stream calls this once for each reader of an event.
+    // The event stream calls this once for each reader of an event, so the last result is reused.
     if (data === last.data) return last.words;
     const frame = JSON.parse(data);
     // An event without a name makes the page reload the room, which is necessary only after

@@ -45,7 +45,8 @@ export const isAwaitingDecision = ({ card, ownerAsked }: RoomMessage): boolean =
 
 /**
  * Converts stored messages of a room to the format of the API: one for each message of a person,
- * and one for each turn of a bot. Of the reader, only the language matters.
+ * and one for each turn of a bot. The result depends on the reader's language, but not on the
+ * reader.
  */
 export class RoomMessageSerializer {
   private readonly personNames = new Map<string, string>();
@@ -126,7 +127,7 @@ export class RoomMessageSerializer {
   private message(message: RoomMessage) {
     const { id, position, at, role, authorId, from, memoryId, attachments = [] } = message;
     const isPerson = role === 'user' && (authorId !== undefined || from !== undefined);
-    // Set for messages that a bot wrote before its chat was shared.
+    // `from` is set for messages that a bot wrote before its chat was shared.
     const bot = from && this.findRoomBot({ botId: authorId ?? '' });
     return {
       id,

@@ -30,8 +30,8 @@ function withdrawApprovalRequests({ workspace, room }: RoomContext, turn: TurnRo
   for (const { id } of listTurnMessages(workspace, room, turn).filter(isAwaitingDecision)) {
     const request = findRequest(workspace, room.threadId, id);
     if (request) closeRequest(workspace, request);
-    // The owner of a tool may still answer in a thread of their own. Without this row that answer
-    // changes nothing here.
+    // The owner of a tool is also asked in a thread of their own, and may still answer there.
+    // Without this row, that answer changes nothing in the room.
     workspace.db.run('DELETE FROM requests WHERE messageId = ?', id);
     const change = (message: MessageRecord) => ({
       ...closeRequestParts(message),
@@ -93,12 +93,12 @@ function findApproval(context: RoomContext, turn: TurnRow, approvalId: string) {
   return { w: owner, request: findOwnerRequest(owner, approvalId), card: message.ownerAsked.card };
 }
 
-function findOwnerRequest(owner: Workspace, wishId: string): UserRequest {
+function findOwnerRequest(owner: Workspace, requestId: string): UserRequest {
   const row = owner.db.first<{ id: string; threadId: string }>(
     `SELECT requests.id, requests.threadId FROM requests JOIN messages ON messages.id = messageId
       WHERE requests.accountId = ? AND state = 'open' AND record ->> '$.card.guestWish.wishId' = ?`,
     owner.accountId,
-    wishId,
+    requestId,
   );
   const request = row && findRequest(owner, row.threadId, row.id);
   if (!request) throw new ApiError(409, 'already_decided', 'This was already decided.');

@@ -54,7 +54,7 @@ function selectBots(
 
 const NO_BOT_HINT =
   'There is no bot in this room to answer that. Add one with the button at the top right.';
-/** After this many messages the hint is shown again. */
+/** The hint appears again after this many messages. */
 const REPEAT_HINT_AFTER = 20;
 
 function addNoBotHint({ workspace, room }: RoomContext, { text, mentions }: NewRoomMessage): void {

@@ -8,7 +8,10 @@ import type { SimulatedAgents } from '../integrations/simulated/simulatedAgents'
 type Agent = NonNullable<ReturnType<SimulatedAgents['find']>>;
 type Call = Context<ApiEnv>;
 
-/** Handles calls for agents. For any other provider the next handler answers. */
+/**
+ * Handles requests for a simulated agent. The same paths also serve model providers: for those
+ * the next handler responds.
+ */
 const withAgent =
   (answer: (c: Call, agent: Agent) => object | Promise<object>) => async (c: Call, next: Next) => {
     const agent = c.var.workspace.simulatedAgents.find(c.req.param('id') ?? '');
@@ -36,7 +39,7 @@ function describeFlow(c: Call, flowId: string) {
   };
 }
 
-/** Calls for command-line agents, which this engine offers only in tests. */
+/** Routes for agents that run as command-line programs. This engine offers them only in tests. */
 export const agents = new Hono<ApiEnv>()
   .post(
     '/instances/:id/:action{check|refresh-models}',

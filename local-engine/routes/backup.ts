@@ -6,7 +6,10 @@ import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 
 const MIN_PASSWORD_LENGTH = 12;
-/** The user must type this word before the client sends it. */
+/**
+ * The client sends this word after the user has typed it, to confirm that a backup replaces the
+ * current data.
+ */
 const CONFIRMATION = 'RESTORE';
 
 function readPassword(password: string): string {

@@ -129,7 +129,7 @@ export const bots = new Hono<ApiEnv>()
       ...readSettings(input),
       name,
     };
-    // If the form has no role, the client sends the name as the title.
+    // If the user entered no role, the client sends the bot's name as its title.
     if (settings.title?.trim() === name) delete settings.title;
     if (input.optionalFlag('requireAvailableModel'))
       requireAvailableModel(w, settings.modelSelection);

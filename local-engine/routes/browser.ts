@@ -23,7 +23,7 @@ function requireBotBrowser(c: Context<ApiEnv, '/bots/:botId/*'>) {
   return w.browsers.getOrCreate(w, id);
 }
 
-/** The client shows these errors to people, so they are translated. */
+/** Translates the message of an error, because the client shows it to people. */
 async function translateErrors<Result>(
   w: Workspace,
   work: () => Result | Promise<Result>,
@@ -46,7 +46,7 @@ export const browser = new Hono<ApiEnv>()
     const [width, height] = [Number(c.req.query('width')), Number(c.req.query('height'))];
     const connection = {
       response: c.env.outgoing,
-      isWelcome: () => isSignedIn(w, caller),
+      isAllowed: () => isSignedIn(w, caller),
     };
     const size = width > 0 && height > 0 ? clampViewportSize(width, height) : undefined;
     await translateErrors(w, () =>
@@ -97,7 +97,8 @@ export const browser = new Hono<ApiEnv>()
     const picture = await saveScreenshot(w, botId, (await browser.open()).active);
     const [old] = requireMessage(w, threadId, screenMessage.id).attachments ?? [];
     changeMessage(w, threadId, screenMessage.id, () => ({ attachments: [picture] }));
-    // A copy of the thread may still show the old screenshot.
+    // Deletes the old screenshot unless another message uses it, for example in a copy of the
+    // thread.
     const unusedFile = listUnsentFiles(w, botId).find(({ path }) => path === old?.path);
     if (unusedFile) await removeFile(w, unusedFile);
     return c.json({ ok: true });
@@ -107,7 +108,7 @@ export const browser = new Hono<ApiEnv>()
     const { threadId, messageId } = c.req.param();
     const path = requireMessage(w, threadId, messageId).attachments?.[0]?.path ?? '';
     const answer = sendFile(c, findFileByPath(w, path), 'inline');
-    // A new screenshot has the same address as the old one.
+    // A new screenshot has the same address as the old one, so the browser must ask for it again.
     answer.headers.set('cache-control', 'private, no-cache');
     return answer;
   });

@@ -72,9 +72,9 @@ export const cloudSignIn = new Hono<ApiEnv>()
     const w = c.var.workspace;
     return c.json({ ok: true, isOffered: hasGuests(w), sentBy: getCodeChannel(w) });
   })
-  // Tells invited people whether their invitation is still valid. For the long token of a link
-  // the response also contains who sent it and where it leads. A short bot code can be guessed,
-  // so it reveals nothing else.
+  // Returns whether an invitation is still valid. For the long token of a link the response also
+  // contains who sent it and where it leads. A short bot code can be guessed, so it reveals
+  // nothing else.
   .get('/cloud-auth/invite', (c) => {
     const w = c.var.workspace;
     const [, room, token = ''] = /^(\/g\/)?(.*)$/.exec(c.req.query('code') ?? '') ?? [];

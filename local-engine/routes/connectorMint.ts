@@ -26,7 +26,10 @@ export const connectorMint = new Hono<ApiEnv>()
     return c.json(answer);
   });
 
-/** Clients that found no runner at start use this path to write their manifest. */
+/**
+ * Saves the manifest of a service, for clients that found no program to run it (`mint/runner.ts`)
+ * when they started.
+ */
 export const stagingMint = new Hono<ApiEnv>().post('/mint-manifest', async (c) =>
   c.json(await writeManifest(c.var.workspace, readManifestFields(await readInput(c)))),
 );

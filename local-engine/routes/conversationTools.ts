@@ -27,8 +27,8 @@ function readJob(w: Workspace, threadId: string, since: number) {
 }
 
 /**
- * Suggests a practice task that this conversation has not contained yet. Empty if the person has
- * tried none so far.
+ * Suggests a practice task that the user has not tried in this conversation. Returns an empty
+ * text if the user has not tried any yet.
  */
 function suggestPracticeTask(w: Workspace, threadId: string): string {
   const { messages } = listMessages(w, threadId, 100);

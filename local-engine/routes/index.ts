@@ -81,7 +81,8 @@ const areas: Area[] = [
     devices,
     {
       'POST /auth/stream-ticket': 'client',
-      // A device can only pass on permissions that it has itself.
+      // These need only the permission `client`: a device can only pass on permissions that it
+      // has itself.
       'POST /auth/pairing': 'client',
       'DELETE /auth/pairing/:id': 'client',
       'POST /auth/pairing/:id/revoke': 'client',
@@ -107,7 +108,7 @@ const areas: Area[] = [
     'computer',
     agents,
     {
-      // Model providers answer under the same paths.
+      // These paths also serve model providers, for which the permission `admin` is enough.
       'POST /instances/:id/:action{check|refresh-models}': 'admin',
       'PATCH /instances/:id': 'admin',
       'POST /instances/:id/auth/sign-out': 'admin',
@@ -214,7 +215,7 @@ export const publicApi = new Hono<ApiEnv>()
   .route('/', mcpSignInCallback);
 
 export const api = new Hono<ApiEnv>();
-/** By method and path. */
+/** The permission that each route requires, by method and path. */
 export const permissions = new Map<string, Permission>();
 
 for (const [changes, calls, but = {}] of areas) {

@@ -11,8 +11,8 @@ const getSourceFolder = (input: Input): string =>
 const readSourceFolder = async (c: Context) => getSourceFolder(await readInput(c));
 
 /**
- * Moves bots from the app before Tolva, whose data is on this computer. The preview is part of
- * the routes in `migration.ts`.
+ * Routes that import bots from the predecessor of Tolva, whose data is on this computer. The
+ * preview is one of the routes in `migration.ts`.
  */
 export const predecessor = new Hono<ApiEnv>()
   .post('/tolva-migration/openkova/discover', async (c) =>

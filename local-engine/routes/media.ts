@@ -7,7 +7,7 @@ import { generateImage, listImageModels } from '../integrations/models/imageGene
 import { listVoices, synthesizeSpeech } from '../integrations/models/textToSpeech';
 import { findVideoModel, listVideoModels } from '../integrations/models/videoGeneration';
 
-/** For screens that read an error from the response body instead of the status. */
+/** Returns an error as a field of a successful response, because some screens read it there. */
 async function withErrorText<Answer extends object>(
   w: Workspace,
   work: () => Promise<Answer>,

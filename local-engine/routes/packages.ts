@@ -13,7 +13,10 @@ import { listSnapshots, restoreSnapshot } from '../integrations/computers/snapsh
 import { getComputerControl } from '../integrations/desktops/computerControl';
 import { requireComputer } from './computerList';
 
-/** Servers that are reached by SSH do not support these functions. */
+/**
+ * Packages, snapshots and safe restarts exist only on simulated computers, not on servers that
+ * are reached by SSH.
+ */
 function requireSimulatedComputer(c: Context<ApiEnv>): { w: Workspace; played: SimulatedComputer } {
   const { w, simulated } = requireComputer(c);
   if (simulated) return { w, played: simulated };

@@ -40,8 +40,9 @@ const describePasskey = (passkey: Passkey) => ({
 });
 
 /**
- * For a visitor who signs in, only `nobody` is returned. Otherwise the passkey confirms an action
- * of a person who is signed in already.
+ * Reads what the passkey is used for. For a sign-in, only `nobody` is returned: the workspace of
+ * a visitor without an account. Otherwise the passkey confirms an action of a person who is
+ * signed in already.
  */
 function readPurpose(c: Context<ApiEnv>, input: Input) {
   const nobody = c.var.workspace;

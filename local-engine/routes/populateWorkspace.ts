@@ -73,8 +73,8 @@ export function populateWorkspace(w: Workspace, botCount: number, threadCount: n
       const thread = createThread(w, { botId: bot.id, title: pickNumbered(titles, index) });
       fillThread(w, thread.id, 2);
       if (index % 50 === 7) addQuestion(w, thread.id, index);
-      // The number of running turns is limited, and the next message must still find a free
-      // place.
+      // The number of running turns is limited, so only a few are started. The next message must
+      // still be able to start one.
       if (index < 1000 && index % 200 === 3) startLongTurn(w, bot, thread.id);
     }
     for (const bot of bots) publishBot(w, bot.id);

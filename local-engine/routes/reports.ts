@@ -18,8 +18,8 @@ const canReadLogs = ({ var: { workspace, caller } }: Context<ApiEnv>): boolean =
   isComputerOwner(workspace) && caller.scopes.includes('admin');
 
 export const reports = new Hono<ApiEnv>()
-  // The client calls this whenever it opens. It gets no crashes if it could not send a report
-  // about them.
+  // The client asks for new crashes whenever it opens. The list is empty if it could not send a
+  // report about them.
   .get('/tolva-reports/pending-crashes', (c) => {
     const { dataFolder, reportsUrl } = c.var.workspace.settings;
     const isOffered = reportsUrl && canReadLogs(c);

@@ -64,7 +64,8 @@ function readSettings(input: Input): RoomSettings {
   const isForClient = tier === 'client_scoped';
   return {
     title: input.optionalText('title', { max: 200, mayBeBlank: true })?.trim() || 'Project',
-    // Rooms for clients are always separate from the rooms of the team.
+    // Rooms for the user's customers have a kind of their own, which keeps them separate from the
+    // rooms of the team.
     kind: isForClient
       ? 'client_portal'
       : (input.optionalOneOf('kind', roomKinds) ?? 'project_group'),

@@ -37,8 +37,8 @@ export const screenSessions = new Hono<ApiEnv>()
         control.extendForSession(sid);
         return null;
       },
-      // After a lost connection the person still seems to be in control, so the bots keep
-      // waiting.
+      // If the connection was lost, the person stays in control and the bots keep waiting, so
+      // that the person can return.
       onClose(wasCut) {
         if (!wasCut) control.releaseSession(sid);
       },
@@ -55,7 +55,7 @@ export const screenSessions = new Hono<ApiEnv>()
   .post('/computers/:id/screen/sessions/:sid/release', (c) => {
     const control = requireScreenControl(c);
     const sid = c.req.param('sid');
-    // When a person returns the screen, the step that the bot was waiting for is done.
+    // Giving back the screen completes the step that the bot had asked the person to do.
     if (control.isHeldBy(sid)) endHandovers(c.var.workspace, c.req.param('id'));
     control.releaseSession(sid);
     return c.json({});

@@ -188,7 +188,8 @@ export const devices = new Hono<ApiEnv>()
     const { workspace: w, caller } = c.var;
     return c.json({ sessions: listDevices(w, caller), current: caller.sessionId });
   })
-  // Only the owner of this computer gets the codes, who can read them in the log anyway.
+  // Returns the sign-in codes that could not be mailed. Only the owner of this computer gets
+  // them, who can read them in the log anyway.
   .get('/auth/codes-to-pass-on', (c) => {
     const { workspace: w, caller } = c.var;
     const isOwner = isComputerOwner(w) && canConfirmDevices(w, caller);

@@ -11,5 +11,5 @@ export const setupImport = new Hono<ApiEnv>()
     const selection = { skills: input.flag('skills'), tools: input.flag('tools') };
     return c.json(await importSetup(c.var.workspace, selection));
   })
-  // The client asks for this connector, but this engine does not support it.
+  // The client asks whether there is a connector to Grok. This engine has none.
   .get('/setup-import/grok/connector', (c) => c.json({ available: false }));

@@ -122,7 +122,10 @@ export const invites = new Hono<ApiEnv>()
     return c.json({ ok: true });
   });
 
-/** What guests do with a loan. Both sides can pause and end it. */
+/**
+ * Routes for people who use a shared bot. Its owner uses some of them too, because both sides can
+ * pause and end a loan.
+ */
 export const grants = new Hono<ApiEnv>()
   .get('/bot-invites/preview', (c) => {
     const w = c.var.workspace;
@@ -175,7 +178,8 @@ export const grants = new Hono<ApiEnv>()
     const [w, id] = [c.var.workspace, input.text('listing_id')];
     const listing = findVisibleListing(w, id);
     if (listing) return c.json({ ok: true, bot_id: requestListedBot(w, listing, message) }, 201);
-    // A person who has a bot already sends the id of its grant instead of a listing.
+    // The id does not belong to a listing. It is then the grant of a bot that the person already
+    // has, for which more access is requested.
     requestAccess(w, id, message);
     return c.json({ ok: true }, 201);
   })

@@ -51,7 +51,8 @@ export const skills = new Hono<ApiEnv>()
   })
   .post('/bots/:botId/skill-template', async (c) => {
     const input = await readInput(c);
-    // The text contains its own description, so the separate field is ignored.
+    // The description is read from the text itself, so the separate field of the request is
+    // ignored.
     const skill = {
       name: input.text('name', { max: 120 }).trim(),
       text: input.text('text', { max: MAX_TEXT_LENGTH }),

@@ -6,7 +6,10 @@ import { findSpeechToTextService } from '../integrations/voice/speechToTextServi
 
 const MB = 1024 * 1024;
 const MAX_AUDIO_BYTES = 10 * MB;
-/** The same recording in Base64, with the other fields. */
+/**
+ * Enough for a recording of the maximum size in Base64, which is a third larger, and the other
+ * fields.
+ */
 const MAX_JSON_BYTES = 14 * MB;
 
 /**

@@ -44,7 +44,10 @@ function readName(w: Workspace, name: string, ownId?: string): string {
   return name;
 }
 
-/** Open connections still use the old value, and servers that refused it are marked as locked. */
+/**
+ * Reconnects the MCP servers that use a changed secret. Open connections still use its old value,
+ * and servers that refused that value are marked as locked.
+ */
 function reconnectServers(w: Workspace, names: string[]): void {
   for (const name of names) {
     w.connections.close(w.accountId, name);

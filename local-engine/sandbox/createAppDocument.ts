@@ -5,11 +5,14 @@ export interface App {
   libs?: unknown;
   /** Without a theme the app follows the visitor's device. */
   theme?: unknown;
-  /** Authenticates reports of user input to the page around the app. */
+  /**
+   * Sent with each report of user input, so that the surrounding page can recognise reports that
+   * the app has forged.
+   */
   secret?: string;
   /** The stored state that the app needs at its start, by key. */
   kept?: Record<string, unknown>;
-  /** The id of one opening. It stays the same when the app reloads itself. */
+  /** Identifies one opening of the app. The id stays the same when the app reloads itself. */
   opening?: string;
 }
 
@@ -19,9 +22,9 @@ const escapeAttribute = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
 
 /**
- * Puts the libraries and the bridge in front of the app. They are in its first line, so that
- * error messages show the right line numbers. They need no place in the app's markup, because
- * browsers move everything before the first tag into the head.
+ * Creates the document of an app: the libraries and the script that connects the app to the
+ * client, followed by the app's own HTML. Everything that is added is on the app's first line, so
+ * that error messages show the right line numbers. Browsers move it into the head by themselves.
  */
 export function createAppDocument(
   { html, libs, theme, secret, kept, opening }: App,

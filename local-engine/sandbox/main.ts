@@ -9,7 +9,7 @@ const deviceTheme = () =>
 
 const dataset = document.currentScript?.dataset ?? {};
 const { page, generation, theme, secret } = dataset;
-// Removed before the app can read it.
+// Removes the secret from the document before the app's own scripts can read it.
 delete dataset.secret;
 if (secret) reportUserInput(secret);
 if (page) startPage(page as Generation);

@@ -103,7 +103,8 @@ export function startPage(generation: Generation): void {
     messagesLeft -= 1;
     messagesForApp.delete(message.reqId);
     const now = performance.now();
-    // Only this page can tell whether the user's input was inside the app.
+    // Adds how long ago the user last used the mouse and the keyboard in the app. The client
+    // cannot see input inside the app's frame.
     const touch = { sincePress: now - lastInputAt.press, sinceKey: now - lastInputAt.key };
     sendToClient({ ...message, nonce, touch });
   }

@@ -18,8 +18,8 @@ interface AccessRequestRow {
   name: string;
 }
 
-// The guest's own message appears only in the console, because the owner's bot could read it
-// here.
+// The inbox message about a guest's request. It does not contain the guest's own words, because
+// the owner's bot could read them. The owner sees them on the page "Codes & access".
 export const ACCESS_REQUEST_TEXT =
   '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
 
@@ -86,8 +86,8 @@ export const findDeclinedRequest = (
   )?.id;
 
 /**
- * Answers a request once; repeated calls change nothing. An approval renews both time and budget,
- * so that the guest can go on whatever had run out.
+ * Answers a request once; repeated calls change nothing. An approval renews both the time and the
+ * budget, because either of them may have run out.
  */
 export function answerAccessRequest(w: Workspace, id: string, days: number | null): void {
   w.db.transaction(() => {

@@ -41,7 +41,7 @@ const newInviteCode = (): string => `TLV-${newCode(2).slice(0, 7)}`;
 
 export function createInvite(w: Workspace, botId: string, input: Terms): Invite {
   const { settings } = requireBot(w, botId);
-  // A lent bot cannot be lent on.
+  // Guests cannot lend a bot that was lent to them.
   if (w.db.first('SELECT 1 FROM grants WHERE botId = ? AND guestId = ?', botId, w.accountId)) {
     throw new SharingError('ERR_NOT_YOUR_BOT');
   }
@@ -75,8 +75,9 @@ export function createInvite(w: Workspace, botId: string, input: Terms): Invite 
 }
 
 /**
- * A guest who took a bot over from a demo uses nothing of the owner's until the owner grants a
- * budget. Such an invite is left out of the owner's list.
+ * Whether the invite allows no use of the owner's model. This is the case for a guest who kept a
+ * bot after a demo, until the owner grants a budget. The owner's list does not contain such
+ * invites.
  */
 const hasNoBudget = ({ terms: { cap } }: Invite): boolean =>
   cap.unit === 'tokens' && cap.amount === 0;
@@ -143,7 +144,7 @@ export function revokeInvitesOfBot({ db, accountId }: Workspace, botId: string):
   db.run('DELETE FROM listings WHERE botId = ? AND ownerId = ?', botId, accountId);
 }
 
-/** Counts everybody who has joined, including people who have left since. */
+/** Counts all guests who have ever joined, including those who have left since. */
 const countSeats = ({ db }: Pick<Engine, 'db'>, { id }: Invite): number =>
   db.first<{ count: number }>('SELECT COUNT(*) AS count FROM grants WHERE inviteId = ?', id)
     ?.count ?? 0;

@@ -73,8 +73,8 @@ function describeContents(terms: Terms, chosen?: string) {
 }
 
 /**
- * Only bots that are offered to everybody count as rented. A bot for chosen people is a gift, and
- * so is a bot after a demo, because its owner pays for nothing yet.
+ * A bot counts as rented only if it is offered to everybody. A bot for chosen people is a gift.
+ * So is a bot that a guest kept after a demo, because its owner pays for nothing yet.
  */
 const getShareKind = ({ tier, cap }: Terms) =>
   cap.amount !== 0 && tier === 'public_sealed' ? 'rent' : 'gift';
@@ -111,13 +111,16 @@ export function describePreview(w: Workspace, invite: Invite) {
   };
 }
 
-/** Returns whether the owner's quota is known, so that the rest of it can be protected. */
+/**
+ * Returns whether the owner's own usage is known. Only then can guests be stopped before they use
+ * up the owner's quota.
+ */
 const hasKnownQuota = (w: Workspace, { ownerId, botId, terms }: Invite): boolean =>
   terms.lent !== undefined && getOwnerQuota(workspaceOf(w, ownerId), botId) !== undefined;
 
 /**
- * The budget as a guest sees it. The protection of the owner's quota is left out where it has no
- * effect.
+ * The budget as a guest sees it. It leaves out the percentage at which guests are stopped to
+ * protect the owner's quota, if that limit has no effect.
  */
 function describeCapForGuest(w: Workspace, invite: Invite, used: number) {
   const cap = describeCap(invite.terms, used);
@@ -127,15 +130,18 @@ function describeCapForGuest(w: Workspace, invite: Invite, used: number) {
 const inviteUrl = (origin: string, { token }: Invite): string => `${origin}/i/${token}`;
 
 /**
- * Returns the later end: that of the code, or that of a guest's access. Null if one of them has
- * no end.
+ * Returns when the invite is completely over: its code no longer works, and the access of all
+ * guests has ended. Null if one of them has no end.
  */
 function getLatestEnd({ expiresAt }: Invite, grants: Grant[]): number | null {
   const ends = [expiresAt, ...grants.map(({ endsAt }) => endsAt)];
   return ends.some((end) => end === null) ? null : Math.max(...ends.map(Number));
 }
 
-/** An invite as its owner sees it: amounts, and nothing of the conversations. */
+/**
+ * An invite as its owner sees it: how much the guests have used, but nothing from their
+ * conversations.
+ */
 export function describeInvite(w: Workspace, invite: Invite, origin: string) {
   const { id, code, status, createdAt, botId, terms } = invite;
   const grants = listGrantsOfInvite(w, id);
@@ -193,7 +199,7 @@ export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
     lease_id: grant.id,
     grant_id: grant.id,
     invite_id: invite.id,
-    // The id under which the guest asks the owner for more.
+    // The id with which the guest asks the owner for more time or a larger budget.
     ...(!isRevoked(grant, invite) && { listing_id: grant.id }),
     bot_id: grant.botId,
     status: leaseStates[state],
@@ -235,8 +241,8 @@ interface SharedFields {
 }
 
 /**
- * What a bot's record contains about its loan, also after the end of the loan, and whether the
- * owner has just declined a request for more.
+ * Returns what the client gets about the loan of a bot, even after the loan has ended.
+ * `refusedRequest` is set if the owner has just declined the guest's request for more.
  */
 export function describeSharedBot(w: Workspace, botId: string): SharedFields {
   const loan = findLoan(w, botId);

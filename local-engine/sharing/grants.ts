@@ -15,7 +15,9 @@ export interface Grant {
   botId: string;
   status: GrantStatus;
   setBy: Side;
-  /** When the guest last accepted it. Of several grants for one bot, the newest applies. */
+  /**
+   * When the guest last accepted the invite. If a bot has several grants, the newest one applies.
+   */
   takenAt: number;
   endsAt: number | null;
   /** The model that the guest has chosen among the lent ones. */
@@ -32,7 +34,10 @@ const grantColumns =
 
 const readGrant = ({ record, ...row }: GrantRow): Grant => ({ ...row, ...JSON.parse(record) });
 
-/** Also returns a grant that has ended. Undefined for the person's own bots. */
+/**
+ * Returns the grant by which the person got a bot from its owner, even if the grant has ended.
+ * Undefined for the person's own bots.
+ */
 export function findGrantOfBot({ db, accountId }: Workspace, botId: string): Grant | undefined {
   const row = db.first<GrantRow>(
     `SELECT ${grantColumns} FROM grants WHERE botId = ? AND guestId = ?
@@ -62,7 +67,8 @@ export const listGrantsOfGuest = ({ db, accountId }: Workspace): Grant[] =>
 /** The latest grant of each bot that the person has. */
 export function listCurrentGrants(w: Workspace): Grant[] {
   const bots = new Set(listBots(w).map(({ id }) => id));
-  // Grants are sorted from new to old, so each bot is found with its latest one.
+  // Grants are sorted from new to old. `delete` returns true only for the first grant of each
+  // bot, which is its latest.
   return listGrantsOfGuest(w).filter(({ botId }) => bots.delete(botId));
 }
 

@@ -47,7 +47,7 @@ async function sendInParallel(count: number) {
 }
 
 test.each([
-  // One answer uses 120 tokens and costs 0.3 dollars.
+  // One answer uses 120 tokens and costs 0.3 dollars, so the third answer uses up either budget.
   ['tokens', { cap_amount: 300 }, 3],
   ['dollars', { cap_unit: 'usd', cap_amount: 0.8 }, 3],
 ])('a budget in %s is exceeded by at most one request', async (_, cap, count) => {
@@ -68,7 +68,7 @@ test.each([
 test('ten parallel conversations exceed a budget by at most one request', async () => {
   await lending.lend({ cap_amount: 300 });
   lending.model.createReply = () => ({ text: 'Hello!' });
-  // The last messages may be refused before they reach the model, but for no other reason.
+  // Messages beyond the budget are refused with status 409. No other error may occur.
   const statuses = new Set(await sendInParallel(10));
   expect([200, 409]).toEqual(expect.arrayContaining([...statuses]));
   expect(lending.model.requests).toHaveLength(3);
@@ -158,7 +158,7 @@ test('a guest can end their own pause, but not a pause set by the owner', async 
 
 test('pauses guests when the owner has used the set percentage of their own quota', async () => {
   await lending.lend({ sponsor_quota_stop_pct: 50 });
-  // Without a spending cap the owner's quota is unknown, so no protection is shown.
+  // Without a spending cap the owner's quota is unknown, so guests see no limit that protects it.
   const told = async () => {
     const rows = (await lending.tolva.call('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
     return [

@@ -13,7 +13,10 @@ const periodStarts: Record<Period, (now: number, timeZone: string) => number> = 
   total: () => 0,
 };
 
-/** Days, weeks and months of a budget follow the owner's time zone, whoever asks. */
+/**
+ * Returns the start of the current budget period. Days, weeks and months begin in the owner's
+ * time zone, also for guests in other time zones.
+ */
 function getPeriodStart({ db, clock }: DbAndClock, { terms, ownerId }: Invite): number {
   const start = periodStarts[terms.cap.period](clock.now(), timeZoneOfAccount(db, ownerId));
   return Math.max(start, terms.cap.countsFrom ?? 0);
@@ -60,8 +63,8 @@ export const getFirstUse = ({ db }: Pick<Engine, 'db'>, grantId: string): number
     ?.at ?? null;
 
 /**
- * Returns how much of the nearest spending cap the owner has used. Without a cap the quota is
- * unknown.
+ * Returns how much of their own spending cap the owner has used, in percent. Of several caps, the
+ * most used one counts. Undefined if the owner has no cap.
  */
 export function getOwnerQuota(owner: Workspace, botId: string) {
   const cap = findMostUsedCap(owner, botId);

@@ -78,7 +78,10 @@ function requireOpenFolder({ isOpen }: ResolvedPath): void {
   if (!isOpen) throw new Error('The owner of the computer has not opened this folder.');
 }
 
-/** Returns the folder that the owner must open first, or null if the owner need not be asked. */
+/**
+ * Returns the folder that the owner must first open to the guest. Returns null if the path can be
+ * used without asking the owner.
+ */
 export const findClosedFolder = (loan: Loan, path: string, signal: AbortSignal) =>
   withPath(loan, path, signal, async ({ disk, path: realPath, exists, isOpen }) => {
     const isListed = loan.invite.terms.computer?.files?.folders.length !== 0;
@@ -123,7 +126,7 @@ export const writeLentFile = (
   signal: AbortSignal,
 ) =>
   withPath(loan, path, signal, async (target) => {
-    // The owner has approved exactly this file.
+    // If the owner has approved exactly this file, its folder need not be open to the guest.
     if (!isAgreed) requireOpenFolder(target);
     const { disk } = target;
     const text = Buffer.from(content);

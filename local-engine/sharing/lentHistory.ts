@@ -18,7 +18,10 @@ import { hideVaultValues } from '../workspaces/vault/secrets';
 import type { Terms } from './terms';
 
 const RECENT_MESSAGES = 50;
-/** The guest waits for these copies when joining. */
+/**
+ * Limits how many messages are copied to a guest, because joining takes until the copy is
+ * complete.
+ */
 const MAX_MESSAGES = 5000;
 
 type HistoryTerms = Pick<Terms, 'hasLogs' | 'hasFiles' | 'sponsorName'>;
@@ -72,7 +75,10 @@ function copyFilesToGuest(
   return { ...withoutFiles, text: withoutAttachmentTags(text) || names, attachments };
 }
 
-/** Only conversations of the owner, none of automations, other bots or guests. */
+/**
+ * Whether the owner had this conversation with the bot. Conversations of automations, other bots
+ * and guests are not copied.
+ */
 const isOwnerConversation = ({ settings }: Thread): boolean =>
   !settings.automation && !settings.handoff && !settings.forGuests;
 

@@ -13,7 +13,10 @@ const poolModel: LentModel = {
   providerLabel: starterInstance.displayName,
 };
 
-/** The client sends the ids of further models without labels. */
+/**
+ * Adds the names of the models that a guest can choose, because the client sends only the ids of
+ * some of them.
+ */
 export function addModelLabels(w: Workspace, lent: LentModel): LentModel {
   const account = listInstances(w).find(({ instanceId }) => instanceId === lent.instanceId);
   const labels = new Map(account?.models.options.map(({ id, label }) => [id, label]));

@@ -63,7 +63,7 @@ export function requireActiveLoan({ grant, invite, owner }: Loan): void {
 
 export function requireLoanBudget({ invite, owner }: Loan): void {
   const { lent, cap } = invite.terms;
-  // The shared pool does not use the owner's quota.
+  // Guests on the engine's shared free model do not use the owner's quota.
   const quota = lent && getOwnerQuota(owner, invite.botId);
   const stopPercent = cap.stopPct ?? Number.POSITIVE_INFINITY;
   if (quota && quota.percent >= stopPercent) {

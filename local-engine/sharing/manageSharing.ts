@@ -70,7 +70,7 @@ export function changeGrantStatus(w: Workspace, id: string, action: AccessAction
   notifyGuests(w, [grant]);
 }
 
-/** The guest has confirmed the invite in Telegram. */
+/** Activates the access of a guest who has confirmed the invite in Telegram. */
 export function confirmGrant(engine: Workspace, id: string): void {
   const grant = requireGrant(engine, id);
   if (grant.status !== 'pending_confirm') return;
@@ -108,7 +108,8 @@ const GIFT_TOKENS = 500_000;
 export function renewedCap(w: Workspace, invite: Invite): Cap | undefined {
   if (!isInviteBudgetUsedUp(w, invite)) return undefined;
   const { cap } = invite.terms;
-  // Guests who got the bot from the showcase started without a budget.
+  // Guests who got the bot from the showcase started with a budget of 0, so they get a default
+  // amount.
   const amount = cap.unit === 'tokens' && cap.amount === 0 ? GIFT_TOKENS : cap.amount;
   return { ...cap, amount, countsFrom: w.clock.now() + 1 };
 }
@@ -135,8 +136,8 @@ export function extendGrant(w: Workspace, grantId: string, days: number): void {
 }
 
 /**
- * The console sends the id of an account, other pages send a model of the account that is lent
- * already.
+ * Finds the model that the owner has chosen for the guests. Some pages send the id of a model
+ * account, others the id of a model in the account that is already lent.
  */
 function resolveModel(w: Workspace, { terms }: Invite, accountOrModelId: string): LentModel {
   const { lent } = terms;

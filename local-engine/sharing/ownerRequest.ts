@@ -49,8 +49,8 @@ const getGuestName = (owner: Workspace, guestId: string): TextLine =>
   findRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? { text: 'A guest' };
 
 /**
- * Tells the owner of a bot about a guest's request. The owner answers it in the console; until
- * then it stays in the inbox.
+ * Notifies the owner of a bot about a guest's request for access. The request stays in the
+ * owner's inbox until it is answered on the page "Codes & access".
  */
 export function notifyOwner(
   owner: Workspace,
@@ -87,14 +87,15 @@ export function sendCardToOwner(
 }
 
 /**
- * Asks the owner to approve an action, even if they always allow it for themselves. The owner
- * sees the action and nothing of the conversation. The guest's turn ends, and the answer starts
- * the next one.
+ * Asks the owner to approve an action of a guest's bot, even if they always allow this action for
+ * themselves. The owner sees the action, but not the conversation. The guest's turn ends here,
+ * and the owner's answer starts the next one.
  */
 export function askOwner(
   turn: Turn,
   loan: Loan,
-  // An "always allow" of the owner never applies to guests.
+  // Leaves out `allowKey`: if the owner has chosen "always allow" for an action, this never
+  // applies to guests.
   { title, values, allowKey: _, words: cardTexts, ...action }: GuestAction,
   call: ToolCall,
 ): Answer {
@@ -122,7 +123,10 @@ export function askOwner(
   return { text: formatLine(w, wording), wording, call, beforeStore: atEnd };
 }
 
-/** Returns null if the owner trusts the guests. The approval is logged like any other. */
+/**
+ * Asks the owner to approve an action, if the terms of the loan require it. Otherwise the action
+ * is allowed at once: the approval is logged, and null is returned.
+ */
 export function askOwnerUnlessTrusted(
   turn: Turn,
   loan: Loan,

@@ -1,7 +1,7 @@
 const credentialFolders = [
   ...['.ssh', '.gnupg', '.pki', '.password-store', '.aws', '.azure', '.oci', '.kube', '.docker'],
   ...['.terraform.d', '.vault', '.mozilla', '.thunderbird', 'keyrings', 'keychains', 'kwalletd'],
-  // Programs with a folder of their own below `.config`.
+  // Programs that store credentials in their folder below `.config`.
   ...[
     ...['gh', 'glab-cli', 'hub', 'gcloud', 'doctl', 'rclone', 'op', 'sops', 'stripe', 'heroku'],
     ...['google-chrome', 'chromium', 'BraveSoftware', 'microsoft-edge', 'Bitwarden', '1Password'],
@@ -30,7 +30,7 @@ const credentialPatterns = [
 
 const credentialWords =
   /(^|[^a-zа-яё])(passwords?|passwd|credentials?|secrets|client.secret|service.account|парол[ьи])([^a-zа-яё]|$)/;
-/** Source code about passwords is no secret itself. */
+/** Source code about passwords is not secret itself. */
 const sourceFile =
   /\.(c|cc|cpp|cs|css|go|h|html?|java|jsx?|kt|mjs|php|py|rb|rs|scss|svelte|swift|tsx?|vue)$/;
 
@@ -38,7 +38,7 @@ const credentialPaths = new Set(
   [...credentialFolders, ...credentialFiles].map((path) => path.toLowerCase()),
 );
 
-/** Editors and people leave backup copies beside a file. */
+/** Removes endings such as `.bak`, so that backup copies of protected files are protected too. */
 const withoutBackupSuffix = (name: string): string =>
   name.replace(/(~|\.(bak|old|orig|save|sw[a-p]))+$/, '');
 

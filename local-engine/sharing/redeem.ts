@@ -33,7 +33,7 @@ export interface Redeemed {
 }
 
 /**
- * Throws if the owner or the end time has taken this access away. Guests who left by themselves
+ * Throws if the owner has stopped this access or its time is over. Guests who left by themselves
  * can come back.
  */
 function requireValidGrant(w: Workspace, { status, setBy, endsAt }: Grant, invite: Invite): void {

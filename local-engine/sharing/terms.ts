@@ -24,7 +24,7 @@ export interface LentModel {
   models: NamedModel[];
   variant?: string | undefined;
   providerLabel: string;
-  /** The family of providers to which the guests are limited, as the client names it. */
+  /** The group of AI providers to which the guests are limited, by the client's name for it. */
   family?: string | undefined;
 }
 
@@ -45,7 +45,7 @@ export interface Terms {
   /** The name of the bot when it was lent. */
   name: string;
   sponsorName?: string | undefined;
-  /** Absent if the guests use the shared pool. */
+  /** Absent if the guests use the engine's shared free model. */
   lent?: LentModel | undefined;
   cap: Cap;
   history: HistoryScope;
@@ -56,11 +56,14 @@ export interface Terms {
   /** How many days a guest has the bot. Null: no end. */
   days: number | null;
   seats: number;
-  /** The guest must confirm in Telegram first. Only tests simulate this. */
+  /** The guest must first confirm the invite in Telegram. Only tests use this. */
   needsTelegram?: true | undefined;
   /** Set if the bot was lent into a room or a demo. Such an invite is not shown to its owner. */
   within?: 'room' | 'demo';
-  /** Whether the model of the host may read the bot's instructions. */
+  /**
+   * Whether the bot's instructions may be sent to the host's model. `hostModel` explains who the
+   * host is.
+   */
   tellsHost?: boolean;
 }
 

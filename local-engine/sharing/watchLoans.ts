@@ -18,6 +18,9 @@ export function stopEndedLoans({ turns }: Pick<Engine, 'turns'>): void {
   }
 }
 
-/** A guest's time may run out in the middle of an answer. */
+/**
+ * Regularly stops the turns of ended loans, because a guest's time may run out in the middle of
+ * an answer.
+ */
 export const watchLoans = (engine: Engine): NodeJS.Timeout =>
   repeat(CHECK_INTERVAL, () => stopEndedLoans(engine));

@@ -1,14 +1,14 @@
 import { ApiError } from '../base/http/apiError';
 import type { Engine } from '../context';
 
-/** For each visitor and bot. */
+/** How many messages a visitor can send in one demo. */
 export const MAX_DEMO_TURNS = 3;
-/** From one network, with one bot, and in total. */
+/** How many demos can be opened in a day: from one network, with one bot, and in total. */
 const MAX_DEMOS_PER_DAY = { address: 3, listing: 30, all: 100 };
 
 const DAY = 24 * 3600_000;
 
-/** In UTC, because the time zone of a visitor is unknown. */
+/** Demo days begin at midnight UTC, because the time zone of a visitor is unknown. */
 export const startOfDemoDay = (now: number): number => now - (now % DAY);
 
 class DemoLimitError extends ApiError {
@@ -52,7 +52,8 @@ export function requireFreeDemo({ db, clock }: Engine, address: string, listingI
 }
 
 /**
- * Returns the first 64 bits of an IPv6 address. A single customer usually has billions of
+ * Returns the part of an address that identifies the visitor's network: the whole IPv4 address,
+ * or the first 64 bits of an IPv6 address. A single customer usually has billions of IPv6
  * addresses with the same beginning.
  */
 export function getNetwork(address: string): string {

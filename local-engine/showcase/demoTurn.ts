@@ -107,7 +107,7 @@ export function answerDemo(engine: Engine, message: DemoMessage, response: Serve
     } catch (error) {
       throw error instanceof SharingError ? createDailyLimitError(w.clock.now()) : error;
     }
-    // The stream opens before the turn produces its first event.
+    // Opens the response stream right after the commit, before the turn produces its first event.
     w.db.afterCommit(openStream);
   });
 }

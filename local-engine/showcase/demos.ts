@@ -17,7 +17,7 @@ export interface Demo {
   imported: number;
 }
 
-/** Until then a visitor can come back and take the conversation over. */
+/** How long a visitor can continue a demo or copy its conversation into an account. */
 const DEMO_LIFETIME = 2 * 24 * 3600_000;
 
 export interface Visitor {

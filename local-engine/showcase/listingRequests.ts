@@ -81,8 +81,9 @@ export function listListingRequests(w: Workspace, side: 'creator' | 'requester',
 }
 
 /**
- * Answers a request once. Returns false if the id belongs to no request for a listed bot. After
- * an approval the person has the bot for this number of days.
+ * Answers a request for a listed bot, once. `days` is how long the person may use the bot; null
+ * declines the request. Returns false if the id belongs to no request for one of this person's
+ * bots.
  */
 export function answerListingRequest(w: Workspace, id: string, days: number | null): boolean {
   return w.db.transaction(() => {

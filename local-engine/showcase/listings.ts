@@ -167,7 +167,7 @@ const changeTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
 /** Adds a bot of the person to the showcase. If it is listed already, its texts are replaced. */
 export function publishListing(w: Workspace, botId: string, texts: ListingTexts): Listing {
   requireBot(w, botId);
-  // A lent bot cannot be published as one's own.
+  // Guests cannot publish a bot that was lent to them.
   if (findGrantOfBot(w, botId)) throw new SharingError('ERR_NOT_YOUR_BOT');
   return w.db.transaction(() => {
     const existing = findListingOfBot(w, botId);
@@ -184,7 +184,7 @@ export function publishListing(w: Workspace, botId: string, texts: ListingTexts)
   });
 }
 
-/** People who have the bot keep it. */
+/** Removes a bot from the showcase. People who have it already keep it. */
 export function withdrawListing(w: Workspace, slug: string): void {
   const listing = requireListingBySlug(w, slug);
   if (listing.ownerId !== w.accountId || !listing.texts) throw notFound('listing');

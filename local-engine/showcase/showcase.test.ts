@@ -110,7 +110,7 @@ test('a repeated demo message returns the same answer and counts only once', asy
     expect(text).toBe(all[0]?.text);
     expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
   }
-  // The demo announces no image that it could not show.
+  // A demo cannot show images, so the bot says so instead of announcing one.
   expect((await visitor.say(demo, 'image')).text).toMatch(/^Here I can show only words/);
 });
 
@@ -189,7 +189,8 @@ test('a bot published in the showcase is lent for a limited time after its owner
   for (const _ of ['first', 'again']) await ada.call('POST', '/api/marketplace/listings', shown);
   const found = (await list()).filter(({ title }) => title === 'Garden Helper');
   expect(found).toHaveLength(1);
-  // The client accepts only these characters in the address of a listing.
+  // The client accepts only English letters, digits and hyphens in the address of a listing, so a
+  // Russian title must be converted.
   const [, other] = await ada.bots();
   await ada.call('POST', '/api/marketplace/listings', {
     ...shown,

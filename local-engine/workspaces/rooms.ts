@@ -11,7 +11,10 @@ export interface RoomSettings {
   title: string;
   kind: (typeof roomKinds)[number];
   tier: (typeof roomTiers)[number];
-  /** Whether a bot also answers without being named when only one person is in the room. */
+  /**
+   * `mention_only`: bots answer only when they are mentioned. `smart_role`: for other messages
+   * the engine picks the bot that fits best.
+   */
   routing: (typeof roomRoutings)[number];
   /** How many dollars the room's bots may spend; null for no limit. */
   capUsd: number | null;

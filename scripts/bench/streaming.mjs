@@ -95,7 +95,8 @@ export async function measureStreaming(browser, engine) {
       name: 'Blocks drawn for a new piece of text',
       value: blocks / drawings.length,
       reference: `${drawings.length} pieces`,
-      // A piece that ends one block and begins the next renders both.
+      // Slightly more than 1, because a piece of text that ends one block and begins the next
+      // renders both.
       limit: 1.1,
     },
     {

@@ -42,7 +42,8 @@ const areas = [
 ];
 
 /**
- * Icons are too small for a group of their own, and each syntax grammar already has its own file.
+ * Whether a module belongs to a library that may get a file of its own. Icons are too small for
+ * that, and each syntax grammar already has its own file.
  */
 const isLibrary = (id: string): boolean =>
   /[\\/]node_modules[\\/](?!lucide-react|@?shiki)|virtual:notices/.test(id);

@@ -9,8 +9,9 @@ const createDirectives = (scripts: string[], sandbox: string) => [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "font-src 'self' data:",
-  // The local ports belong to the bridge app, which reports its status, and to a program that can
-  // wait for a Telegram code. The page connects to the voice agents directly.
+  // The two local ports belong to programs on the user's computer: the bridge app for Macs, and a
+  // helper that receives codes for pairing with Telegram. The `wss:` addresses are the services
+  // for voice calls.
   `connect-src 'self' ${sandbox} http://127.0.0.1:47891 http://127.0.0.1:18942 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io`,
   "worker-src 'self' blob:",
   `frame-src 'self' blob: ${sandbox}`,

@@ -27,6 +27,7 @@ test('replaces a dynamic import of a re-exporting chunk by an import of the chun
   expect(bundle['assets/page.js'].code).toBe(
     'lazy(()=>import(`./shared.js`).then(m=>({Face:m.a,b:m.b})));import(`./own.js`);import(`./shared.js`).then(m=>({d:m.c}))',
   );
-  // A facade that is also imported statically must stay.
+  // `face.js` is removed, because nothing imports it any more. `needed.js` is also imported
+  // statically, so it must stay.
   expect(Object.keys(bundle)).toEqual(['assets/page.js', 'assets/needed.js', 'assets/own.js']);
 });

@@ -24,8 +24,8 @@ export function mergeTexts(src: string, onError: (file: string, error: unknown) 
 }
 
 /**
- * Returns the modules of the first screen: the entry, and the modules that it loads immediately
- * on demand.
+ * Returns the modules of the first screen: the entry, and the modules that it imports dynamically
+ * right at the start.
  */
 function firstScreenEntries(root: string): string[] {
   return [join(root, 'src', 'main.tsx'), ...getChunkModules(root, 'first-screen')].filter(

@@ -32,11 +32,11 @@ function findFilesWithModules(bundle: Bundle, modules: string[]): Set<string> {
 }
 
 /**
- * Adds links to the page for modules that the first screen loads on demand. The browser then
- * fetches them in parallel with the entry, and the service worker finds them there. Modules that
- * are needed soon after get the link type "offline" for the service worker. "next" marks the
- * large ones, which the page fetches as soon as it is idle. Otherwise each would load only after
- * a small file that imports it.
+ * Adds links to the page for modules that are loaded on demand. Otherwise each would load only
+ * after the small file that imports it. The browser fetches the modules of the first screen
+ * together with the entry. For modules that are needed soon after, the links have the type
+ * "offline": the service worker stores these files. Those that are also marked "next" are large,
+ * and the page fetches them as soon as it is idle.
  */
 export function preloadFirstScreen(): Plugin {
   let root = '';
@@ -50,8 +50,8 @@ export function preloadFirstScreen(): Plugin {
       // Runs after Vite has removed the chunks that contained only styles.
       order: 'post',
       handler(_, bundle) {
-        // Lists all files with the client's own modules. Grammars and diagrams are large and
-        // rarely needed.
+        // Lists all files with the client's own modules. Syntax grammars and diagram libraries
+        // are left out, because they are large and rarely needed.
         const isOwn = (id: string) => id.startsWith(`${root}/src/`);
         const chunks = Object.values(bundle).filter((chunk) => chunk.type === 'chunk');
         const own = chunks.flatMap((chunk) => getModuleIds(chunk).filter(isOwn));

@@ -20,7 +20,10 @@ const dist = join(root, 'dist');
 /** The process id is part of the name, because two builds can run at once. */
 const stagingFolder = join(dist, `next-${process.pid}`);
 const releasesFile = join(dist, 'releases.json');
-/** An open page can still load the windows of its own release for this number of releases. */
+/**
+ * How many releases keep their files. A page that stays open during an update can then still load
+ * the dialogs of its own release.
+ */
 const KEPT_RELEASES = 5;
 
 const listFiles = (folder, recursive = true) =>

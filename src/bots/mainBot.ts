@@ -15,7 +15,10 @@ export function mainBotId(bots: Bot[]): string | null {
 const incidentTitle =
   /^\s*(?:[\u26A0\u{1F6A8}\u2757]\uFE0F?\s*)?(?:problems?\s+to\s+look\s+at|(?:team\s+)?incidents?|проблемы\s+и\s+ошибки|инциденты(?:\s+команды)?)\s*$/iu;
 
-/** The main bot reports failures in threads with these titles. */
+/**
+ * Returns true for a thread in which the main bot reports failures. These threads are recognised
+ * by their titles.
+ */
 export const isIncidentThread = ({ title }: Pick<Thread, 'title'>): boolean =>
   incidentTitle.test(title);
 
@@ -27,6 +30,9 @@ export const incidentThreads = ({ tasks }: Pick<Bot, 'tasks'>): Thread[] =>
     .filter((thread) => !thread.archivedAt && isIncidentThread(thread))
     .sort((one, other) => getUpdatedAt(other) - getUpdatedAt(one));
 
-/** Shows the same title for all failure threads, because bots name them differently. */
+/**
+ * Returns the title to display. All failure threads get the same title, because bots name them
+ * differently.
+ */
 export const displayThreadTitle = (title: string): string =>
   incidentTitle.test(title) ? translate('Проблемы и ошибки') : title;

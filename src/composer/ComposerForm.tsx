@@ -19,7 +19,7 @@ export interface ComposerFormProps {
   sendsWithModifier: boolean;
   hasNoModel: boolean;
   isStarterBlocked: boolean;
-  /** The start of the bottom row: the model pill, the context meter and the Starter pill. */
+  /** The start of the bottom row: the model, the context usage and the remaining free messages. */
   tools: ReactNode;
   /** Displayed at the top of the plus menu. */
   quota?: ReactNode;

@@ -103,8 +103,9 @@ export function createDelivery(
     },
 
     /**
-     * After any outcome but `safe`, the in-flight copy stays in the outbox. The caller removes it
-     * once the composer has the message again.
+     * Sends a message or puts it into the outbox. After any outcome but `safe`, the outbox keeps
+     * the copy from `saveInFlight`. The caller removes it once the composer contains the message
+     * again.
      */
     async deliver(
       message: OutgoingMessage,

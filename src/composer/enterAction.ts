@@ -13,7 +13,10 @@ interface EnterState {
   sendsWithModifier: boolean;
 }
 
-/** Decides what Enter does in the text field. `leave` means the browser's default, a new line. */
+/**
+ * Decides what Enter does in the text field. `swallow` does nothing. `leave` lets the browser
+ * insert a new line.
+ */
 export function getEnterAction(
   event: KeyboardEvent<HTMLTextAreaElement>,
   { isEmpty, isComposing, sendsWithModifier }: EnterState,

@@ -19,7 +19,8 @@ export async function buildMessageText({
   const text = parts.filter(Boolean).join('\n\n');
   const isEmpty = !text && files.length === 0;
   if (isEmpty || !(context || element)) return text;
-  // The canvas that provided the context has already loaded this module.
+  // This import causes no request, because the canvas that provided the context has already
+  // loaded the module.
   const canvas = await import('../content/sandbox/chatTexts');
   const language = currentLanguage();
   return canvas.pickedElementPrompt(

@@ -8,7 +8,7 @@ import type { Outbox } from './outbox/types';
 export type { CanvasContext, CanvasPick as PickedElement };
 
 export interface PendingAttachment {
-  /** Also the idempotency key of the upload. */
+  /** Identifies the upload, also in retries, so that the engine stores the file only once. */
   uploadId: string;
   file: File;
   status: 'uploading' | 'local' | 'ready';
@@ -32,7 +32,7 @@ export interface ComposerValues {
   pickedElements: Record<string, CanvasPick>;
   worksUntilDone: boolean;
   isUploading: boolean;
-  /** A new object for each sent message. */
+  /** A new object for each sent message, so that a dictation detects that the draft was sent. */
   lastSent: { threadId: string } | null;
   /** The reason why an attachment is missing from the next message. */
   attachmentError: { threadId: string; text: string } | null;
@@ -41,7 +41,7 @@ export interface ComposerValues {
 
 export type ComposerState = Store<ComposerValues>;
 
-/** The reasons that prevent sending while the connection works. */
+/** The reasons why the user cannot send a message although the connection works. */
 export interface SendGate {
   hasNoModel: boolean;
   isStarterBlocked: boolean;

@@ -34,8 +34,8 @@ export async function isReadable(file: Blob): Promise<boolean> {
 }
 
 /**
- * Browsers report an unreadable file as a network error. This tells them apart, because only a
- * network error can be retried.
+ * Uploads a file. Browsers report an unreadable file as a network error, so a failed upload
+ * checks the file: only a real network error can be retried.
  */
 export async function uploadFile(
   client: RequestCore,

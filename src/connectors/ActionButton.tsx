@@ -7,12 +7,14 @@ interface ActionButtonProps {
   /** The button's text, and the name of the list entry for its accessible label. */
   label: string;
   name: string;
-  /** Key of the action in `page.busy`. The button shows a spinner while this action runs. */
+  /** The key that `page.busy` contains while this action runs. The button then shows a spinner. */
   action?: string;
   onClick: () => void;
 }
 
-/** A button of a list entry. All of these buttons are disabled while any action runs. */
+/**
+ * A button of a list entry. While any action of the page runs, all of these buttons are disabled.
+ */
 export function ActionButton({ page, label, name, action, onClick }: ActionButtonProps) {
   return (
     <Button

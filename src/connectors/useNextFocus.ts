@@ -2,8 +2,8 @@ import { useLayoutEffect, useState } from 'react';
 import { useListFocus } from '../shell/kit/useListFocus';
 
 /**
- * Keeps the keyboard focus in the list. `focusNext` focuses an element as soon as no action is
- * running, because disabled buttons take no focus.
+ * Keeps the keyboard focus in the list. Disabled buttons take no focus, so `focusNext` focuses
+ * its element only when no action is running.
  */
 export function useNextFocus(isBusy: boolean) {
   const root = useListFocus<HTMLDivElement>(isBusy, 'li, header, .page-title');

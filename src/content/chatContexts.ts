@@ -8,13 +8,13 @@ import type { EngineState, Selection } from '../shell/engineState/types';
 export const CanvasAvailableContext = createContext(false);
 
 /**
- * The thread that the live pages below this provider report to. Needed where a second chat is
- * open beside the main one.
+ * The thread that HTML pages in messages belong to. Their data and messages go there, also if a
+ * second chat is open beside the main one.
  */
 interface PageChatContext extends Pick<Selection, 'threadId'> {
-  /** Its selection tells which chat is open. */
+  /** The state that contains which chat is open. */
   engine: EngineState;
 }
 
-/** Null if pages belong to the chat that is open when they start. */
+/** Null if no thread is set. A page then belongs to the chat that is open when the page starts. */
 export const PageChatContext = createContext<PageChatContext | null>(null);

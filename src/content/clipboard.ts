@@ -14,7 +14,7 @@ function copyWithTextarea(text: string): boolean {
   try {
     field.focus({ preventScroll: true });
     field.select();
-    // `execCommand` also returns true if nothing was selected.
+    // `execCommand` also returns true if nothing was selected, so the focus is checked too.
     return document.activeElement === field && document.execCommand('copy');
   } catch {
     return false;

@@ -6,8 +6,8 @@ const getOpenChatId = ({ engine, reports }: Pick<Workspace, 'engine' | 'reports'
   reports.get().openRoomId ?? engine.get().selection?.threadId ?? 'none';
 
 /**
- * Returns the thread or room that a live page belongs to, and whether it is open. Messages of the
- * page must not go to another chat.
+ * Returns the thread or room to which a running app belongs, and whether it is the open one.
+ * Messages of the app must not go to another chat.
  */
 export function usePageChat() {
   const workspace = useContext(WorkspaceContext);
@@ -20,7 +20,10 @@ export function usePageChat() {
     () => !engine || !reports || getOpenChatId({ engine, reports }) === id,
     [engine, reports, id],
   );
-  /** Calls the listener when the open chat may have changed. Returns a function that stops it. */
+  /**
+   * Calls the listener when another chat may have been opened. Returns a function that stops
+   * listening.
+   */
   const subscribe = useCallback(
     (listener: () => void) => {
       const unsubscribers = [engine?.subscribe(listener), reports?.subscribe(listener)];

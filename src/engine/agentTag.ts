@@ -1,2 +1,2 @@
-/** Prefix of texts that the engine, not the user, sends to a voice agent. */
+/** Marks texts that a voice agent receives from the engine and not from the user. */
 export const AGENT_TAG = '[OpenKovaBot]';

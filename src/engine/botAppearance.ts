@@ -1,7 +1,10 @@
 import { isRecord } from './records/coerce';
 import { storedValue } from './storedValue';
 
-/** The eye families, each with the colour name that the engine stores for it. */
+/**
+ * The colours of bot avatars, which look like an eye. Each colour has a simpler name that the
+ * engine stores.
+ */
 export const botColors = new Map([
   ['gold', 'yellow'],
   ['champagne', 'chrome'],
@@ -14,13 +17,13 @@ export const botColors = new Map([
 ]);
 
 /**
- * Appearance of a bot's eye. The engine stores only the colour name, the device stores the whole
- * appearance.
+ * The look of a bot's avatar. The engine stores only its colour name, so this device stores the
+ * complete look.
  */
 export interface BotAppearance {
   /** A key of `botColors`. */
   family: string;
-  /** 0 to 23; 0 is the bot's default eye. */
+  /** The variant of the avatar, from 0 (the default) to 23. */
   variant: number;
 }
 

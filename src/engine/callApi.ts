@@ -47,8 +47,8 @@ export const jsonInit = (method: string, payload: unknown): RequestInit => ({
 const pendingCalls = new Map<string, Promise<unknown>>();
 
 /**
- * Joins a running call with the same key, so that a double click sends one request. The second
- * caller gets the result of the first call, even if its own request differs.
+ * If a call with the same key is still running, returns its result and sends nothing. So a double
+ * click sends only one request. Calls that send different data need different keys.
  */
 export function dedupeInFlight<Value>(key: string, start: () => Promise<Value>): Promise<Value> {
   const running = pendingCalls.get(key);

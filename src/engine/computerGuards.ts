@@ -33,7 +33,7 @@ export const surfaceUnknown = (label: string): SurfaceReadiness => ({
   available: false,
 });
 
-/** Returns where the thread runs, or else its bot. */
+/** Returns the work place that the thread has chosen, or else that of its bot. */
 export function effectiveSurface(bot: Bot, thread?: Thread): WorkSurface {
   if (thread?.surface) return thread.surface;
   return bot.computer === 'off' ? 'chat' : (bot.computer ?? 'auto');
@@ -91,7 +91,10 @@ function localRowReadiness(state: ComputerRow['state']): SurfaceReadiness {
   }
 }
 
-/** A page from the cloud reaches this computer only through the desktop app. */
+/**
+ * True if a page of the cloud runs in a normal browser. It can reach the user's computer only
+ * through the desktop app.
+ */
 export function isCloudPageWithoutDesktop(): boolean {
   return onCloudHost() && !hasDesktopBridge();
 }

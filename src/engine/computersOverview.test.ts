@@ -11,8 +11,8 @@ import {
 } from './computersOverview';
 
 /**
- * Stubs an engine that knows only some paths. Other paths fail with the status `otherwise`.
- * Returns the requested paths.
+ * Stubs an engine that responds only to the paths in `known`. All other paths fail with the
+ * status `otherwise`. Returns a list of the requested paths.
  */
 function stubEngine(known: Record<string, unknown>, otherwise = 404) {
   const requestedPaths: string[] = [];

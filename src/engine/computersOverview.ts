@@ -5,7 +5,7 @@ import { fetchEngineJson } from './client/engineFetch';
 import { asList, asRecord, hasFields, type RawRecord } from './records/coerce';
 import type { HostInfo } from './records/providerTypes';
 
-/** What the engine reports about its host. */
+/** What the engine reports about the computer that it runs on. */
 export interface HostProbe extends HostInfo {
   browserState?: string;
 }
@@ -58,7 +58,7 @@ export function parseHostInfo(response: unknown): HostProbe {
   };
 }
 
-/** Status of the cloud desktops, or of the user's own servers. */
+/** Returns the status of a group of computers: the cloud desktops, or the user's own servers. */
 export function computerGroupStatus(block: unknown): ComputerGroupSummary {
   if (!hasFields(block)) return { state: 'unknown', count: 0, problem: null };
   if (block.configured === false) return { state: 'not-configured', count: 0, problem: null };
@@ -100,8 +100,11 @@ export function aggregateComputers(response: unknown): ComputersOverview {
   };
 }
 
-/** Fetches each block separately, for engines without a combined response. */
-async function fetchBlocks(): Promise<ComputersOverview> {
+/**
+ * Requests the local computer, the cloud desktops and the servers one by one, for engines that
+ * cannot return them in one response.
+ */
+async function fetchGroupsSeparately(): Promise<ComputersOverview> {
   const read = async (path: string) => {
     const response = await fetchEngineJson(path);
     return response.ok ? response : null;
@@ -126,13 +129,13 @@ async function fetchBlocks(): Promise<ComputersOverview> {
   };
 }
 
-/** Never rejects. Blocks that could not be loaded are listed in `errors`. */
+/** Returns the status of all computers. Never rejects: `errors` lists what could not be loaded. */
 export async function fetchComputersOverview(): Promise<ComputersOverview> {
   const { ok, status, body } = await fetchEngineJson('/api/computers');
   if (status === 401 || status === 403) {
     return { ...aggregateComputers({}), source: 'none', errors: ['unauthorized'] };
   }
-  return ok && hasFields(body) ? aggregateComputers(body) : fetchBlocks();
+  return ok && hasFields(body) ? aggregateComputers(body) : fetchGroupsSeparately();
 }
 
 /**
@@ -160,7 +163,10 @@ export function mergeHostInfo<Config extends { host579d?: HostInfo }>(
 
 let hostInfo: HostInfo | undefined;
 
-/** Stores the host information of the latest configuration for the labels below. */
+/**
+ * Stores what the engine reports about its computer, because the functions below build labels
+ * from it.
+ */
 export function setHostInfo(config: { host579d?: HostInfo }): void {
   hostInfo = config.host579d;
 }
@@ -180,7 +186,7 @@ export function builtInBrowserLabel(): string {
 }
 
 export interface BrowserLabel {
-  /** Null if the host is unknown. */
+  /** Whether the engine runs in the cloud. Null if that is unknown. */
   cloud: boolean | null;
   label: string;
   description: string;

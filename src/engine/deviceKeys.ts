@@ -1,7 +1,8 @@
 /**
- * The owner of each storage key. `device` keys stay for all users of the device. `person` keys
- * exist nowhere else: they are stashed when another user signs in, and restored when their owner
- * returns. `session` keys are deleted at sign-out.
+ * The storage keys on this device, by owner. A name here may be only the start of a key.
+ * `device`: kept for everyone who uses the device. `person`: data that exists only on this
+ * device. It is hidden while another user is signed in, and restored when its owner returns.
+ * `session`: deleted at sign-out.
  */
 const keysByOwner = {
   device: [

@@ -32,7 +32,7 @@ function openStorage(area: () => Storage, onWrite: WriteListener = () => {}): De
       try {
         area().removeItem(key);
       } catch {
-        // A blocked storage holds nothing to remove.
+        // If the storage is blocked, it contains nothing that has to be removed.
       }
       onWrite(key, null);
     },

@@ -5,7 +5,7 @@ import type { Attachment } from './records/types';
 
 interface DraftFile {
   uploadId: string;
-  /** Set when the upload is complete. */
+  /** The file as the engine has stored it. Missing until the upload is complete. */
   uploaded?: Attachment;
 }
 

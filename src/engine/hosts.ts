@@ -15,8 +15,8 @@ function isPrivateIpv4(host: string): boolean {
 }
 
 /**
- * fe80::/10 and fc00::/7. The colon is required, so that host names such as "fd-media.example" do
- * not match.
+ * True for the private IPv6 ranges fe80::/10 and fc00::/7. The colon is required, so that host
+ * names such as "fd-media.example" do not match.
  */
 function isPrivateIpv6(host: string): boolean {
   return /^(?:fe[89ab][0-9a-f]?|f[cd][0-9a-f]{0,2}):/.test(host);

@@ -1,7 +1,7 @@
 import { c9IntentFromLink } from './approvalLinks';
 import type { InboxItem } from './records/workspaceTypes';
 
-// Without the length limit, the search takes quadratic time in texts that consist of brackets.
+// The limit of 500 characters keeps the search fast in texts that consist of brackets.
 const linkInText =
   /(?<=^|[\s(<"'])(?:tolva:\/\/c9\/|[^\s()\]<>"']{0,500}?(?:[?#&]c9=|\/c9\/approve\/)(?=cmi_[0-9a-f]{32}))[^\s)\]>"']*/gi;
 

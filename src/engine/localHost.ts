@@ -22,7 +22,7 @@ export function localComputerNotice(
   return notice.connected === false && hasText ? notice : null;
 }
 
-/** The domain of the product's web pages is a build setting. */
+/** True if the page is on the product's own web domain, which a build setting defines. */
 export function isProductCloudDomain(
   { hostname }: Pick<Location, 'hostname'> = window.location,
 ): boolean {

@@ -1,17 +1,17 @@
 import { asRecord } from './records/coerce';
 
-/** Opens a view of sharing. */
+/** The details of the event that opens one of the views for sharing bots. */
 export interface SharingViewRequest {
   view: 'code' | 'share' | 'access' | 'explore' | 'bot';
   /** For "code": a code, token or link that is checked immediately. */
   code?: string;
-  /** For "share": absent for the selected bot. */
+  /** For "share": the bot to share. Missing if it is the selected bot. */
   botId?: string | undefined;
   /** For "share": a chat that is offered together with the invite. */
   chatUrl?: string;
   /** For "bot": its entry in the showcase. */
   slug?: string;
-  /** For "access": "requests", or else the codes. */
+  /** For "access": "requests" opens the list of requests. Without it, the list of codes opens. */
   tab?: string;
 }
 
@@ -20,7 +20,7 @@ export interface SharingViewRequest {
  * client sends and receives them too, so names and details must never change.
  */
 export interface PageEvents {
-  // These events open a screen.
+  // The following events open a screen.
   'tolva:c9-approve': { intentId: string };
   'tolva:desktop-first-run': undefined;
   'tolva:enter-pairing-code': undefined;
@@ -71,7 +71,7 @@ export interface PageEvents {
   'tolva:r19-toast': string;
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 
-  // These events act on the open conversation, or open another one.
+  // The following events act on the open conversation, or open another one.
   'tolva:composer-insert-seq70': { text: string };
   'tolva:find-conversation': undefined;
   'tolva:find-in-chat-590': undefined;
@@ -84,7 +84,7 @@ export interface PageEvents {
   'tolva:tma73-select-bot': { botId: string; threadId?: string };
   'tolva:window-changed-seq62': undefined;
 
-  // These events belong to the canvas and the split view beside the chat.
+  // The following events belong to the canvas and the split view beside the chat.
   'tolva:canvas-action-seq77': { label: string; value: string | null } & Artifact;
   'tolva:canvas-context-seq77': { context: string; artifactTitle: string; summary: string };
   'tolva:canvas-heal-seq77': { artifactId: string; text: string };
@@ -97,7 +97,7 @@ export interface PageEvents {
   'tolva:split-state-seq70': { open: boolean };
   'tolva:split-toggle-seq70': { open: boolean } | undefined;
 
-  // These events report a change.
+  // The following events report a change.
   'tolva:bookmarks-seq69': readonly object[];
   'tolva:bot-appearance': { botId: string };
   'tolva:general-prefs': { key: string };

@@ -5,11 +5,11 @@ export interface ShareRequest {
   dialogTitle: string;
 }
 
-/** The object that the phone app adds to the page. */
+/** The functions of the phone app that the page can call. */
 interface PhoneApp {
   /**
-   * Absent in browsers. Their object has the same functions, but no connection of its own to the
-   * engine.
+   * Missing if the page runs in a browser. The page then has an object with the same functions,
+   * but without a connection of its own to the engine.
    */
   isNative?: boolean;
   surface?: unknown;
@@ -22,7 +22,7 @@ interface PhoneApp {
   openPairing?: () => void;
 }
 
-/** Returns undefined in browsers. */
+/** Returns the functions of the phone app, or undefined if the page runs in a browser. */
 export function phoneApp(page: Window = window): PhoneApp | undefined {
   const app = (page as { TolvaPlatformAdapters?: PhoneApp }).TolvaPlatformAdapters;
   return app?.isNative ? app : undefined;

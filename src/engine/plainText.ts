@@ -1,6 +1,6 @@
 import { fileMarkerPattern } from '../i18n/messageText';
 
-/** Keeps only the cells of Markdown tables. */
+/** Removes the lines and borders of Markdown tables and keeps the text of their cells. */
 export const joinTableCells = (text: string): string =>
   text.replace(/^(?=[ :-]*\|)[ |:-]*$|^ *\| *|(?<! ) *\| *$/gm, '').replace(/(?<! ) *\| */g, ' · ');
 

@@ -1,4 +1,4 @@
-/** Private data that must not be part of a report, with its replacements. */
+/** The private data that is removed from problem reports, with its replacements. */
 const patterns: [RegExp, string][] = [
   [/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, '[email]'],
   [/\b(bearer|basic)\s+[\w.~+/=-]{6,}/gi, '$1 [secret]'],

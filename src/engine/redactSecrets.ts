@@ -20,8 +20,8 @@ const patterns: [RegExp, string | ((found: string) => string)][] = [
   ],
   [/\bBearer\s+[A-Za-z0-9._-]{12,}/gi, 'Bearer [key hidden]'],
   [
-    // The name may be part of a longer name and may be quoted, like its value. If a text was cut
-    // off, the closing quote is missing.
+    // Matches the name of a secret with its value. The name may be part of a longer one, and both
+    // may be quoted. If the text was cut off, the closing quote is missing.
     new RegExp(
       `\\b((?:[\\w-]{0,40}[_-])?(?:${secretNames})["']?)\\s*([:=])\\s*(?:"[^"\\n]+"?|'[^'\\n]+'?|\`[^\`\\n]+\`?|[^\\s,;"'\`]+)`,
       'gi',

@@ -4,7 +4,10 @@ import { storedValue } from './storedValue';
 
 export const sharedBotsKey = 'tolva_iux_shared_bots_v1';
 
-/** Bots that other people share with this user: the record of the share by the id of the bot. */
+/**
+ * The bots that other people share with this user, as stored on this device. The key is the id of
+ * the bot, the value describes what is shared.
+ */
 export const sharedBots = storedValue<Readonly<Record<string, unknown>>>({
   key: sharedBotsKey,
   initial: Object.freeze({}),

@@ -41,7 +41,7 @@ export async function sharingFetch(
 ): Promise<RawRecord> {
   const headers = { 'content-type': 'application/json' };
   const response = await fetchEngineJson(path, { headers, ...init }, timeoutMs);
-  // A missing response counts as an unavailable service.
+  // No response and a timeout are treated like an unavailable service.
   const status = response.status === 0 || response.status === 408 ? 503 : response.status;
   const body = asRecord(response.body);
   if (response.ok && body.ok !== false) return body;

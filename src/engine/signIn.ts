@@ -5,7 +5,10 @@ import { csrfHeader, type RequestCore } from './client/requestCore';
 import { asRecord } from './records/coerce';
 import { shortText } from './session';
 
-/** Use the same `attemptId` when an attempt is repeated. */
+/**
+ * Signs in with a pairing code. A code can be used only once, but the engine accepts a repeated
+ * request with the same `attemptId`, in case its first response was lost.
+ */
 export function pair(client: RequestCore, code: string, attemptId: string): Promise<unknown> {
   const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
   return client.request('/api/auth/pair', jsonInit('POST', body));

@@ -101,7 +101,7 @@ export const normalizeBotMetrics = (response: unknown): BotContextMetrics[] =>
 
 export function normalizeCleanupItem(value: unknown, index: number): CleanupItem {
   const item = asRecord(value);
-  // A name alone is not enough information to delete an item.
+  // If the engine sends only a name, too little is known about the item to offer its deletion.
   const isBareName = isNonBlankText(value);
   const id = firstText(item.id, item.resourceId) ?? `item-${index + 1}`;
   return {

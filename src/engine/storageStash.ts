@@ -29,7 +29,7 @@ function findFreeKey(stashPrefix: string, key: string): string {
 
 /**
  * Returns the stashed entries by their original keys. If a key was stashed several times, the
- * first entry counts.
+ * first entry is returned.
  */
 function listStash(stashPrefix: string): Map<string, string> {
   const places = deviceStorageKeys().flatMap((name) => {

@@ -16,13 +16,19 @@ interface Writes extends DBSchema {
 
 export const LATEST_WRITES_DB = 'tolva-latest-writes-v1';
 /**
- * Time of the newest write, stored in localStorage itself. Writes in IndexedDB with a later time
- * never reached the disk there.
+ * The key under which localStorage contains the time of its own newest write. If IndexedDB
+ * contains later writes, localStorage has lost them.
  */
 const NEWEST_KEY = 'tolva.newest-write';
-/** The phone app replaces the contents of localStorage when it switches to another server. */
+/**
+ * The key of the server whose data localStorage contains. The phone app replaces the data when it
+ * switches to another server.
+ */
 const SERVER_KEY = 'tolva.mobile.workspace_server.v1';
-/** Browsers write localStorage to the disk much earlier than this. */
+/**
+ * Older writes are deleted from IndexedDB, because the browser has written them from localStorage
+ * to the disk long before.
+ */
 const MAX_WRITE_AGE_MS = 3_600_000;
 
 const readNewestTime = () => Number(deviceStorage.read(NEWEST_KEY)) || 0;
@@ -49,23 +55,27 @@ const openDatabase = () =>
   });
 
 /**
- * Copies each write to localStorage into IndexedDB, and restores the writes that the last page
- * lost. Browsers write localStorage to the disk up to a minute late. Recent writes are lost if
- * the system kills the browser before, which phones do to every app. IndexedDB stores a write
+ * Copies each write to localStorage into IndexedDB as well, and restores the writes that the last
+ * page lost. Browsers may write localStorage to the disk up to a minute late. If the system kills
+ * the browser before that, as phones often do, recent writes are lost. IndexedDB stores a write
  * immediately.
  */
 export async function backUpStorageWrites(): Promise<void> {
   await phoneApp()?.ready;
   const newest = readNewestTime();
   let database: IDBPDatabase<Writes> | undefined;
-  /** Writes of this page before it knows the lost ones. They are newer, so they win. */
+  /**
+   * Writes that this page makes before the lost writes are loaded. They are newer, so they are
+   * kept.
+   */
   const earlyWrites = new Map<string, Write>();
   let isComplete = false;
 
   onDeviceWrite((key, value) => {
     if (key === NEWEST_KEY) return;
     const at = Math.max(Date.now(), readNewestTime() + 1);
-    // The entry itself is already written. The time must never be newer than the entries.
+    // The entry itself is already in localStorage. The time has to follow it: if it were newer
+    // than the entries, lost writes would not be restored.
     deviceStorage.write(NEWEST_KEY, String(at));
     const write = { place: getPlace(key), value, at };
     if (!isComplete) earlyWrites.set(key, write);
@@ -92,7 +102,7 @@ export async function backUpStorageWrites(): Promise<void> {
     }
     await change.done;
   } catch {
-    // Without IndexedDB, a write is only as safe as localStorage.
+    // Without IndexedDB, there is no second copy, and writes are stored only in localStorage.
     if (!database) onDeviceWrite(() => {});
   } finally {
     isComplete = true;

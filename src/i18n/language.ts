@@ -14,7 +14,7 @@ export function storeLanguage(language: Language): void {
   try {
     window.localStorage.setItem(storageKey, language);
   } catch {
-    // The language then applies only until the page is reloaded.
+    // If the language cannot be stored, it applies only until the page is reloaded.
   }
 }
 

@@ -12,8 +12,8 @@ export const renameProducts = (text: string) =>
 const needsReplacement = (text: string) => /<attached-|kova|composio/i.test(text);
 
 /**
- * Matches code, URLs, attachment tags and product names. Each of them decides how the text after
- * it is handled.
+ * Matches code, URLs, attachment tags and product names. Product names are replaced only outside
+ * code and URLs.
  */
 const tokenPattern = new RegExp(
   [
@@ -84,7 +84,10 @@ function findInlineCodeEnd(text: string, ticks: string, from: number): number {
   return -1;
 }
 
-/** True if the name is part of a domain, e-mail address or file name without a scheme. */
+/**
+ * True if the product name is part of a domain, an e-mail address or a file name without a
+ * scheme.
+ */
 function isInUrl(text: string, start: number, end: number): boolean {
   const before = /[^\s<>"'`()[\]]*$/.exec(text.slice(Math.max(0, start - 100), start))?.[0] ?? '';
   const after = /^[^\s<>"'`()[\]]*/.exec(text.slice(end, end + 100))?.[0] ?? '';

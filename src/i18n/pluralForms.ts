@@ -14,7 +14,10 @@ const englishPlurals = new Set(
 
 let russianForms: readonly PluralForms[] = [];
 
-/** The Russian nouns load together with the texts that contain them. */
+/**
+ * Sets the Russian nouns with their plural forms. They are loaded together with the texts, so
+ * that they don't delay the first screen.
+ */
 export const setRussianNouns = (nouns: readonly PluralForms[]): void => {
   russianForms = nouns;
 };
@@ -30,8 +33,8 @@ const adjustAdjective = (words: string, noun: string): string =>
   words.replace(/ых $/, /[ая]$/.test(noun) ? 'ая ' : /[ое]$/.test(noun) ? 'ое ' : 'ый ');
 
 /**
- * Inflects a noun after a number. The texts contain only one form for all numbers. `words` are
- * the words between the number and the noun.
+ * Returns the noun in the form that fits the number, because the texts contain only one form for
+ * all numbers. `words` are the words between the number and the noun.
  */
 export function formatCountedNoun(value: string | number, noun: string, words = ''): string {
   const count = parseCount(value);

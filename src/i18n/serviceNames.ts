@@ -21,7 +21,10 @@ export function toolkitDisplayName(slug: string): string {
   return toolkitBrands.get(id) ?? cleanDisplayName(slug.replace(/[_-]+/g, ' '));
 }
 
-/** The names of the catalogue's own aggregator entries. They may contain the vendor's name. */
+/**
+ * The names of catalogue entries that are shown unchanged, although they contain a vendor's name
+ * that is otherwise removed.
+ */
 const registeredConnectorNames = new Set<string>();
 const normalizeName = (name: string) => name.trim().toLowerCase();
 

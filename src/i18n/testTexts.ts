@@ -4,7 +4,7 @@ import { applyLanguage, currentLanguage } from './translate';
 
 await loadAllTexts();
 
-// The next test file may share these modules and expects English.
+// Resets the language, because the next test file may use the same modules and expects English.
 afterAll(() => {
   if (currentLanguage() !== 'en') applyLanguage('en');
 });

@@ -7,7 +7,10 @@ export type TextRow = [key: string, english: string, russian?: string];
 
 const tables: Record<Language, Map<string, string>> = { en: new Map(), ru: new Map() };
 
-/** The only texts that a module may replace with its own. */
+/**
+ * The keys of the texts that a module may replace with its own version. All other texts are
+ * fixed.
+ */
 const replaceableKeys = new Set(replaceableRows.map(([key]) => key));
 const replacedKeys: Record<Language, Set<string>> = { en: new Set(), ru: new Set() };
 
@@ -65,7 +68,10 @@ export function registerTexts(language: Language, texts: Record<string, string>)
   }
 }
 
-/** Increases when texts that are already displayed have changed. */
+/**
+ * Returns a number that increases when texts on the screen have changed, so that the screens
+ * render again.
+ */
 export const getTextsVersion = () => version;
 
 export function subscribeToTexts(listener: () => void): () => void {

@@ -9,7 +9,10 @@ let activeLanguage: Language = readStoredLanguage();
 
 export const currentLanguage = (): Language => activeLanguage;
 
-/** Only for `I18nProvider` and workers. Screens change the language with `useI18n()`. */
+/**
+ * Sets the language of all texts without updating the screen. Only for `I18nProvider` and
+ * workers. Screens change the language with `useI18n()`.
+ */
 export function applyLanguage(language: Language): void {
   activeLanguage = language;
   if ('document' in globalThis) document.documentElement.lang = language;
@@ -44,7 +47,9 @@ export function translate(key: string, values?: TextValues): string {
   );
 }
 
-/** Distinguishes text keys from free text that the engine sends. */
+/**
+ * Returns true if the text is a translation key. The engine may send either a key or normal text.
+ */
 export const hasTranslation = (key: string): boolean => findText(key, activeLanguage) !== undefined;
 
 /** Adds the texts of a module that is loaded on demand. Existing texts are not replaced. */

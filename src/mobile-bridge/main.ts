@@ -6,7 +6,10 @@ import { createNetworkAdapter } from './server/createNetworkAdapter';
 import { createSecureStorage } from './server/secureStorage';
 import { installTolvaMobileTransport } from './transport/installTransport';
 
-/** Runs synchronously while the page is parsed, before the client's own scripts. */
+/**
+ * Starts the phone app's connection to the paired server. Runs before the client's own scripts,
+ * because it replaces functions such as `fetch` that they use.
+ */
 function bootTolvaMobileM1(native: NativePlatform): void {
   const storage = createSecureStorage(native.plugin);
   const network = createNetworkAdapter(native, storage);
@@ -15,7 +18,10 @@ function bootTolvaMobileM1(native: NativePlatform): void {
   const backend = native.platform === 'ios' ? 'ios-keychain' : 'android-keystore';
   const adapters = {
     ...createAdapters(native, storage, network, backend),
-    /** The address under which other devices reach this page's engine. Null until it is known. */
+    /**
+     * The address of the paired server. The client uses it in links for other devices, because
+     * its own address exists only inside the app. Null until it is known.
+     */
     server: null as URL | null,
     /** Resolves when the page's storage contains the data of the paired server. */
     ready: Promise.resolve(),

@@ -4,12 +4,15 @@ import { useFocusAfterBusy } from '../shell/kit/useFocusAfterBusy';
 
 interface CardActionsProps {
   isBusy: boolean;
-  /** The surrounding form has just been saved. */
+  /** True after the surrounding form was saved, to show a confirmation. */
   isSaved?: boolean;
   children: ReactNode;
 }
 
-/** The buttons of a card. While one of their actions runs, the keyboard focus stays here. */
+/**
+ * The buttons of a card. A button that was disabled while its action ran gets the keyboard focus
+ * back.
+ */
 export function CardActions({ isBusy, isSaved, children }: CardActionsProps) {
   const { t } = useI18n();
   const container = useFocusAfterBusy(isBusy);

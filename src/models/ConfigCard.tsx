@@ -7,7 +7,10 @@ import { useWorkspace } from '../shell/screens/useWorkspace';
 import { AdvancedCard } from './AdvancedCard';
 
 interface ConfigCardProps extends Omit<ComponentProps<typeof AdvancedCard>, 'children'> {
-  /** The value of the error's data attribute. */
+  /**
+   * The name of the card in the data attribute of its error message, by which code outside the
+   * client finds it.
+   */
   topic: string;
   loadingText: string;
   children: (config: EngineConfig) => ReactNode;

@@ -79,7 +79,7 @@ export function providerAccountLabel(
         getLabel(one).toLocaleLowerCase() === label.toLocaleLowerCase()),
   );
   const place = sameLabel.findIndex((one) => one.instanceId === instance.instanceId);
-  // An account that is not in the list gets the next number.
+  // `instance` itself may not be in the list yet. It then gets the next number.
   const number = place === -1 ? sameLabel.length + 1 : place + 1;
   if (Math.max(sameLabel.length, number) < 2) return label;
   return translate('account88p1.number', { value0: label, value1: number });

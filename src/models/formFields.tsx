@@ -20,7 +20,10 @@ interface NumberFieldProps {
   onChange: (text: string) => void;
 }
 
-/** Does not enforce its limits. The caller has to check them when it saves. */
+/**
+ * A field for a number. The browser does not enforce `min` and `max` while the user types, so the
+ * caller has to check them when it saves.
+ */
 export function NumberField({ dataAttribute, onChange, step = 1, ...rest }: NumberFieldProps) {
   return (
     <TextField

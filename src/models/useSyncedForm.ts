@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * A form that starts with the engine's values. Other cards reload the same configuration, so
- * unsaved input stays until these values change or the form is saved.
+ * A form that starts with the engine's values. If the configuration is reloaded, unsaved input
+ * stays unless the values of this form have changed in the engine.
  */
 export function useSyncedForm<Form extends object>(savedValues: Form) {
   const text = JSON.stringify(savedValues);

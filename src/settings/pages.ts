@@ -35,11 +35,14 @@ export interface SettingsTab {
   isAdvanced?: true;
   /** Needs a larger screen than that of a phone. */
   isForDesktop?: true;
-  /** The description in search results. Tabs without it appear only in the list of all settings. */
+  /**
+   * The description in search results. Tabs without it are only listed there if the user searches
+   * for their name or keywords.
+   */
   hint?: string;
   /** Search keywords for the content of the page, in both languages. */
   keywords?: string;
-  /** Overrides for the row in the menu of narrow windows. */
+  /** Other texts for the row of this tab in the menu of narrow windows. */
   row?: { id?: string; title?: string; subtitle?: string };
   load: () => Promise<ComponentType<SettingsPageProps>>;
 }

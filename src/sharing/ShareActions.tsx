@@ -25,7 +25,10 @@ interface ShareActionsProps {
   testId?: string;
 }
 
-/** Browsers and the phone app report in different ways that the user has closed the share sheet. */
+/**
+ * Whether the user has closed the share sheet without sending the link. Browsers and the phone
+ * app report this in different ways.
+ */
 function isCancelled(error: unknown): boolean {
   const { name, message = '' } = error as Partial<Error>;
   return name === 'AbortError' || /cancel/i.test(message);
@@ -88,9 +91,9 @@ function ShareButtons({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
-      {/* Only the compact layout has no visible link that the user could copy by hand. */}
+      {/* The compact layout does not show the link. If it cannot be copied automatically, it appears here, so that the user can copy it by hand. */}
       {compact && hasCopyFailed && <LinkField url={url} />}
-      {/* Lists of links show this notice once, above all links. */}
+      {/* The compact layout is used in lists of links, which show this notice only once, above all links. */}
       {!compact && <LinkAudience url={originalUrl} />}
     </div>
   );

@@ -25,7 +25,7 @@ export function SharingNotice({ children, tone = 'info', testId = tone }: Sharin
 
 interface SharingErrorNoticeProps {
   info: SharingErrorInfo;
-  /** Clears the code field. */
+  /** Clears the code field, so that the user can enter another code. */
   onTryOther: () => void;
   onRetry: () => void;
   onClose: () => void;
@@ -42,8 +42,8 @@ export function SharingErrorNotice({
 }: SharingErrorNoticeProps) {
   const { t } = useI18n();
   const { action } = info;
-  // All places of the invite are taken. The showcase offers other bots, and its code field takes
-  // another code.
+  // Opens the showcase if the invite has no places left. The user can choose another bot there or
+  // enter another code.
   const explore = () => {
     onClose();
     emitPageEvent('tolva:r19', { view: 'explore' });

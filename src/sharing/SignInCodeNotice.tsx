@@ -3,7 +3,7 @@ import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { SharingNotice } from './SharingNotice';
 
-/** Tells the owner to pass on the guests' sign-in codes while this engine cannot send e-mail. */
+/** Asks the owner to pass on the guests' sign-in codes, because this engine cannot send e-mail. */
 export function SignInCodeNotice() {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -11,8 +11,8 @@ export const accessRequestTexts: Record<AccessRequestKind, string> = {
 };
 
 /**
- * Returns the key of the button's text if the guest has not typed the message. Works for messages
- * in all languages.
+ * Returns the key of the message if the guest has sent it with a button, in any language. Returns
+ * undefined for a message that the guest has typed.
  */
 export const findAccessRequestText = (message: string): string | undefined =>
   Object.values(accessRequestTexts).find(

@@ -12,7 +12,7 @@ const englishPhrases: Record<string, string> = {
   'Tolva предоставляет инфраструктуру доступа': 'Tolva provides access infrastructure',
 };
 
-/** For example "от 990 ₽/мес". */
+/** Matches a Russian price such as "от 990 ₽/мес", which means "from 990 ₽ a month". */
 const price = /^от\s*([€$£₽]?\s*\d+(?:[.,]\d+)?\s*[€$£₽]?)\s*\/\s*(мес|месяц|год|день|нед)\.?$/i;
 const periods: Record<string, string> = {
   мес: 'mo',
@@ -22,7 +22,7 @@ const periods: Record<string, string> = {
   нед: 'wk',
 };
 
-/** Returns null if there is no translation for the whole text. */
+/** Translates a text as a whole. Returns null if there is no translation for it. */
 export function catalogPhrase(text: string): string | null {
   const phrase = text.trim();
   if (!phrase) return text;

@@ -31,7 +31,10 @@ const dollarLimits = [
 const tokenLimit = /^(?:лимит|limit|cap)\s*(\d+)\s*(?:токенов|tokens?)$/i;
 const noLimit = /^(без лимита|no limit|unlimited)$/i;
 
-/** Returns null if the text is not a limit. `cap` takes precedence over the amount in the text. */
+/**
+ * Translates the part of a line that describes a limit. Returns null if it describes something
+ * else. `cap` takes precedence over the amount in the text.
+ */
 export function localizeLimitLabel(part: string, cap?: number | null): string | null {
   const dollars = dollarLimits.map((words) => words.exec(part)?.[1]).find(Boolean);
   const amountInText = dollars ?? tokenLimit.exec(part)?.[1];
@@ -80,8 +83,8 @@ export function localizeRightsLine(text: string, cap?: number | null): string {
 }
 
 /**
- * Returns the label for the access to a computer. Only the response to the redeemed code says
- * whether it is allowed.
+ * Returns the label for the access to a computer. `isAllowed` comes from the response to the
+ * redeemed code, because the invitation does not contain it.
  */
 export function computerAccessLabel(isAllowed: boolean, line = ''): string {
   const off = translate('iux.cloud_mode');
@@ -99,7 +102,10 @@ const genericInviterNames = [
   'tolva invite',
 ];
 
-/** Returns null if the engine has sent a generic word such as "invitation" instead of a name. */
+/**
+ * Returns the name of the person who sent the invitation. Returns null if the engine has sent a
+ * generic word such as "invitation" instead.
+ */
 export function inviterName(invitedBy: string): string | null {
   const name = invitedBy.trim();
   const words = name.toLowerCase().replace(/\s+/g, ' ');
@@ -109,7 +115,7 @@ export function inviterName(invitedBy: string): string | null {
 const isUpperCase = (word: string) =>
   word.length > 1 && word === word.toUpperCase() && word !== word.toLowerCase();
 
-/** For example, "TAX Tax assistant" becomes "Tax assistant". */
+/** Removes repeated words. For example, "TAX Tax assistant" becomes "Tax assistant". */
 export function dedupeRepeatedWords(text: string): string {
   const words: string[] = [];
   for (const word of text.split(/\s+/).filter(Boolean)) {

@@ -14,7 +14,7 @@ export const USD_CAP_CHOICES = [5, 20, 50] as const;
 export const CAP_PERIODS = ['weekly', 'monthly', 'total'] as const;
 type CapPeriod = (typeof CAP_PERIODS)[number];
 
-/** The estimate for a long message. Short messages need about a tenth. */
+/** The estimated number of tokens for a long message. Short messages need about a tenth. */
 const TOKENS_PER_MESSAGE = 5000;
 
 export interface SponsorLimit {

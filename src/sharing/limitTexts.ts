@@ -25,8 +25,8 @@ export function tokenLimitLabel({ unit, label }: LimitRecord): string | undefine
 }
 
 /**
- * For example "3 / 5M tokens" or "$3.46 / $20.00". Returns only the limit if the used amount is
- * unknown.
+ * Formats how much of a limit is used, for example "3 / 5M tokens" or "$3.46 / $20.00". Returns
+ * only the limit if the used amount is unknown.
  */
 export function formatLimit(limit: LimitRecord | undefined): string | null {
   if (!limit) return null;

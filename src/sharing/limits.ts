@@ -10,8 +10,8 @@ function mergeLimit(old: LimitRecord, next: LimitRecord): LimitRecord {
   const { label, pct, used, ...rest } = old;
   const hasNewCap = next.cap !== undefined && next.cap !== old.cap;
   const hasNewAmount = next.used !== undefined || next.cap !== undefined;
-  // A percentage belongs to its amounts and a label to its limit. If the new record changes only
-  // one of the two, the other is outdated.
+  // Drops old values that no longer fit the new ones: the label after a new limit, the percentage
+  // after new amounts, and the used amount after a new percentage.
   const kept = omitUndefined({
     label: hasNewCap || unit !== old.unit ? undefined : label,
     pct: hasNewAmount ? undefined : pct,

@@ -62,7 +62,8 @@ const families: [RegExp, string][] = [
 ];
 
 /**
- * Returns the provider that guests cannot change, or an empty string if the provider is unknown.
+ * Returns the provider of the owner's account, for example "anthropic" for "Claude-Team". Guests
+ * cannot change it. Returns an empty string for an unknown provider.
  */
 export function lockedProviderFor(id: string): string {
   const name = id.trim().toLowerCase();

@@ -1,7 +1,7 @@
 import type { ShareTerms } from '../engine/records/shareTerms';
 import { prettyModelId, providerBrandName } from './providerNames';
 
-/** What a share includes. The texts may be empty. */
+/** What a guest gets together with a shared bot. The texts may be empty. */
 export interface ShareContents {
   routing: string;
   provider: string;
@@ -13,7 +13,10 @@ export interface ShareContents {
   sponsored: boolean;
 }
 
-/** Old invites contain the id of the account in place of the model id. */
+/**
+ * Returns the name of the shared model. Old invites contain the id of the account instead of the
+ * model id, so they have no name.
+ */
 function getModelName({ modelId, modelIds = [], accountId }: ShareTerms): string {
   const isModel = accountId ? modelId !== accountId : modelIds.some((id) => id === modelId);
   return modelId && isModel ? prettyModelId(modelId).slice(0, 120) : '';

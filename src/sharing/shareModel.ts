@@ -7,7 +7,10 @@ import {
 import type { Bot, ModelSelection } from '../engine/records/types';
 import { prettyModelId, providerBrandName } from './providerNames';
 
-/** Selects the owner's model account and the models that answer the guests of a shared bot. */
+/**
+ * This file selects which of the owner's model accounts pays for the guests of a shared bot, and
+ * which models they can use.
+ */
 
 interface NamedModel {
   id: string;
@@ -20,7 +23,7 @@ export interface SponsorModelChoice {
   /** Empty if the account has no models. */
   modelId: string;
   modelLabel: string;
-  /** Starts with the selected model. */
+  /** The models that guests can use, the selected one first. */
   allowedModels: NamedModel[];
   allowedEfforts: string[];
 }
@@ -41,7 +44,7 @@ export interface ShareModelResolution {
   source: 'picked' | 'bot_pool' | 'bot' | 'bot_unverified' | 'fallback' | null;
   /** The model that the bot itself uses. */
   botModel: ModelSelection | null;
-  /** Set if the choice is the bot's own model. */
+  /** The variant of the bot's own model. Set only if guests get this model. */
   variant?: string | undefined;
 }
 
@@ -81,7 +84,10 @@ export function modelChoicesFor(
     : options;
 }
 
-/** Returns the bot's own account if `listed` does not contain it. */
+/**
+ * Returns the account that the bot itself uses, as an additional choice. Returns null if `listed`
+ * already contains it, or if it is the free pool.
+ */
 export function ownAccountOption(
   botModel: ModelSelection | null,
   listed: ProviderInstance[],
@@ -120,7 +126,8 @@ function chooseModelId(
 }
 
 function getEfforts({ models, capabilities }: ProviderInstance, option: ModelOption | undefined) {
-  // A variant already defines the reasoning effort, and the invite contains it separately.
+  // A variant already defines the reasoning effort, and the invite contains the variant
+  // separately.
   if (option?.variants?.some(({ id }) => id !== 'default')) return [];
   const efforts = option?.efforts ?? models.efforts ?? capabilities?.effortLevels ?? [];
   return efforts.filter(Boolean).slice(0, 10);
@@ -158,7 +165,10 @@ export function pickSponsorModel(request: ShareModelRequest): SponsorModelChoice
   };
 }
 
-/** Also works if the account does not list the bot's model or cannot be checked. */
+/**
+ * Shares the bot's own model. This also works if the account does not list the model or cannot be
+ * checked.
+ */
 function chooseBotModel(
   { instanceId, model }: ModelSelection,
   instance: ProviderInstance | undefined,

@@ -1,6 +1,9 @@
 import type { HistoryScope } from './shareSettings';
 
-/** A kind of guests. Selecting one sets most other fields of the share sheet. */
+/**
+ * A type of guests, such as the family or clients. Selecting one sets most other fields of the
+ * share sheet.
+ */
 export interface SharePreset {
   id: 'family_full' | 'team_office' | 'client_scoped' | 'public_sealed';
   title: string;
@@ -21,7 +24,7 @@ export interface SharePreset {
   harness: 'owner_bridge' | 'owner_vps' | 'cloud_2a';
 }
 
-/** All tiers that engines know, the most trusted guests first. */
+/** All types of guests that engines know, the most trusted ones first. */
 export const sharePresets: readonly SharePreset[] = [
   {
     id: 'family_full',
@@ -79,7 +82,7 @@ export const sharePresets: readonly SharePreset[] = [
   },
 ];
 
-/** `tier` comes from the engine and may be one that is no longer offered. */
+/** Returns undefined for a type that is no longer offered. Old invites can still contain it. */
 export const presetById = (tier: unknown): SharePreset | undefined =>
   sharePresets.find(({ id }) => id === tier);
 

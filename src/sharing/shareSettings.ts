@@ -2,7 +2,10 @@ import { deviceStorage } from '../engine/deviceStorage';
 import { lockedProviderFor } from './providerNames';
 import type { SponsorModelChoice } from './shareModel';
 
-/** The parts of a share request that say who pays for the guests and what is shared. */
+/**
+ * This file creates the parts of a share request that say who pays for the guests and what is
+ * shared.
+ */
 
 export type HistoryScope = 'full_history' | 'profile_only' | 'fresh_only' | 'recent_50';
 

@@ -24,7 +24,8 @@ it('shows no sponsor after the bot moved to an own account, while that account e
   upsertSharedBot({ botId: 'a', ownInstanceId: 'mine' });
   expect(listener).toHaveBeenCalledOnce();
   expect(isSponsored('mine')).toBe(false);
-  // An account that was removed cannot answer any more.
+  // The user's own account was removed and cannot answer any more, so the bot counts as sponsored
+  // again.
   expect(isSponsored('mine', [])).toBe(true);
   expect(isSponsored('sponsor:x')).toBe(true);
 });

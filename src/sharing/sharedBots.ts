@@ -36,12 +36,12 @@ export interface StoredShare extends Share {
   switchedAt?: number;
 }
 
-/** Returns only what this device has stored. */
+/** Returns what this device has stored about a shared bot. The engine may have newer data. */
 export const getStoredShare = (botId: string): StoredShare => asRecord(readSharedBots()[botId]);
 
 /**
- * In ms. For this time the latest changes on this device take precedence over the engine's record
- * of the bot, which may be outdated.
+ * In ms. For this time after a change on this device, the stored data takes precedence over the
+ * engine's record of the bot, which may be outdated.
  */
 export const FRESH_MS = 120_000;
 
@@ -92,7 +92,8 @@ export function getShareSources(
       stored: isOther ? omitUndefined({ ...stored, ...clearedAccountFields }) : stored,
     };
   }
-  // The engine's record may be older than a code that was redeemed on this device.
+  // Whether the engine still reports the previous grant, although a new code was redeemed on this
+  // device.
   const isOutdated =
     stored.switchedFrom === now && Date.now() - Number(stored.switchedAt) < FRESH_MS;
   return isOutdated ? { reported: {}, stored } : { reported, stored: {} };
@@ -112,7 +113,10 @@ export function sharedBotOf(bot: Bot): SharedBotRecord | null {
   };
 }
 
-/** Returns null if the bot uses one of the user's own accounts. */
+/**
+ * Returns the person who shares the bot, or null if the answers come from one of the user's own
+ * accounts.
+ */
 export function sharedBotFor(
   bot: Bot,
   instances: ProviderInstance[],

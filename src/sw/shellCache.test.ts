@@ -36,7 +36,7 @@ function answer(
     status: change.status ?? 200,
     headers: { 'content-type': change.type ?? 'text/html; charset=utf-8' },
   });
-  // Only browsers can set these properties.
+  // Sets properties that a response only has if a browser has loaded it.
   const marks = { type: 'basic', redirected: change.redirected ?? false };
   for (const [name, value] of Object.entries(marks)) {
     Object.defineProperty(response, name, { value });

@@ -30,7 +30,10 @@ const installShellOk576 = (response: Response) =>
 
 const isSameOriginResponse = (response: Response) => response.ok && response.type === 'basic';
 
-/** Keeps the service worker running until the work is done, after the response was returned. */
+/**
+ * Keeps the service worker running until the work is done, even if the response was returned
+ * before.
+ */
 type WaitUntil = (work: Promise<unknown>) => void;
 
 /** Caches a response without delaying it. A full or slow disk has no effect on the page. */
@@ -89,7 +92,7 @@ export async function cacheShellFiles(workerScope: WorkerScope): Promise<void> {
       if (isSameOriginResponse(file)) await cache.put(url, file);
     }
   } catch {
-    // Without a connection, the next visit continues.
+    // The connection was lost. The next visit caches the remaining files.
   }
 }
 

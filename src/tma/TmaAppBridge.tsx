@@ -41,7 +41,7 @@ export function TmaAppBridge() {
     [navigation],
   );
 
-  // Waits until the bots are loaded.
+  // Opens the requested bot once the bots are loaded.
   useEffect(() => {
     const bot = requested && bots.find(({ id }) => id === requested.botId);
     if (!bot) return;

@@ -139,7 +139,7 @@ export class TmaBridge {
         for (const origin of this.getParentOrigins()) page.parent.postMessage(text, origin);
       }
     } catch {
-      // The page also works without Telegram.
+      // The page also works if Telegram does not receive the event.
     }
   }
 

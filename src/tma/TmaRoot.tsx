@@ -13,7 +13,8 @@ import { TmaBridge } from './TmaBridge';
 import { useTmaText } from './useTmaText';
 import './tma.css';
 
-// Must run before the workspace sends its first request.
+// Adds the session token to all requests. This must happen before the workspace sends its first
+// request.
 installBearerToken(window);
 
 interface TmaRootProps {
@@ -26,7 +27,7 @@ interface TmaRootProps {
 export function TmaRoot({ launch: { href }, app }: TmaRootProps) {
   const [launch] = useState(() => {
     const found = readLaunch(href);
-    // The address looked like a launch by Telegram, but was none.
+    // The address looked like a launch by Telegram, but it was not one.
     if (!found) delete document.documentElement.dataset.tma;
     return found;
   });

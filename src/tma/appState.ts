@@ -18,7 +18,7 @@ export interface AppState {
   threadId: string | null;
 }
 
-/** Stores the last state, because the Mini App may start to listen after it was published. */
+/** The window keeps the last published state, because the Mini App may start to listen later. */
 type TmaWindow = Window & { __TOLVA_TMA73_STATE__?: AppState };
 
 export const readAppState = (): AppState | null =>

@@ -4,7 +4,10 @@ import type { Database } from './database';
 import { updateCopyPath } from './openDatabase';
 
 const PENDING_KEY = 'erasing';
-/** In pages of the search index. One step takes about 20 ms. */
+/**
+ * How many pages of a search index are merged in one step. A step takes about 20 ms, so it does
+ * not block the engine for long.
+ */
 const MERGE_PAGES = 100;
 const searchIndexes = ['messageIndex', 'wordIndex'];
 
@@ -25,8 +28,8 @@ export class DataEraser {
   }
 
   /**
-   * Call it inside the transaction that deletes. If the process ends before the work is done, the
-   * next start resumes it.
+   * Starts to erase the remains of deleted data. Call it inside the transaction that deletes. If
+   * the process ends too early, the next start resumes the work.
    */
   start(): void {
     this.db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', PENDING_KEY, '1');
@@ -38,8 +41,8 @@ export class DataEraser {
   }
 
   private async erase(): Promise<void> {
-    // For SQLite, a negative number starts to merge the whole index, and a positive one continues
-    // the merge.
+    // Merging a search index removes deleted words from it. For SQLite, a negative number starts
+    // to merge the whole index, and a positive one continues the merge.
     for (const index of searchIndexes) {
       for (let pages = -MERGE_PAGES; await this.merge(index, pages); pages = MERGE_PAGES)
         await yieldToEventLoop();
@@ -51,7 +54,7 @@ export class DataEraser {
     await this.db.retryUntilStored(() => this.db.first('PRAGMA wal_checkpoint(TRUNCATE)'));
   }
 
-  /** Returns false if there was nothing to merge. */
+  /** Merges a part of a search index. Returns false if there was nothing to merge. */
   private merge(index: string, pages: number): Promise<boolean> {
     const countChanges = () =>
       this.db.first<{ count: number }>('SELECT total_changes() AS count')?.count ?? 0;

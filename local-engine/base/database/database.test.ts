@@ -5,13 +5,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './database';
 import { migrate, readSchemaVersion } from './migrate';
 
-const patience = { lockMs: 3000, retryMs: 10 };
-const long = 'x'.repeat(50_000);
+const timeouts = { lockMs: 3000, retryMs: 10 };
+const longText = 'x'.repeat(50_000);
 let folder = '';
 let db: Database;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'tolva-database-'));
-  db = new Database(join(folder, 'a.db'), patience);
+  db = new Database(join(folder, 'a.db'), timeouts);
   db.exec('CREATE TABLE words (text TEXT)');
 });
 afterEach(() => {
@@ -21,7 +21,7 @@ afterEach(() => {
 
 const add = (text: string) => db.run('INSERT INTO words VALUES (?)', text);
 const count = () => db.all('SELECT text FROM words').length;
-/** Allows no further page, as on a full disk. */
+/** Stops the database file from growing, as a full disk does. */
 const fill = () => db.exec('PRAGMA max_page_count = 1');
 const makeRoom = () => db.exec('PRAGMA max_page_count = 100000');
 
@@ -32,13 +32,13 @@ test('a full disk throws its own error, stores no partial transaction and allows
     db.transaction(() => {
       db.afterCommit(() => {}, undo);
       add('short');
-      add(long);
+      add(longText);
     });
   expect(addTwo).toThrow(expect.objectContaining({ code: 'SQLITE_FULL' }));
   expect(undo).toHaveBeenCalledOnce();
   expect(count()).toBe(0);
 
-  db.attempt(() => add(long));
+  db.attempt(() => add(longText));
   const held = vi.fn(makeRoom);
   await db.retryUntilStored(addTwo, held);
   expect(held).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
@@ -53,8 +53,8 @@ test('only the first call waits for a lock of another program, and a retry store
     expect(() => add('now')).toThrow(expect.objectContaining({ code: 'SQLITE_BUSY' }));
     return performance.now() - start;
   };
-  expect(waits()).toBeGreaterThan(patience.lockMs * 0.8);
-  expect(waits()).toBeLessThan(patience.lockMs * 0.8);
+  expect(waits()).toBeGreaterThan(timeouts.lockMs * 0.8);
+  expect(waits()).toBeLessThan(timeouts.lockMs * 0.8);
   expect(count()).toBe(0);
   await db.retryUntilStored(
     () => db.transaction(() => db.run("INSERT INTO words VALUES ('later')")),

@@ -50,8 +50,8 @@ function repairJson(value: Value): Value {
 }
 
 /**
- * SQLite reads no deeper JSON. Every query that meets such a record fails, including queries of
- * other accounts.
+ * SQLite cannot read JSON that is nested more deeply. Every query that meets such a record fails,
+ * including queries of other accounts.
  */
 const MAX_JSON_DEPTH = 1000;
 
@@ -73,8 +73,8 @@ export class Database {
     private readonly path: string,
     private readonly timeouts = defaultTimeouts,
     /**
-     * No other connection may open the file. The index of the write-ahead log then lives in
-     * memory and needs no room on the disk.
+     * Set if no other connection may open the file. The index of the write-ahead log then lives
+     * in memory and needs no space on the disk.
      */
     private readonly isExclusive = false,
   ) {
@@ -84,7 +84,7 @@ export class Database {
     this.connection.pragma('journal_mode = WAL');
     this.connection.pragma('synchronous = FULL');
     this.connection.pragma('foreign_keys = ON');
-    // Overwrites deleted content.
+    // Makes SQLite overwrite deleted content, so that it cannot be recovered from the file.
     this.connection.pragma('secure_delete = ON');
   }
 
@@ -96,7 +96,7 @@ export class Database {
     return this.all<Row>(sql, ...values)[0];
   }
 
-  /** Returns the number of changed rows. */
+  /** Runs a statement that changes data. Returns the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
     if (/\brecord\b/.test(sql)) for (const value of values) this.requireReadableJson(value);
     const change = () => this.write(() => this.prepare(sql).run(values.map(repairJson)).changes);
@@ -110,7 +110,8 @@ export class Database {
   }
 
   /**
-   * Stores all changes of the work or none. A transaction inside another one becomes part of it.
+   * Runs `work` in a transaction, which stores all of its changes or none. A transaction inside
+   * another one becomes part of it.
    */
   transaction<Result>(work: () => Result): Result {
     if (this.isOpen) return work();
@@ -208,8 +209,8 @@ export class Database {
       // SQLite rolls back the whole transaction when the disk is full. Later statements of it
       // would be stored on their own.
       if (this.isOpen && !this.connection.inTransaction) this.transactionError = error;
-      // After one timeout the next statements would wait just as long. They fail at once until a
-      // write succeeds again.
+      // After one timeout, the next statements would wait just as long for the lock. They fail at
+      // once until a write succeeds again.
       if (asTemporaryError(error)?.code === 'data_locked') this.setLockTimeout(false);
       throw error;
     }

@@ -30,7 +30,10 @@ function isDiskFull(folder: string): boolean {
   }
 }
 
-/** VACUUM slows down the start. Smaller gaps are not worth it: the database fills them again. */
+/**
+ * VACUUM returns the empty space in the database file to the disk, but slows down the start.
+ * Smaller gaps are not worth it, because new data soon fills them.
+ */
 const MIN_RECLAIMED_BYTES = 64 * 1024 * 1024;
 
 /** Returns the space to the disk that a clean-up has left empty in the database file. */

@@ -1,7 +1,7 @@
 import type { Database } from './database';
 import { listTextColumns } from './repairTexts';
 
-/** Far deeper than any real record. */
+/** Values at a greater depth are replaced by null. No real record is nested that deeply. */
 const MAX_DEPTH = 500;
 
 const limitDepth = (value: unknown, left: number): unknown => {

@@ -27,7 +27,7 @@ export function repairTexts(db: Database): void {
       `SELECT rowid AS id, "${name}" AS text FROM "${table}" WHERE "${name}" GLOB ?`,
       SURROGATE_PATTERN,
     );
-    // `db.run()` repairs every text that it stores.
+    // Storing the same text again is enough, because `db.run()` repairs it.
     for (const { id, text } of rows) {
       db.run(`UPDATE "${table}" SET "${name}" = ? WHERE rowid = ?`, text, id);
     }

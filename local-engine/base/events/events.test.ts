@@ -17,7 +17,7 @@ const textOf = (frames: ReceivedFrame[]) =>
     .join('');
 
 /** Names each frame by its content. Consecutive pieces of the same text count once. */
-const order = (frames: ReceivedFrame[]): string[] => {
+const describeFrames = (frames: ReceivedFrame[]): string[] => {
   const names = frames.map(({ kind, event, message, bot }) => {
     if (message) return `${kind} ${message.role} ${message.kind}`;
     if (bot) return `bot ${(bot as { busy: boolean }).busy ? 'busy' : 'idle'}`;
@@ -31,7 +31,7 @@ test('sends the events of a turn in the order that the client expects', async ()
   await tolva.send('image');
   await stream.next(isEnd);
   await stream.next((frame) => frame.kind === 'bot' && !(frame.bot as { busy: boolean }).busy);
-  expect(order(stream.frames)).toEqual([
+  expect(describeFrames(stream.frames)).toEqual([
     'hello',
     'message user text',
     'turn.started',
@@ -90,7 +90,7 @@ test('repeats a running turn for a page that connects later', async () => {
   const second = await tolva.stream();
   await second.next(isText);
   const again = second.frames.filter(({ id }) => id === undefined);
-  expect(order(again)).toEqual([
+  expect(describeFrames(again)).toEqual([
     'hello',
     'turn.started',
     'item.completed tool_call',

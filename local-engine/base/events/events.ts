@@ -4,17 +4,20 @@ import type { Database } from '../database/database';
 import { repeat } from '../repeat';
 import { EventLog } from './eventLog';
 
-/** Converts an event into lines of one kind of stream. An empty string skips the event. */
+/**
+ * Converts an event into the lines that a client of a certain kind expects. An empty string skips
+ * the event.
+ */
 export type FormatEvent = (data: string, id?: string) => string;
 
 interface Subscriber {
   /** The workspaces whose events the stream carries. */
   workspaceIds: string[];
-  /** The account of the person who listens. */
+  /** The account of the person who receives the events. */
   person: string;
-  /** Absent for pages that take the events unchanged. */
+  /** Converts the events for clients that need another format. Pages get them unchanged. */
   format?: FormatEvent;
-  /** A session can expire while its stream is open. */
+  /** Returns whether the session is still valid. It can expire while its stream is open. */
   isAuthorized: () => boolean;
 }
 
@@ -27,7 +30,7 @@ interface StreamOptions extends Subscriber {
   session?: string | null;
   /** The cursor of the last event that this client has received. */
   since: string | undefined;
-  /** The first frames of a client that starts without a known cursor. */
+  /** Returns the events of the running turns, for a client that connects without a known cursor. */
   listRunningTurns: () => Frame[];
 }
 
@@ -114,14 +117,17 @@ export class Events {
     for (const { id, data } of missed ?? []) write(stream, data, id);
     if (!missed) for (const frame of listRunningTurns()) write(stream, JSON.stringify(frame));
     this.streams.add(stream);
-    // Windows of one browser share a single stream once their streams have delivered the same
-    // event id. A ping delivers it at once.
+    // Windows of one browser can share a single stream once their streams have delivered the same
+    // event id. An immediate ping delivers that id without delay.
     const own = [...this.streams].filter(({ person }) => person === subscriber.person);
     if (own.length > 1) for (const each of own) this.pingTo(each);
     response.on('close', () => this.streams.delete(stream));
   }
 
-  /** Changes with every event of the workspace; empty if there was none yet. */
+  /**
+   * Returns an id that changes with every event of the workspace, or an empty string if there was
+   * no event yet.
+   */
   lastEventId(workspaceId: string): string {
     return this.lastEventIds.get(workspaceId) ?? '';
   }
@@ -143,7 +149,7 @@ export class Events {
     }
   }
 
-  /** Drops all streams like a lost network, and refuses new ones for a while. */
+  /** For tests: closes all streams as if the network was lost, and refuses new ones for a while. */
   cut(ms: number): void {
     this.closedUntil = Date.now() + ms;
     this.close(() => true);

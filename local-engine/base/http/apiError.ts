@@ -17,7 +17,10 @@ export class ApiError extends Error {
   }
 }
 
-/** A request that no screen sends: a field is missing or has the wrong type. */
+/**
+ * The error for an invalid request, for example with a missing field. The client itself never
+ * sends such requests.
+ */
 export class BadInput extends ApiError {
   constructor(field: string, problem: string) {
     super(400, 'bad_request', `"${field}" ${problem}.`, field);

@@ -84,7 +84,7 @@ test('after requests from outside the owner can still use this computer without 
     [await ask('POST /api/inbox/read-all HTTP/1.1', website), 403],
     [await ask('GET / HTTP/1.1', link), 404],
     [await ask('OPTIONS /api/bots HTTP/1.1', crossSite), 403],
-    // A host name that resolves to this computer, and a live app.
+    // A foreign host name that leads to this computer, and a request to the host of live apps.
     [await ask('GET /api/bots HTTP/1.1', { ...website, host: 'evil.test' }), 403],
     [await ask('GET / HTTP/1.1', { host: 'sandbox.localhost', via: 'page' }), 404],
     [await ask('POST /hooks/none HTTP/1.0'), 401],
@@ -106,7 +106,7 @@ test('behind a proxy that hides the caller, all devices must sign in with the te
   expect(said[0]).toContain('(HTTP/1.0)');
 
   const pair = (code: unknown) => tolva.call('POST', '/api/auth/pair', { code });
-  // A stranger may have requested this code through the proxy.
+  // A code from before the proxy was detected no longer works: a stranger may have requested it.
   expect((await pair(early.body.code)).status).toBe(401);
   const paired = await pair(said.at(-1)?.split(': ')[1]);
   const cookie = paired.headers.get('set-cookie') ?? '';

@@ -15,7 +15,10 @@ export const asFields = (value: unknown): Fields => (isRecord(value) ? value : {
 export const asRecords = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];
 
-/** Also accepts a number, because models send one where a text is expected. */
+/**
+ * Returns a field as text, or an empty string if it is missing. Numbers are accepted too, because
+ * models send them where a text is expected.
+ */
 export function getText(fields: Fields, name: string): string {
   const value = fields[name];
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';

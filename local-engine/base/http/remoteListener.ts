@@ -7,15 +7,15 @@ export type RemoteNetwork = 'wifi' | 'tailscale';
 const networks = new WeakMap<Socket, RemoteNetwork>();
 
 /**
- * Returns null for a connection from this computer. Request headers are ignored, because any
- * sender can set them.
+ * Returns the network through which a connection arrives, or null if it comes from this computer.
+ * Request headers are ignored, because any sender can set them.
  */
 export const remoteNetworkOf = (socket: Socket | null): RemoteNetwork | null =>
   (socket && networks.get(socket)) ?? null;
 
 export interface RemoteListener {
   port: number;
-  /** Also closes the open connections. */
+  /** Stops listening and also closes the open connections. */
   close(): void;
 }
 

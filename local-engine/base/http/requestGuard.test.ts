@@ -13,7 +13,10 @@ beforeAll(async () => {
 });
 afterAll(() => tolva.remove());
 
-/** `fetch` of Node sends no custom host or origin; a plain request does. */
+/**
+ * Sends a request with these headers and returns the status. Node's `fetch` cannot set the host
+ * or the origin.
+ */
 function ask(method: string, path: string, headers: Record<string, string>): Promise<number> {
   return new Promise((resolve, reject) => {
     const call = request(
@@ -80,7 +83,8 @@ test.each([
     () => ({ host: here(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
     403,
   ],
-  // For an address without HTTPS, browsers send nothing else that identifies the page.
+  // Without HTTPS, the origin "null" is the only sign by which the engine can recognise a live
+  // app.
   ['a live app', 'GET', '/api/bots', () => ({ host: here(), origin: 'null' }), 403],
   ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
   ['the sandbox beside it', 'GET', '/v1/..%2fapi/bots', () => ({ host: here() }), 404],

@@ -15,8 +15,8 @@ export const isLoopbackHost = (host: string | undefined): boolean =>
   ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
 
 /**
- * Live apps, their libraries and published pages. They are sent so that they have no origin under
- * any host name, and any page may request them.
+ * Whether a path belongs to live apps, their libraries or published pages. The engine serves
+ * these without an origin under every host name, and any page may request them.
  */
 export const isSandboxPath = (path: string): boolean =>
   /^\/(canvas\.v[23]\.html$|v1\/|s\/)/.test(path);
@@ -64,8 +64,9 @@ export function isCrossOriginRequest({
 }
 
 /**
- * The page of a phone app sends its calls through the phone, but opens streams and sockets like
- * any page: from its own origin, with a ticket.
+ * Whether the page of a phone app sends the request directly. It only does so for streams and
+ * sockets, with its own origin and a ticket. All its other requests go through the native part of
+ * the app.
  */
 export function isPhoneAppPage(c: Context, pages: string[] = []): boolean {
   const hasTicket = c.req.method === 'GET' && c.req.query('ticket') !== undefined;
@@ -78,7 +79,7 @@ export const pageOrigin = (c: Context): string =>
   c.req.header('origin') ??
   `${c.req.header('x-forwarded-proto') === 'https' ? 'https' : 'http'}://${c.req.header('host')}`;
 
-/** A form on another page cannot send this header. */
+/** Rejects requests without a header that a form on another page cannot send. */
 export function requireCsrfHeader(c: Context): void {
   if (c.req.header('x-tolva-csrf') === '1') return;
   throw new ApiError(403, 'csrf_missing', 'This call must come from the app.');

@@ -82,7 +82,7 @@ test('shows the first messages of an account in the language of each page', asyn
     'This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask away.';
   expect(translateSeedMessage('ru', { text: former }, () => true).text).toBe(russianStart[1]);
 
-  // Text that the user asked for stays in its language.
+  // An answer stays in the language in which the user asked for it.
   await say('таблица', 'ru');
   expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
 });
@@ -117,7 +117,8 @@ test('a card is translated for each reader, also in the inbox and after Undo', a
 
   const always = { requestId: moving?.card?.requestId, behavior: 'allow', always: true };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, always);
-  // A page in another language reloads the message instead of showing this text.
+  // The event asks pages in another language to reload the message, because its text is only in
+  // one language.
   const patch = await stream.next((frame) => frame.kind === 'message.patch');
   expect(patch).toMatchObject({ reread: true, message: { id: moving?.id } });
   stream.close();

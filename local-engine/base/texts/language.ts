@@ -6,7 +6,8 @@ import { timeZoneOf } from './timeZone';
 export type Language = 'en' | 'ru';
 
 /**
- * Two devices of one person may use different languages. The language of the request comes first.
+ * Returns the language for the reader. The language of the current request comes first, because
+ * two devices of one person may use different languages.
  */
 export const languageOf = ({ language, languages, person }: Workspace): Language =>
   language ?? languages.get(person) ?? 'en';

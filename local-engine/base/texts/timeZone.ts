@@ -21,7 +21,10 @@ export const timeZoneOfAccount = (db: Database, account: string): string =>
 
 export const timeZoneOf = ({ db, person }: Workspace): string => timeZoneOfAccount(db, person);
 
-/** For what all people of a workspace share. Its days are those of the owner. */
+/**
+ * Returns the owner's time zone. It decides when a day begins for everything that the people of a
+ * workspace share.
+ */
 export const workspaceTimeZoneOf = (w: Workspace): string => timeZoneOf(asPerson(w, null));
 
 /** Returns day and time in the person's time zone, such as 2026-12-31 and 23:59. */

@@ -8,7 +8,7 @@ import { timeZoneOf } from './timeZone';
  */
 export interface TranslatableText {
   text: string;
-  /** A list holds times in milliseconds. */
+  /** The values to insert into the text. A list of numbers holds times in milliseconds. */
   values?: Record<string, string | number | number[] | TranslatableText>;
 }
 

@@ -19,7 +19,7 @@ function getFormat(timeZone: string): Intl.DateTimeFormat {
   return format;
 }
 
-/** Accurate to the minute. */
+/** Converts a time to wall time, accurate to the minute. */
 export function wallTime(at: number, timeZone: string): number {
   const parts = getFormat(timeZone).formatToParts(at);
   const read = (type: string) => Number(parts.find((part) => part.type === type)?.value);

@@ -32,8 +32,8 @@ const siteOfLogin = (w: Workspace, id: string): string =>
   listSecrets(w, 'login').find((login) => login.id === id)?.site ?? '…';
 
 /**
- * Describes everything that an allow key permits. This can be more than the single action on the
- * approval card.
+ * Describes everything that an allow key permits. Such a key names an action that the user has
+ * allowed permanently, which can cover more than the single action on the approval card.
  */
 export function describeScope(w: Workspace, allowKey: string): string {
   const [kind, target = '', ...rest] = allowKey.split(':');
@@ -77,8 +77,8 @@ const approvalTexts = {
 };
 
 /**
- * Returns the fields of an approved card. The text is only set when the approval could also be
- * given for longer, that is, when the card has an allow key.
+ * Returns the fields that show on an approved card for how long the user has allowed the action.
+ * Without an allow key the action could only be allowed once, so there is no text.
  */
 export const describeApproval = (
   w: Workspace,

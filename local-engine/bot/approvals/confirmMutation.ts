@@ -20,8 +20,8 @@ import { settleRequest } from './decide';
 const CHECK_INTERVAL = 1000;
 
 /**
- * Sends a request that the user has confirmed. The state change makes sure that it is sent only
- * once, even if several devices confirm it.
+ * Sends a request to an external service after the user has confirmed it. The state change makes
+ * sure that it is sent only once, even if several devices confirm it.
  */
 export function approveMutation(w: Workspace, id: string): void {
   w.db.transaction(() => {

@@ -214,7 +214,7 @@ test('a permanent permission is shown on its card, listed and can be revoked', a
   const again = await tolva.ask('ask');
   expect(again.card?.autoApplied).toBeUndefined();
 
-  // A permission for a single chat is revoked on its own.
+  // Revoking the permission for all chats does not revoke the one for a single chat.
   await respond(again, 'allow', { always: true });
   const { threadId } = bot;
   expect(await listAllowed()).toMatchObject({ allowed: [{ allowKey, threadId }] });

@@ -6,8 +6,8 @@ import type { Turn } from '../turn/turn';
 const META_KEY = 'asksMoreSince';
 
 /**
- * Returns the time since when additional kinds of calls need approval. It is stored at the first
- * start of a version with this rule.
+ * Returns when Tolva was updated to a version in which more kinds of tool calls need approval.
+ * The time is stored at the first start of such a version.
  */
 export function readApprovalStart({ db, clock }: Pick<Workspace, 'db' | 'clock'>): number {
   db.run('INSERT OR IGNORE INTO meta (key, value) VALUES (?, ?)', META_KEY, String(clock.now()));
@@ -17,8 +17,8 @@ export function readApprovalStart({ db, clock }: Pick<Workspace, 'db' | 'clock'>
 }
 
 /**
- * Returns whether a routine of this bot made the same call before it needed approval. Such
- * routines keep working without being asked about it; new kinds of calls need approval.
+ * Returns whether a routine of this bot already made the same call before that update. Such calls
+ * run without approval, so that existing routines keep working.
  */
 export function hasRunUnattended(turn: Turn, isSame: (call: ToolCall) => boolean): boolean {
   const { w, botId, threadId } = turn;

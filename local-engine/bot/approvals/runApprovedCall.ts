@@ -59,7 +59,7 @@ function makeStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | n
 
 /**
  * Runs the tool call that the user has just approved. Its result or error becomes a step in the
- * conversation. Only the output of a server command is also returned.
+ * conversation. Returns the output of a server command, and undefined for all other calls.
  */
 export async function runApprovedCall(
   turn: Turn,

@@ -57,7 +57,7 @@ const routines = async () =>
     )
   ).body;
 
-/** Returns the tables that contain a word. */
+/** Returns the tables that contain a word, to check that a deleted bot leaves nothing behind. */
 function findTablesWith(word: string): string[] {
   const { db } = tolva.engine;
   return listWorkspaceTables(db).filter((table) =>
@@ -98,7 +98,8 @@ test('deleting a bot removes all its data, and keeps what other bots also use', 
   const { body } = await tolva.call<{ secrets: object[] }>('GET', '/api/vault');
   expect(body.secrets).toMatchObject([{ name: 'Key', bots: [main.id] }]);
   await stream.next(({ kind }) => kind === 'routine.deleted');
-  // Open pages receive an update even for a bot that is in none of their lists.
+  // Archived bots are in none of the lists, but open pages are still notified when one is
+  // deleted.
   await stream.next((frame) => normalizeBot(frame.bot)?.movedAway === true);
   stream.close();
 });

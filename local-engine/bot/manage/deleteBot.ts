@@ -63,7 +63,7 @@ const BATCH_SIZE = 20;
 
 /**
  * Deletes the messages of hidden threads in small batches, because one large statement would
- * block the engine for everybody.
+ * block all other requests.
  */
 function* deleteThreads({ db }: Workspace, ids: string[]): Generator<void> {
   const sql = `DELETE FROM messages

@@ -7,7 +7,10 @@ import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { describeNameError } from './describeNameError';
 import { proposeRoutine } from './practiceCards';
 
-/** These match the current name of the chat, then its new name. */
+/**
+ * Requests to rename another chat. The first group matches its current name, the second one its
+ * new name.
+ */
 const renameOtherPatterns = [
   /^(?:please )?rename (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))?(?! (?:to|into)\b|:) (.+?) (?:to|into):? (.+)$/is,
   /^(?:пожалуйста, )?переименуй(?:те)? (?:чат|диалог)(?: (?:об?|про|с))?(?! в |:) (.+?) в:? (.+)$/is,
@@ -50,7 +53,10 @@ const sameNameTexts = {
     'Several chats are called **{name}**. The search finds the one you mean by what was said there, and brings it back.',
 };
 
-/** If all matching chats have the same name, asking for a name would not help. */
+/**
+ * Explains why a name does not select a single chat. If all matching chats have the same name,
+ * asking for the name again would not help.
+ */
 function describeChatError(turn: Turn, error: unknown, state: keyof typeof sameNameTexts): Answer {
   const [name = '', ...others] = error instanceof AmbiguousName ? error.names : [];
   const isSame = others.length > 0 && others.every((other) => other === name);

@@ -44,7 +44,7 @@ const replies: Record<UserRequest['kind'], FormatReply> = {
           { site: signIn?.site ?? '' },
         ),
   mutation: ({ mutation }, translate) => translate(afterMutation[mutation?.state ?? ''] ?? ''),
-  // Requests for access do not come from a bot.
+  // Other people send requests for access, not a bot, so there is no reply.
   access: () => '',
 };
 

@@ -28,7 +28,9 @@ const memoryPatterns: [pattern: RegExp, read: (first: string, second: string) =>
   [/^(?:пожалуйста, )?запомни(?:те)?(?:,? что|:)?\s+(.+)$/is, (fact) => ({ fact })],
 ];
 
-/** In characters, with the explanation of the term. */
+/**
+ * In characters. Longer messages are not searched for a term that the user explains to all bots.
+ */
 const MAX_TERM_LENGTH = 2000;
 
 const listPattern =

@@ -58,7 +58,10 @@ function formatHelp(w: Workspace): string {
   return translate(w, text, { rows: rows.join('\n') });
 }
 
-/** "Help" within a longer sentence is part of another request. */
+/**
+ * Returns whether a message only asks for help. In a longer sentence, "help" is part of another
+ * request.
+ */
 export const isHelpRequest = (text: string): boolean =>
   /\bhelp\b|помощь/i.test(text) && withoutAttachmentTags(text).trim().split(/\s+/).length <= 3;
 

@@ -70,7 +70,10 @@ interface ClockParts {
   minutes?: string | undefined;
   /** The part of the day, such as "am" or "вечера". */
   half?: string | undefined;
-  /** The usual hour of such a task. */
+  /**
+   * The usual hour for the task, such as 20 for an evening task. It decides between morning and
+   * evening if the message does not.
+   */
   usual: number;
 }
 

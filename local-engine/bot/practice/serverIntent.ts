@@ -46,7 +46,10 @@ export function parseServerIntent(text: string, isServerSelected = false): Serve
   return { tool: 'read', input: { path: filePath?.replace(/[.,;:!?]+$/, '') || '~' } };
 }
 
-/** A bot only uses a server that the user has selected for it. */
+/**
+ * Explains how to select a server for the bot. Without that, the bot uses none, even if one is
+ * connected.
+ */
 function describeMissingServer(w: Workspace): string {
   const [server] = listTrustedServers(w);
   if (!server) {

@@ -10,7 +10,7 @@ import { listSecrets } from '../../workspaces/vault/secrets';
 
 interface App {
   name: string;
-  /** Event names by event id. */
+  /** The names of the events that the app offers. The key is the id of the event. */
   events: Record<string, string>;
   /** The kind of vault entry that holds the credentials. */
   secretKind: 'mail' | 'github';

@@ -67,7 +67,7 @@ test('a message to a run that waits for its model is sent to the model at once',
   const [run] = await runs();
   await tolva.send('Well?', { threadId: run?.threadId });
   await expect.poll(() => model.requests.length).toBe(3);
-  // The bot notes this once per message, however long the model stays busy.
+  // A new message makes the bot ask the model again at once, and the answer covers both messages.
   model.replies = [fine];
   await tolva.send('Still nothing?', { threadId: run?.threadId });
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);

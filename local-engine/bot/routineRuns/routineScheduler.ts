@@ -34,7 +34,8 @@ import { resolveModel } from '../turn/turnResources';
 
 const CHECK_INTERVAL = 1000;
 /**
- * A run that was missed, for example because the computer slept, is made up for within this time.
+ * A routine that was missed, for example because the computer slept, still runs if it is at most
+ * this late.
  */
 const MAX_DELAY = 12 * 3600_000;
 /** The time that a computer gets after waking up to reconnect to its network. */
@@ -222,7 +223,7 @@ export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
     const now = Date.now();
     // Timers stop while the computer sleeps, so a gap means that it has just woken up.
     if (now - checkedAt > WAKE_UP_DELAY) resumesAt = now + WAKE_UP_DELAY;
-    // The system clock was set back.
+    // If the system clock was set back, the pause would last too long, so it ends now.
     if (now < checkedAt) resumesAt = now;
     checkedAt = now;
     if (now >= resumesAt) runDueRoutines(engine);

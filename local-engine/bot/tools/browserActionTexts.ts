@@ -68,5 +68,6 @@ export const describeBrowserAction = async (
   tab: Tab,
   input: Record<string, unknown>,
 ): Promise<string> =>
-  // If the element no longer exists, the step itself fails and reports it.
+  // An error is ignored here: if the element no longer exists, the step itself fails and reports
+  // it.
   formatBrowserAction(turn, tool, tab.url, await readTargetName(tool, tab, input).catch(() => ''));

@@ -41,7 +41,7 @@ function makeApproval(
   return { ...createCardText(w, { text, values }, subtitle), wish: hash };
 }
 
-/** Returns null if the action only reads and needs no approval. */
+/** Checks whether an action needs approval. Returns null if it sends nothing. */
 export type ReadApproval = (turn: Turn, tab: Tab, input: Fields) => Promise<BrowserApproval | null>;
 
 function makePressApproval(turn: Turn, tab: Tab, label: string, subtitle: string): BrowserApproval {
@@ -57,8 +57,8 @@ const mayOrderByWebSocket = (tab: Tab, press: Press): boolean =>
   tab.hasOpenWebSocket && hasOrderAddress(tab) && predictOutcome(press) === 'anything';
 
 /**
- * For a click, or for typed text that is sent with Enter. It always needs approval if the bot
- * itself says that it sends something.
+ * Creates the check for a click, or for typed text that is sent with Enter. The action always
+ * needs approval if the bot itself says that it sends something.
  */
 export const readPressApproval =
   (isTyped: boolean): ReadApproval =>
@@ -75,7 +75,7 @@ export const readPressApproval =
     return makePressApproval(turn, tab, press.label, lines.join('\n'));
   };
 
-/** For an address that the page links to with a text such as "Order" or "Pay". */
+/** Asks for approval if the page links to the address with a text such as "Order" or "Pay". */
 const readLinkApproval: ReadApproval = async (turn, tab, { address }) => {
   const links = tab.page.locator('a[href]');
   const url = parseAddress(String(address ?? ''));
@@ -116,7 +116,8 @@ export async function requestActionApproval(
   call: ToolCall,
 ): Promise<Answer | null> {
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
-  // If the element no longer exists, the step itself fails and reports it.
+  // An error is ignored here: if the element no longer exists, the step itself fails and reports
+  // it.
   const approval = tab && (await readWish(turn, tab, call.input).catch(() => null));
   return approval ? requestBrowserApproval(turn, approval, tab, call) : null;
 }
@@ -136,8 +137,8 @@ function requestBrowserApproval(
 }
 
 /**
- * Asks before the bot opens an address that places an order, that the page links to with such a
- * text, or that would send private text to the site.
+ * Asks the user before the bot opens an address if this could place an order or send private text
+ * to the site.
  */
 export async function requestOpenApproval(turn: Turn, address: string, call: ToolCall) {
   const url = parseAddress(address);

@@ -13,11 +13,14 @@ let site: TestSite;
 let botId: string;
 let threadId: string;
 
-/** What the shop sends over this WebSocket is not an HTTP request. */
-const line = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+/**
+ * The shop can also send orders over this WebSocket, where the browser cannot hold them back as
+ * it does with HTTP requests.
+ */
+const webSocketServer = new WebSocketServer({ port: 0, host: '127.0.0.1' });
 
 /** A long timeout, so that the tests also pass on a busy machine. */
-const patient = { timeout: 50_000 };
+const longTimeout = { timeout: 50_000 };
 
 /** Each button places an order in another way. Analytics go to a separate address. */
 const shop = `<title>Shop</title><h1>Tea</h1>
@@ -58,7 +61,7 @@ beforeAll(async () => {
       '/checkout': (_, answer) => {
         answer.setHeader('content-type', 'text/html');
         answer.end(`<title>Till</title><button onclick="line.send('tea')">Fine</button><script>
-          const line = new WebSocket('ws://127.0.0.1:${(line.address() as AddressInfo).port}');
+          const line = new WebSocket('ws://127.0.0.1:${(webSocketServer.address() as AddressInfo).port}');
           </script>`);
       },
     }),
@@ -79,7 +82,7 @@ afterAll(async () => {
   await tolva.remove();
   await model.stop();
   site.close();
-  line.close();
+  webSocketServer.close();
 });
 
 /**
@@ -95,7 +98,10 @@ const callTool = (name: string, input: Record<string, unknown>): Reply => ({
     return [{ name: `agent_browser_${name}`, arguments: args }];
   },
 });
-/** The address is only known once the test site is running. */
+/**
+ * Makes the bot open a page of the test site. The address is only known once the site is running,
+ * so a getter reads it.
+ */
 const visit = (path: string): Reply => ({
   get calls() {
     return callTool('open', { address: site.urlOf(path) }).calls;
@@ -116,10 +122,10 @@ const isHeld = () =>
   (tolva.engine.browsers.find(botId)?.interceptor?.findHeld(threadId) ?? []).length > 0;
 
 /** A slow reply, which gives the page time to send something in the meantime. */
-const slowly = (reply: Reply): Reply => ({
+const delayReply = (reply: Reply): Reply => ({
   ...reply,
   get after() {
-    return expect.poll(isHeld, patient).toBe(true);
+    return expect.poll(isHeld, longTimeout).toBe(true);
   },
 });
 
@@ -130,13 +136,13 @@ test('reading a shop needs no approval, also if its pages send statistics', asyn
   model.replies = [open, ...read, { text: 'Tea.' }];
   expect((await tolva.ask('What do they have?')).text).toBe('Tea.');
   const countHits = () => site.requests.filter(({ path }) => path === '/hits').length;
-  await expect.poll(countHits, patient).toBe(3);
+  await expect.poll(countHits, longTimeout).toBe(3);
   expect(site.requests).toContainEqual({ method: 'POST', path: '/teas', body: 'page=2' });
   expect(site.requests).toContainEqual({ method: 'POST', path: '/v1/next', body: '7' });
 });
 
 test('a link that adds to the cart waits for approval', async () => {
-  model.replies = [open, press('Two tins'), slowly({ text: 'Done.' })];
+  model.replies = [open, press('Two tins'), delayReply({ text: 'Done.' })];
   expect((await tolva.ask('Take two')).card?.subtitle).toMatch(/\/cart\/add/);
   expect(site.requests.filter(({ path }) => path === '/cart/add')).toEqual([]);
 });
@@ -158,7 +164,7 @@ test.each([
   ['address', press('Onward')],
   ['address', visit('/order/place?address=1')],
 ])('an order by %s waits for approval, and is then sent once', async (way, order) => {
-  model.replies = [open, order, slowly({ text: 'Done.' })];
+  model.replies = [open, order, delayReply({ text: 'Done.' })];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^(Press|Send)/);
   expect(orders()).toEqual([]);
@@ -169,7 +175,7 @@ test.each([
 
 test('on a checkout page with a WebSocket, any unclear press needs approval', async () => {
   const heard: string[] = [];
-  const connected = once(line, 'connection').then(([socket]) =>
+  const connected = once(webSocketServer, 'connection').then(([socket]) =>
     socket.on('message', (data: Buffer) => heard.push(String(data))),
   );
   model.replies = [visit('/checkout'), press('Fine')];
@@ -178,7 +184,7 @@ test('on a checkout page with a WebSocket, any unclear press needs approval', as
   expect([asked.card?.title, heard]).toEqual([expect.stringMatching(/^Press “Fine”/), []]);
   model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
-  await expect.poll(() => heard, patient).toEqual(['tea']);
+  await expect.poll(() => heard, longTimeout).toEqual(['tea']);
 });
 
 test('an address that places an order needs approval once, also right after a press', async () => {
@@ -191,14 +197,15 @@ test('an address that places an order needs approval once, also right after a pr
 });
 
 test('a request that a page sends late needs approval before the bot continues', async () => {
-  model.replies = [open, press('Later'), slowly(callTool('snapshot', {}))];
+  model.replies = [open, press('Later'), delayReply(callTool('snapshot', {}))];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^Send/);
   model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
   expect(orders()).toEqual(['/order?late']);
   const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.label ?? []);
-  // The next step of the bot may follow.
+  // The order may be the last step or the one before it, because the bot may already have done
+  // another step.
   expect(steps.slice(-2)).toContain(`Sent to ${new URL(site.urlOf('/')).host}`);
 });
 

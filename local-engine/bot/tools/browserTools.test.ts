@@ -180,7 +180,7 @@ test('a routine skips an address that needs approval, unless it was used before 
     return site.requests.length > 0;
   };
   expect(await run()).toBe(false);
-  // Moves the start of the approval rule to now, as if this version had just been installed.
+  // Pretends that Tolva was only now updated to the version in which such calls need approval.
   w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
   expect(await run()).toBe(true);
   changeThread(w, threadId, { automation: undefined });

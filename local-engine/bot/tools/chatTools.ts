@@ -78,7 +78,10 @@ export function findChat(turn: Turn, query: string, state: ThreadState = 'open')
   return chat;
 }
 
-/** These texts stay correct after the change has been undone. */
+/**
+ * Returns the text for the card with the Undo button. It must also be correct after the change
+ * was undone.
+ */
 const getChangeText = ({ isArchived }: Pick<ThreadRequest, 'isArchived'>): string => {
   if (isArchived) return 'Moved the chat “{title}” to the archive';
   return isArchived === false

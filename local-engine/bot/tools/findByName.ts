@@ -7,7 +7,8 @@ export interface Named {
 }
 
 /**
- * Function words and the names of the kinds of things. They say nothing about which one is meant.
+ * These words don't help to find an item: they are function words such as "the", or kinds of
+ * items such as "chat" and "routine".
  */
 const stopWords = new Set(
   'a an and about all at called every for from in is my named of on that the this to one which with automation automations bot chat routine routines thread webhook и в во для из к мой моя мою на о об по про с со тот эта эту этот который автоматизацию бота рутина рутину вебхук диалог чат'.split(

@@ -5,10 +5,7 @@ import { findStoredResult, hasStoredResult } from '../turn/longResult';
 import type { Turn, TurnHandler } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
 
-/**
- * Sends a file from the bot's folder to the user, who can see the folder but only has the files
- * that were sent.
- */
+/** Sends a file from the bot's folder to the user, who otherwise does not get the files in it. */
 export const attachFileTool: BuiltInTool = {
   name: 'attach_file',
   isReady: (w, { botId, threadId }) =>

@@ -28,7 +28,7 @@ interface LentTool extends Omit<BotTool, 'schema' | 'requestApproval' | 'run' | 
   run: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
 }
 
-/** Asks the owner to open a folder that is still closed. */
+/** Asks the owner to give the bot access to a folder on their computer that is not shared yet. */
 async function requestFolder(turn: Turn, loan: Loan, call: ToolCall) {
   const folder = await findClosedFolder(loan, getText(call.input, 'path'), turn.signal);
   if (folder === null) return null;
@@ -45,7 +45,7 @@ const readTool: LentTool = {
   stepText: 'Read files on the computer of the owner',
   requestApproval: requestFolder,
   run(turn, loan, input, agreed) {
-    // The owner's approval opens the folder permanently.
+    // The owner's approval gives permanent access to the folder.
     if (typeof agreed?.folder === 'string') openFolder(loan, agreed.folder);
     return readLentPath(loan, getText(input, 'path'), turn.signal);
   },

@@ -37,8 +37,8 @@ interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady
   /** The action leaves the current page or loads it again. */
   isNavigation?: boolean;
   /**
-   * Predicts from the page what the action causes. Other requests that change something are held
-   * until the user approves them.
+   * Predicts from the page what the action should cause. If the page then sends other requests
+   * that change something, they are held until the user approves them.
    */
   expectEffect?: (tab: Tab, input: Fields) => Promise<PressOutcome>;
   /** Returns what the user has to approve before the action, or null. */

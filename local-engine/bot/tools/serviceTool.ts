@@ -117,7 +117,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
   isReading: isReadOnlyTool(tool),
   describeStep: () => formatServiceCall(turn, server, tool.name),
   requestApproval(_, input, call) {
-    // Everybody in a room can read the result, so the owner is always asked there.
+    // In a room, everyone can read the result, so the owner of the service is always asked.
     if (
       loan?.invite.terms.within !== 'room' &&
       runsWithoutApproval(turn, { server, tool, loan }, call)
@@ -129,7 +129,8 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     return askOwnerUnlessTrusted(turn, loan, card, call);
   },
   run: (_, input) => {
-    // The engine would treat such a request as one of its owner.
+    // If a service on this computer opens the engine's address, the engine treats the request as
+    // one of the owner.
     if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
       throw new Error('No tool may open the address of Tolva itself.');
     }

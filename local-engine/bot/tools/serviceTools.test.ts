@@ -163,7 +163,7 @@ test('a routine keeps using a tool that it used before that tool needed approval
   await changeBot({ approvalMode: 'ask' });
   changeThread(w, bot.threadId, { automation: true });
   expect(await run()).not.toBe('Tidy.');
-  // Moves the start of the approval rule to now, as if this version had just been installed.
+  // Pretends that Tolva was only now updated to the version in which such calls need approval.
   w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
   expect(await run()).toBe('Tidy.');
 });

@@ -26,7 +26,10 @@ const maxPdfBytes: Record<Protocol, number> = {
 };
 /** SVG files are sent as text. */
 const rasterImage = /^image\/(?!svg)/;
-/** Providers count the text of a PDF page and also its image. */
+/**
+ * The estimated size of a PDF page in tokens. Providers count the text of the page and also its
+ * image.
+ */
 const PAGE_TOKENS = 2500;
 /** The typical size of a scanned page, to estimate the number of pages of a PDF without text. */
 const SCANNED_PAGE_BYTES = 100_000;
@@ -102,6 +105,7 @@ export async function formatFile(
     return toTextPart(`[The file ${name}, ${what}: tell the user that you cannot read it]`);
   }
   const part = formatTextPart(text, { name, from: 0, length: text.length }, options.maxTokens);
-  // Escapes the closing tag, so that the file cannot end it and pose as the user.
+  // Escapes the closing tag in the text of the file. Otherwise the file could end its own section
+  // and pose as the user.
   return toTextPart(`<file name="${name}">\n${part.replace(/<\/file/gi, '<\\/file')}\n</file>`);
 }

@@ -29,7 +29,10 @@ function getProviderReason(error: unknown): string {
 const getTopic = (text: string) =>
   isAuthErrorLine(text) ? 'sign-in' : isQuotaErrorLine(text) ? 'quota' : null;
 
-/** Returns the sentences of a provider's error that do not change the topic of our own message. */
+/**
+ * Returns a provider's error without the sentences that would make the client recognise another
+ * topic than in our own message.
+ */
 export function dropOtherTopics(ours: string, theirs: string): string {
   let result = '';
   for (const sentence of theirs.split(/(?<=[.!?])\s+/)) {

@@ -67,6 +67,7 @@ test('truncated text ends with a whole character and close to the limit', () => 
 test('counts the tokens of a long run of one character in reasonable time', () => {
   const start = performance.now();
   for (const sign of [' ', '7', '-', 'a', 'я', '{}']) countTokens(sign.repeat(200_000));
-  // Counting the run again from each of its characters would take minutes.
+  // This would take minutes if the tokens were counted again from each of the repeated
+  // characters.
   expect(performance.now() - start).toBeLessThan(20_000);
 });

@@ -23,9 +23,9 @@ export interface LearnedLimits {
 }
 
 /**
- * Which reasoning of the model a server expects in the next request: none, whatever there is, or
- * some with every tool call. With "words", tool calls are sent as plain text, because the server
- * rejects all other forms.
+ * How much of the model's earlier reasoning a server expects in the next request: none, whatever
+ * is stored, or some with every tool call. With "words", tool calls are sent as plain text,
+ * because the server rejects all other forms.
  */
 export type ReasoningMode = 'never' | 'some' | 'always' | 'words';
 

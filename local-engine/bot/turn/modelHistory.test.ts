@@ -110,7 +110,7 @@ test('a PDF is sent as text, and one without text is reported to the user', asyn
 
 test('a conversation that the server calls too long is summarised and sent again', async () => {
   const table = Array.from({ length: 400 }, () => crypto.randomUUID()).join('\n');
-  // One token per character is more than any estimate expects.
+  // This server counts one token per character, which is more than the engine estimates.
   const think = ({ messages, stream }: ModelRequest): Reply => {
     const read = JSON.stringify(messages).length;
     if (read > 32_000) return { status: 400, error: `${read} tokens, but at most 32000 fit` };
@@ -135,7 +135,7 @@ test('a conversation continues after one of its files was deleted', async () => 
 
 test('the way in which a server counts tokens is remembered after a restart', async () => {
   const refused: number[] = [];
-  // Twice as many tokens as most servers count.
+  // This server counts twice as many tokens as most others.
   model.createReply = ({ messages, tools, stream }) => {
     const read = JSON.stringify([messages, tools]).length / 2;
     if (read < 32_000) return { text: stream ? 'Noted.' : 'They drink tea.', read };

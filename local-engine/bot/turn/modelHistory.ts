@@ -58,7 +58,10 @@ class HistoryBuilder {
   private readonly done: Set<MessageRecord>;
   private readonly stopped: Map<string, string>;
   private readonly omittedPictures: Set<AttachmentRecord>;
-  /** Calls that never ran because the user was asked first, by the message with the question. */
+  /**
+   * Tool calls that never ran, because the user was asked first. The key is the message with the
+   * question.
+   */
   private readonly skippedCalls = new Map<MessageRecord, MessageRecord[]>();
   /** All steps that belong to one response of a model. They are sent together. */
   private readonly answers = new Map<string, MessageRecord[]>();
@@ -114,7 +117,7 @@ class HistoryBuilder {
         modelMessages.push({ role: 'assistant', content: unfinished });
         modelMessages.push(makeNote('The user stopped this answer here'));
       }
-      entries.push({ message, modelMessages: modelMessages });
+      entries.push({ message, modelMessages });
     }
     return entries;
   }
@@ -122,8 +125,8 @@ class HistoryBuilder {
   private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
 
   /**
-   * Returns the time of a message, unless an earlier one shortly before has it already. The
-   * current time is never sent, because it would change earlier messages.
+   * Returns the time of a message, or an empty string shortly after a message that already shows
+   * it. The current time is never sent, because it would change earlier messages.
    */
   private formatTime({ at }: MessageRecord, pause: number): string {
     if (at - this.lastTime.at < pause) return '';
@@ -142,7 +145,8 @@ class HistoryBuilder {
     const skill = formatCalledSkill({ w, botId: this.botId, threadId: this.threadId }, words);
     const text =
       `${this.formatTime(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
-    // The stored attachments include deleted files. In rooms, only the text names the files.
+    // `attachments` still lists files that were deleted later. Messages in rooms have no such
+    // list, but their text names the files.
     const files = await this.formatFiles(message.attachments ?? parseAttachments(w, message.text));
     const content: UserContent =
       files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];

@@ -3,8 +3,8 @@ import { readBranch } from '../../workspaces/threads/threadContext';
 import type { Turn } from './turn';
 
 /**
- * Returns the tool calls that wait for a decision and have not run since, by the message that
- * asks for it.
+ * Returns the tool calls that wait for a decision of the user and have not run since. The key is
+ * the message with the question.
  */
 export function findPendingCalls(branch: MessageRecord[]): Map<MessageRecord, ToolCall[]> {
   const pending = new Map<MessageRecord, ToolCall[]>();
@@ -25,7 +25,8 @@ const isRefused = ({ card, secret, signIn, mutation }: MessageRecord): boolean =
   mutation?.state === 'denied';
 
 /**
- * Answers with content, such as a chosen option, do not count: the model has to read them first.
+ * Returns whether the user has approved the action. Answers with content, such as a chosen
+ * option, do not count: the model has to read them first.
  */
 const isApproved = (message: MessageRecord): boolean => {
   const { card, secret, signIn, mutation } = message;

@@ -13,8 +13,8 @@ const DEFAULT_TIMEOUT = 2000;
 const numberOr = (value: unknown, usual: number) => (typeof value === 'number' ? value : usual);
 
 /**
- * Lets the helper model choose the reasoning effort for a message, unless the user has chosen
- * one.
+ * Lets the helper model, a small and fast one, choose the reasoning effort for a message, unless
+ * the user has chosen it.
  */
 export async function pickEffort(turn: Turn, choice: ModelSelection): Promise<ModelSelection> {
   const { w, threadId } = turn;

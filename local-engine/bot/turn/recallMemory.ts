@@ -6,7 +6,10 @@ import type { Turn } from './turn';
 interface RecalledMemory {
   /** The text for the system prompt. */
   memory: string;
-  /** The notes that were added since, by the id of the question with which they are sent. */
+  /**
+   * The notes that were added after the first request. The key is the id of the question with
+   * which they are sent.
+   */
   addedNotes: Map<string, string>;
 }
 

@@ -185,7 +185,7 @@ function makeHandler(w: Workspace, item: QueueItem): TurnHandler {
     return answerMessage(takeFromQueue(w, item).text);
   }
   closeQueueItem(w, item.id, 'sent');
-  // In a room, the message is already stored for everybody to read.
+  // In a room, the message was already stored when it was sent, so that everyone could read it.
   if (!request) return answerMessage(item.text);
   return withReplyReference(w, request, continueAfterDecision(w, request));
 }

@@ -14,8 +14,8 @@ interface CallContext {
 }
 
 /**
- * Returns an answer if the call needs a decision of the user, which ends the turn. The result is
- * stored after that of the call `before`.
+ * Runs a tool call. If the user has to decide something first, returns the question, which ends
+ * the turn. `before` is an earlier call that runs in parallel and whose result is stored first.
  */
 async function runCall(
   { turn, tools, loopGuard }: CallContext,

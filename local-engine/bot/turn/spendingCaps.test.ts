@@ -22,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-/** One answer of the test model uses 120 tokens. */
+/** Sets the spending caps. One answer of the test model uses 120 tokens. */
 const saveCaps = (stops: string, server: object, bots = {}) =>
   tolva.call<{ caps: object[] }>('PUT', '/api/usage/caps', { stops, server, bots });
 

@@ -190,7 +190,8 @@ test.each<[string, TestCase]>([
   const offered = tools.map((tool) => tool.function.name);
   expect([offered.includes('session_search'), offered.includes(lacks)]).toEqual([true, false]);
   expect(JSON.stringify(messages).split('data:image/').length - 1).toBe(shown);
-  // The simulated provider must reject nothing that the engine could have known before.
+  // The engine must not send anything that it already knew the provider would reject. Only the
+  // size of pictures cannot be known before.
   expect(model.faults.filter((fault) => !fault.startsWith('image exceeds'))).toEqual([]);
 });
 
@@ -212,7 +213,8 @@ test.each([
     model.replies = [fine];
     await tolva.send('How is it here?', { threadId });
     expect((await tolva.waitUntilIdle(threadId)).at(-1)?.text).toMatch(notice);
-    // A separate request creates the title of the new chat.
+    // Only answers are streamed. The request that creates the title of the new chat does not
+    // count.
     expect(model.requests.filter(({ stream }) => stream)).toHaveLength(4);
   },
 );

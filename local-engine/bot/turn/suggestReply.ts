@@ -8,8 +8,8 @@ const MAX_MESSAGES = 6;
 const MAX_LENGTH = 300;
 
 /**
- * Lets the helper model suggest the user's next message. Returns an empty string if there is no
- * helper model.
+ * Lets the helper model, a small and fast one, suggest the user's next message. Returns an empty
+ * string if there is no such model.
  */
 export async function suggestReply(w: Workspace, threadId: string): Promise<string> {
   const messages = readBranch(w, threadId)

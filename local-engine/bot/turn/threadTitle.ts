@@ -49,7 +49,9 @@ export function parseTitle(answer: string): string {
   return title.length > MAX_TITLE_LENGTH ? '' : title;
 }
 
-/** Asks the helper model. Without one, asks the model that has just answered. */
+/**
+ * Asks the helper model, a small and fast one. Without it, asks the model that has just answered.
+ */
 async function askForTitle(turn: Turn, prompt: string): Promise<string> {
   const { w } = turn;
   if (hasHelperModel(w)) return askHelperModel(w, { prompt, timeoutMs: TIMEOUT, turn });

@@ -47,7 +47,8 @@ function measureRun(text: string, start: number): [end: number, tokens: number] 
   // A single space belongs to the token of the next word.
   if (code === 32) return [same, same - start > 1 ? 0.5 : 0];
   if (isLineBreak(code)) return [findEnd(text, start, isLineBreak), 0.5];
-  // Up to four punctuation characters form a token. A longer run may follow that draws a line.
+  // Up to four punctuation characters form a token. The next ones are measured separately,
+  // because they may be a long run that draws a line.
   const end = findEnd(text, start + 1, isPunctuation, Math.min(start + 4, text.length));
   return [end, 0.9 + (end - start - 1) * 0.3];
 }

@@ -207,8 +207,8 @@ export class Turn {
   }
 
   /**
-   * Call it before a model request: the request already contains the added messages, so they need
-   * no answer of their own.
+   * Forgets the messages that the user has added during the turn. Call it before a model request,
+   * which already contains them, so that they get no answer of their own.
    */
   clearAddedMessages(): void {
     this.added.length = 0;
@@ -255,7 +255,10 @@ export class Turn {
     this.abortController.abort();
   }
 
-  /** The bot stops working even if the end of the turn cannot be stored yet. */
+  /**
+   * Ends the turn and stores its outcome. The bot stops working at once, even if the outcome
+   * cannot be stored yet.
+   */
   private endNow(storeOutcome: () => void): void {
     if (this.abortController.signal.aborted) return;
     const noteEnd = () => {

@@ -80,8 +80,8 @@ export interface ModelResource extends ResourceOwner {
   /** Set if the lender of the bot pays for the model. */
   loan?: Loan;
   /**
-   * The model belongs to the host. The workspaces of rooms and of the showcase have no user who
-   * could connect a model.
+   * The model belongs to the host: the owner of the room, or else the owner of this engine. The
+   * workspaces of rooms and of the showcase have no user who could connect a model.
    */
   isHosted?: true;
 }

@@ -38,13 +38,13 @@ export class Turns {
   readonly slots = new TurnSlots();
   readonly breakpoint = new Breakpoint();
   private readonly running = new Map<string, Turn>();
-  /** The unwritten parts of the last stopped answers, by thread. */
+  /** The unwritten part of the last stopped answer in each thread. */
   private readonly remainders = new Map<string, Answer>();
   /** Callbacks that wait for the next turn of a thread. */
   private readonly waiters = new Map<string, (turn?: Turn) => void>();
   /**
-   * Turns that were interrupted by the end of the previous process. Pages that were open then
-   * still have to learn about it.
+   * Turns that were interrupted by the end of the previous process. Pages that were open at that
+   * time still have to be notified.
    */
   private interrupted: InterruptedTurn[] = [];
 
@@ -152,7 +152,7 @@ export class Turns {
       "SELECT * FROM turns WHERE state = 'running'",
     );
     const { db } = engine;
-    // This must be read before the loop, which closes the delegated tasks.
+    // The delegated tasks must be read before the loop below, which closes them.
     const forTheUser = this.interrupted.filter(
       ({ accountId, threadId }) => !isWorkingForOther(workspaceOf(engine, accountId), threadId),
     );

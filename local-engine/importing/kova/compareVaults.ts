@@ -13,7 +13,9 @@ interface StoredItem {
   content: string;
 }
 
-/** Returns the key by which an item is recognised in both vaults. */
+/**
+ * Returns the key by which an item is recognised both in the vault of Kova and in that of Tolva.
+ */
 export const itemKeyOf = ({
   kind,
   name,
@@ -24,7 +26,7 @@ export const itemKeyOf = ({
 export const contentOf = ({ password, totp = '' }: { password: string; totp?: string }) =>
   JSON.stringify([password, totp]);
 
-/** Returns the items in this vault by their keys. */
+/** Returns the items in Tolva's vault by their keys. */
 export function readStoredItems(w: Workspace): Map<string, StoredItem> {
   const open = (kind: SourceItem['kind'], { id, name, bots, updatedAt }: StoredSecret) => {
     const value = decryptSecret(w, kind, id);

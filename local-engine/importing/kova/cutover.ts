@@ -7,7 +7,7 @@ import { describeMovedBot, requireMovedBot, saveMovedBot } from './movedBots';
 import { listSourceBots, schedulesOf } from './sourceBots';
 import { openSource } from './sourceFolder';
 
-/** Returns whether the schedules are still active in the predecessor app. */
+/** Returns whether the schedules of moved bots are still active in Kova, Tolva's predecessor. */
 export async function readSchedulePauses(w: Workspace, folder: string) {
   const source = await openSource(w, folder).catch((error) => {
     if (error instanceof ApiError) return null;
@@ -31,8 +31,8 @@ export async function readSchedulePauses(w: Workspace, folder: string) {
 const nameOf = ({ id, name }: Routine) => ({ id, name });
 
 /**
- * Activates the schedules of a moved bot. The user must have confirmed that they are paused in
- * the predecessor app, or that both apps may run them.
+ * Activates the schedules of a bot that was moved from Kova. The user must have confirmed that
+ * they are paused there, or that both apps may run them.
  */
 export function activateMovedBot(w: Workspace, input: Input) {
   const botId = input.text('bot_id');

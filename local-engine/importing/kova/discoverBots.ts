@@ -25,7 +25,8 @@ function describeBot(w: Workspace, source: SourceFolder, bot: SourceBot) {
 }
 
 /**
- * Returns the bots in the predecessor's folder, with the state of those that have already moved.
+ * Returns the bots in the data folder of Kova, Tolva's predecessor, with the state of those that
+ * have already moved.
  */
 export async function discoverBots(w: Workspace, folder: string) {
   const source = await openSource(w, folder);

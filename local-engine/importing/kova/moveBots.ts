@@ -53,8 +53,8 @@ async function findSourceBot(source: SourceFolder, id: string): Promise<SourceBo
 }
 
 /**
- * Returns the source agent of a bot in a package, so that a repeated import does not create the
- * bot twice.
+ * Returns from which agent of Kova a bot is created, so that a repeated import does not create it
+ * twice.
  */
 export function readOrigin(w: Workspace, value: unknown): AgentKey | null {
   const origin = asFields(value);
@@ -104,13 +104,16 @@ interface MoveOptions {
   migrationId: string;
   botId: string;
   sourceId: string;
-  /** Whether the bot gets each memory card, by the card's id. */
+  /**
+   * The user's choice for each memory card: the key is the id of the card, and true means that
+   * the bot gets it.
+   */
   toggles: Fields;
 }
 
 /**
- * Gives a bot the memory, chats and schedules of its predecessor. The schedules are paused.
- * Moving the bot again adds what is new.
+ * Gives a bot the memory, chats and schedules that it had in Kova, Tolva's predecessor. The
+ * schedules are paused. Moving the bot again adds what is new.
  */
 export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }: MoveOptions) =>
   withImportLock(w, async () => {
@@ -125,8 +128,8 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       const known = before?.routines ?? [];
       const isFresh = ({ key }: ImportedRoutine) => !known.includes(key);
       const fresh = schedulesOf(agent).filter(isFresh);
-      // Routines that are triggered by events are saved together in one note, which is only
-      // written again when one is new.
+      // Routines that are triggered by events are saved together in one note. It is only written
+      // again if one of them is new.
       const events = agent.routines.filter((one) => one.trigger_kind !== 'schedule');
       const noted = events.some(isFresh) ? events : [];
       unarchiveBot(w, botId);
@@ -163,7 +166,7 @@ interface SyncAnswer {
   shadow_cutover: object;
 }
 
-/** Adds the messages that are new in the predecessor app. */
+/** Adds the messages that are new in Kova, Tolva's predecessor, since the bot was moved. */
 export const syncMovedBot = (w: Workspace, botId: string, folder: string) =>
   withImportLock(w, async (): Promise<SyncAnswer> => {
     const { folder: known, sourceId, hasDays } = requireMovedBot(w, botId);

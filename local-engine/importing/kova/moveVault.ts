@@ -10,7 +10,7 @@ import { readSourceVault, type SourceItem } from './sourceVault';
 
 const PREVIEW_LIFETIME_MS = 10 * 60 * 1000;
 
-/** Whether a moved bot used the item in the predecessor app. */
+/** Whether a moved bot used this vault item in Kova, Tolva's predecessor. */
 const isNeeded = ({ bots }: SourceItem, hasMoved: boolean) =>
   bots === 'all' ? hasMoved : bots.length > 0;
 
@@ -21,7 +21,7 @@ async function openVaultFolder(w: Workspace, folder: string): Promise<SourceFold
     if (!(error instanceof ApiError)) throw error;
     if (error.code === 'SOURCE_NOT_FOUND') return null;
     if (error.code !== 'BLACKLISTED_PATH') throw error;
-    // The vault screens of the client know only this code for both problems.
+    // The vault screens of the client know only this code for folders that must not be read.
     throw new ApiError(400, 'SYMLINK_ESCAPE', error.message);
   }
 }
@@ -90,7 +90,7 @@ function readFallback(w: Workspace, choices: Fields, id: string): Bots {
   return Array.isArray(choice) ? choice.filter((one) => known.has(one)) : [];
 }
 
-/** Stores the selected items in this vault, encrypted with its own key. */
+/** Stores the selected items in Tolva's vault, encrypted with its own key. */
 export async function transferVault(w: Workspace, input: Input) {
   if (input.optionalFlag('confirmed_blind_transfer') !== true) {
     throw new ApiError(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');

@@ -2,23 +2,20 @@ import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { listRoutines } from '../../workspaces/routines/routines';
 
-/** The stored state of a bot that moves here from the predecessor app. */
+/** The stored state of a bot that was moved from Kova, Tolva's predecessor. */
 export interface MovedBot {
-  /** The predecessor's data folder. */
+  /** The data folder of Kova. */
   folder: string;
   folderId: string;
-  /** The bot's id in the predecessor app. */
+  /** The id of the bot in Kova. */
   sourceId: string;
   stage: 'imported_paused' | 'synced_delta' | 'active_in_tolva';
   mode?: 'exclusive' | 'parallel_both';
-  /** Whether its daily logs were moved too. */
+  /** Whether the bot's daily logs were moved too. */
   hasDays: boolean;
-  /**
-   * The keys of the predecessor's routines that were already moved, so that none is created
-   * twice.
-   */
+  /** The keys of the routines that were already moved from Kova, so that none is created twice. */
   routines: string[];
-  /** The routines here that stay paused until the user activates them. */
+  /** The routines in Tolva that stay paused until the user activates them. */
   waiting: string[];
   syncedAt?: number;
   activatedAt?: number;
@@ -56,7 +53,7 @@ export const listSourceFolders = (w: Workspace): string[] =>
     )
     .map(({ folder }) => folder);
 
-/** Returns the state in the form that the client reads. */
+/** Returns the state of the move in the form that the client reads. */
 export function describeMovedBot(w: Workspace, moved: MovedBot) {
   const known = new Set(listRoutines(w).map(({ id }) => id));
   return {

@@ -156,7 +156,7 @@ it('starts schedules only after confirmation, and detects whether they are pause
   });
   expect((await routines()).every(([, isOn]: Any) => isOn)).toBe(true);
 
-  // Schedules that are added later in the predecessor app need their own confirmation.
+  // Schedules that are added later in Kova need their own confirmation.
   kova.writeBot('nova', { ...nova, schedules: [...nova.schedules, 'Evening note'] });
   expect((await move('nova')).body.shadow_cutover).toMatchObject({
     stage: 'imported_paused',
@@ -344,7 +344,7 @@ it('moves passwords from vault to vault without exposing them', async () => {
     transferred: { logins: 0, secrets: 0 },
     skipped: { newer_or_equal: 3 },
   });
-  // A password that was changed in the predecessor app is replaced only after a confirmation.
+  // If a password was changed in Kova, it only replaces the one in Tolva after a confirmation.
   const value = { password: 'new horse 4712' };
   kova.fillVault([{ ...items.shop, value, updated_at: Date.now() + 60_000 }]);
   const one = { login_ids: ['l1'], secret_ids: [] };

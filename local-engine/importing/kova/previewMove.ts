@@ -28,7 +28,7 @@ import { openSource, type SourceFolder } from './sourceFolder';
 /** The options of a previewed move. The move itself uses them again. */
 export interface MovePlan {
   folder: string;
-  /** The account of the bots in the predecessor app. */
+  /** The account to which the bots belonged in Kova. */
   owner: string;
   hasTeamMemory: boolean;
   hasDays: boolean;
@@ -62,7 +62,7 @@ function buildTeam(w: Workspace, source: SourceFolder, bots: SourceBot[], chosen
   return buildTeamGraph({ delegations, directory }, [], here).graph;
 }
 
-/** The coverage of a category that moves completely. */
+/** Reports for the preview that everything of a category can be moved. */
 const fullCoverage = (count: number): CategoryCoverage =>
   categoryCoverage('complete', count, '', count);
 

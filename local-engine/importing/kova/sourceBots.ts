@@ -13,12 +13,12 @@ import type { Workspace } from '../../context';
 import type { AgentKey } from '../importedAgents';
 import type { SourceFolder } from './sourceFolder';
 
-/** A bot in the predecessor's folder. */
+/** A bot in the data folder of Kova, Tolva's predecessor. */
 export interface SourceBot {
   id: string;
   fields: Fields;
   routines: ImportedRoutine[];
-  /** The names of its chat files and of its daily log files. */
+  /** The names of the bot's chat files. `days` has those of its daily logs. */
   chats: string[];
   days: string[];
 }

@@ -48,8 +48,8 @@ class SourceNotFoundError extends ApiError {
 }
 
 /**
- * The data folder of the predecessor app. It is only read, and symbolic links must not lead out
- * of it.
+ * The data folder of Kova, Tolva's predecessor. It is only read, and symbolic links must not lead
+ * out of it.
  */
 export class SourceFolder {
   /** Identifies the folder without revealing its path. */
@@ -88,10 +88,7 @@ export class SourceFolder {
     return (await this.read(...path))?.toString('utf8') ?? '';
   }
 
-  /**
-   * Returns null if the file is missing or damaged. Throws if the predecessor app may still be
-   * writing it.
-   */
+  /** Returns null if the file is missing or damaged. Throws if Kova may still be writing it. */
   async readRecord(...path: string[]): Promise<Fields | null> {
     const text = await this.readText(...path);
     if (!text) return null;

@@ -8,7 +8,7 @@ import type { SourceFolder } from './sourceFolder';
 
 const KEY_SIZE = 32;
 
-/** A decrypted item of the predecessor's vault. It never leaves the engine. */
+/** A decrypted item from the vault of Kova, Tolva's predecessor. It never leaves the engine. */
 export interface SourceItem {
   id: string;
   kind: 'login' | 'secret';
@@ -19,7 +19,7 @@ export interface SourceItem {
   password: string;
   totp: string;
   updatedAt: number;
-  /** The moved bots that used the item in the predecessor app. */
+  /** The bots that used the item in Kova and have moved to Tolva. */
   bots: 'all' | string[];
   /** The number of bots that use the item and have not moved. */
   strangers: number;
@@ -34,7 +34,9 @@ export interface SourceVault {
 const unreadable = () =>
   new ApiError(409, 'SOURCE_VAULT_UNREADABLE', 'The vault of Kova could not be opened.');
 
-/** Replaces all errors, because their messages could contain decrypted text. */
+/**
+ * Decrypts an item. It replaces all errors, because their messages could contain decrypted text.
+ */
 function openValue(safe: Vault, item: Fields): Fields {
   try {
     const value = JSON.parse(safe.decrypt(getText(item, 'sealed')));

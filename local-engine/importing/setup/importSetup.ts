@@ -11,7 +11,7 @@ import { type FoundServer, type FoundSkill, findSetup } from './findSetup';
 
 interface ImportResult {
   added: string[];
-  /** Names that exist here already. */
+  /** The names of skills or servers that already exist in this workspace. */
   present: string[];
   skipped: string[];
 }

@@ -36,8 +36,8 @@ const MAX_TRACKER_RESPONSE_BYTES = 64;
 /** Recognises requests that pages send on their own, also while a bot acts in them. */
 export class BackgroundRequests {
   /**
-   * Whether requests are recorded: until the first action in a page, the page sends them on its
-   * own.
+   * Whether the requests of an opened page are recorded as its own. The bot's first action ends
+   * this, because it can cause requests too.
    */
   isLearning = false;
   private readonly patterns = new Set<string>();

@@ -11,7 +11,7 @@ let botId: string;
 let browser: BotBrowser;
 let viewers: TestViewer[] = [];
 
-/** Fixed positions, so that tests can click without looking. */
+/** Places an element at a fixed position, so that the tests know where to click. */
 const positionAt = (top: number) =>
   `style="position:absolute;left:0;top:${top}px;width:200px;height:30px"`;
 

@@ -36,7 +36,7 @@ export function prepareProfile(folder: string): void {
   try {
     owner = readlinkSync(join(folder, 'SingletonLock'));
   } catch {
-    // There is no lock. On Windows the system releases it.
+    // There is no lock to check. On Windows the system releases it by itself.
     return;
   }
   const [, host = '', pid = ''] = /^(.*)-(\d+)$/.exec(owner) ?? [];

@@ -43,8 +43,8 @@ export class BrowserProxy {
   }
 
   /** The policy is read again for every connection, so that changed settings apply at once. */
-  static async open(way: () => EgressPolicy): Promise<BrowserProxy> {
-    const proxy = new BrowserProxy(way);
+  static async open(getPolicy: () => EgressPolicy): Promise<BrowserProxy> {
+    const proxy = new BrowserProxy(getPolicy);
     await new Promise<void>((resolve) => proxy.server.listen(0, '127.0.0.1', resolve));
     return proxy;
   }
@@ -53,7 +53,10 @@ export class BrowserProxy {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
-  /** Returns why the last connection to the host of this address failed, if it did. */
+  /**
+   * Returns why the browser could not connect to the host of this address the last time, or
+   * undefined if it could.
+   */
   findFailure(url: string): string | undefined {
     if (!URL.canParse(url)) return undefined;
     const { host, port } = getHostAndPort(new URL(url));

@@ -17,8 +17,8 @@ export class Browsers {
   getOrCreate(w: Workspace, botId: string): BotBrowser {
     const existing = this.all.get(botId);
     if (existing) return existing;
-    // The browser outlives the request, so it uses the account's last language instead of the
-    // request's.
+    // The browser stays open after the request that opens it, so it uses the account's last
+    // language instead of the request's.
     const browser = new BotBrowser({ ...w, language: undefined }, botId, join(this.folder, botId));
     this.all.set(botId, browser);
     return browser;

@@ -3,7 +3,7 @@ export interface PageNode {
   role: string;
   name?: string;
   text?: string;
-  /** The reference by which a bot names the element. */
+  /** The short id by which a bot names the element when it clicks or fills it. */
   ref?: string;
   children?: (PageNode | string)[];
   cursor?: string;
@@ -73,7 +73,7 @@ function formatPart(part: Part): string {
   const { role, name, text } = part;
   const children = getChildren(part);
   if (isControl(part)) {
-    // A clickable card may contain buttons of its own.
+    // A clickable card may contain buttons, which are listed below it.
     return [formatControl(part), ...children.filter(hasControl).map(formatPart)].join('\n');
   }
   if (role === 'img') return name ? `(picture: ${name})` : '';

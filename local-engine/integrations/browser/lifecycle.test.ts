@@ -34,7 +34,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
     tolva.engine.browsers.closeIdle();
   };
 
-  // Viewers and people in control keep the browser awake.
+  // The browser is not closed while it has a viewer or a person controls it.
   const viewer = await TestViewer.open(tolva.url, id);
   await viewer.next('tabs', isHome);
   rest(11);
@@ -50,7 +50,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   rest(2);
   await expect.poll(() => browser.isOpen, { timeout: 50_000 }).toBe(false);
 
-  // The page is restored, also by a new engine.
+  // A new viewer gets the last page again, also after a restart of the engine.
   const second = await TestViewer.open(tolva.url, id);
   await second.next('url', ({ url }) => url === site.urlOf('/'));
   await tolva.call('PATCH', '/api/config', { features: { browser: false } });

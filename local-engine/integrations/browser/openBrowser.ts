@@ -130,7 +130,8 @@ export class OpenBrowser {
 
   async close(): Promise<void> {
     this.isClosing = true;
-    // Chrome could still send held requests while it closes.
+    // Chrome could still send requests that wait for the user's approval while it closes, so they
+    // are aborted first.
     await this.interceptor.abort();
     await this.context.close();
   }

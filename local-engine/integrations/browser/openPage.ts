@@ -5,7 +5,7 @@ import type { Tab } from './tab';
 
 const refuse = (text: string): ApiError => new ApiError(422, 'page_not_opened', text);
 
-/** Hosts on this computer and in the local network rarely support https. */
+/** Whether a host is on this computer or in the local network. Such hosts rarely support https. */
 export const isLocalHost = (host: string): boolean =>
   isIP(host.replace(/^\[|\]$/g, '')) !== 0 || /(^|\.)(localhost|local)$/.test(host);
 
@@ -69,7 +69,7 @@ export async function openPage(
   const failure = await navigate(tab, options);
   const reason = browser.proxy.findFailure(options.url);
   if (reason) throw refuse(reason);
-  // The address led to a download, which `Downloads` saves.
+  // The address led to a download instead of a page. `Downloads` saves the file.
   if (!failure || /Download is starting/.test(failure)) return;
   const url = new URL(options.url);
   if (

@@ -9,7 +9,10 @@ export interface Press {
    * All labels of the control, with alternative texts of pictures and labels for screen readers.
    */
   labels: string[];
-  /** Links usually only lead to another page to read. */
+  /**
+   * Links are treated with less care than buttons, because they usually only lead to a page to
+   * read.
+   */
   isLink: boolean;
   form: { isSearch: boolean; fields: [label: string, value: string][] } | null;
 }
@@ -40,7 +43,8 @@ function describePress(element: Element, isTyped: boolean): Press {
     !one.matches('select, textarea') &&
     (!one.matches('input') || /^(submit|button|image|reset)$/.test((one as HTMLInputElement).type));
   const findLabels = (one: Element): string[] => {
-    // A clickable box with more text is a card to read, which may mention something for sale.
+    // The maximum length of a label. A clickable box with a longer text is a card to read, whose
+    // text may contain words such as "buy".
     const maxLength = one.matches(controls) ? 300 : 80;
     const labelledBy = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
     const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
@@ -68,8 +72,8 @@ function describePress(element: Element, isTyped: boolean): Press {
     one.matches('[type=search], [role=searchbox], [role=combobox]') ||
     one.closest('[role=search], search') !== null ||
     /^(q|query|search|s|text|keywords?|term)$/i.test(one.getAttribute('name') ?? '');
-  // Forms that a script sends have the default method GET, as search forms do. Without an
-  // explicit method, a form therefore needs a search field to count as a search.
+  // `method` is also "get" if the form does not set it, for example because a script sends the
+  // data. Such a form must have a search field to count as a search.
   const isSearch = form
     ? form.method === 'get' &&
       !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&

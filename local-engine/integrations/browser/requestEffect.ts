@@ -27,8 +27,8 @@ const trackingPaths = matchPathWord(`
   hits? impressions? logs? metrics? page-?views? pixel ping presence rum stats? telemetry track
   tracker tracking vitals visits? visitors?`);
 /**
- * The last part of a path that reads ends with one of these words or begins with a verb as in
- * `readPaths`.
+ * Matches addresses that only look something up, by the last word of their path. `readPaths`
+ * matches those whose last part contains a verb such as "get".
  */
 const lookupPaths = new RegExp(
   `[/._-](?:${toAlternation(`autocomplete count filter list lookup preview queries query search
@@ -39,7 +39,10 @@ const readPaths =
   /[/._-](?:[Ff]etch|[Ff]ind|[Gg]et|[Ll]ist|[Ll]oad|[Rr]ead|[Ss]how)(?![a-z])[^/]*\/?$/;
 
 const orderWords = /order|check-?out|purchase|buy|pay(?!load)|click-(?:and-)?collect/i;
-/** Words in an address or in the name of a call that mean a change, whatever other words it has. */
+/**
+ * Words that mean a change, in an address or in the name of a call. They count more than words
+ * that mean reading.
+ */
 const changeWords = new RegExp(
   `${orderWords.source}|${toAlternation(`
     add basket book(?!mark) cancel cart confirm creat delete donat log-?in mutation place remove
@@ -63,8 +66,8 @@ const orderPaths = new RegExp(
 export const isOrderLink = (url: string): boolean => orderPaths.test(new URL(url).pathname);
 
 /**
- * Returns whether the address of a request speaks of ordering or paying. Pages never send such
- * requests on their own.
+ * Returns whether the address of a request contains a word for ordering or paying. Pages never
+ * send such requests on their own.
  */
 export const hasOrderAddress = ({ url }: Pick<SentRequest, 'url'>): boolean =>
   orderWords.test(new URL(url).pathname);

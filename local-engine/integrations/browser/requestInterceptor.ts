@@ -10,7 +10,10 @@ interface HeldRequest {
   request: IdentifiedRequest;
 }
 
-/** Requests that a page sends later than this are not attributed to the bot's action. */
+/**
+ * How long requests are held back after an action of a bot. Later ones are not attributed to the
+ * action.
+ */
 const HOLD_DURATION_MS = 30_000;
 const RESPONSE_TIMEOUT_MS = 10_000;
 /** How long an approval stays valid if the page has to send the request again. */
@@ -31,8 +34,8 @@ export class RequestInterceptor {
   private onHeld = () => {};
   private readonly backgroundRequests: BackgroundRequests;
   /**
-   * Maps the keys of approved requests that the page had already given up to the end of their
-   * approval.
+   * Approved requests that could not be sent, because the page had already given them up. Maps
+   * their keys to the time when the approval expires. The page may send them again until then.
    */
   private readonly approvals = new Map<string, number>();
   /** Keys of aborted requests. Pages often retry by themselves, and the retries are aborted too. */
@@ -45,9 +48,9 @@ export class RequestInterceptor {
   }
 
   /** Starts to hold back requests, before a bot does something in a page without an approval. */
-  async start(threadId: string, sequel: PressOutcome = 'anything'): Promise<void> {
+  async start(threadId: string, expectedOutcome: PressOutcome = 'anything'): Promise<void> {
     this.threadId = threadId;
-    this.expectedOutcome = sequel;
+    this.expectedOutcome = expectedOutcome;
     this.isActive = true;
     this.backgroundRequests.startAction();
     this.abortedKeys.clear();
@@ -57,7 +60,10 @@ export class RequestInterceptor {
     await this.context.route(ALL_URLS, this.handleRequest);
   }
 
-  /** For leaving a page: pages send statistics then, so only orders are still held back. */
+  /**
+   * Call it when a bot leaves a page. Pages send statistics at that moment, so only orders are
+   * still held back.
+   */
   holdOrdersOnly(): void {
     this.expectedOutcome = 'more';
   }
@@ -100,8 +106,8 @@ export class RequestInterceptor {
 
   /**
    * Sends exactly the approved requests. Requests that follow from them pass only if `isAllowed`
-   * is set. Returns false if the page has given up one of the requests; the page may then send it
-   * once more.
+   * is set. Returns false if the page has already given up one of the requests. The page may then
+   * send that one again.
    */
   async release(threadId: string, keys: string[], isAllowed: boolean): Promise<boolean> {
     await this.start(threadId);
@@ -116,7 +122,10 @@ export class RequestInterceptor {
     return missingKeys.size === 0;
   }
 
-  /** Aborts the held requests of a conversation, or all of them without `threadId`. */
+  /**
+   * Aborts the held requests of a conversation. Without `threadId`, aborts those of all
+   * conversations.
+   */
   async abort(threadId?: string): Promise<void> {
     const matches = (one: HeldRequest) => threadId === undefined || one.threadId === threadId;
     const dropped = this.held.filter(matches);
@@ -130,11 +139,14 @@ export class RequestInterceptor {
     this.stopTimer = setTimeout(() => void this.stop().catch(() => {}), HOLD_DURATION_MS).unref();
   }
 
-  /** Removes the route once it is not needed, because it slows pages down. */
+  /**
+   * Stops the interception of requests when nothing has to be held back any more, because it
+   * slows pages down.
+   */
   private async stop(): Promise<void> {
     this.isActive = false;
-    // Without the route, the browser would send held requests, and pages could retry aborted
-    // ones.
+    // Without the interception, the browser would send held requests, and pages could repeat
+    // aborted ones.
     const isNeeded = this.held.length > 0 || this.abortedKeys.size > 0;
     this.abortedKeys.clear();
     if (isNeeded) return this.scheduleStop();
@@ -155,7 +167,8 @@ export class RequestInterceptor {
     const effect = getRequestEffect(sent);
     if (effect === 'none' || (this.expectedOutcome === 'more' && !hasOrderAddress(sent)))
       return true;
-    // Many pages load the next page with a request whose address does not say what it does.
+    // Many pages load the next page with a request whose address does not say what it does. If a
+    // next page is expected, such requests may pass.
     if (this.expectedOutcome === 'page' && effect === 'unclear') return true;
     return this.backgroundRequests.has(request, sent) || this.consumeApproval(sent);
   }

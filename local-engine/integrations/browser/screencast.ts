@@ -48,7 +48,7 @@ export class Screencast {
       try {
         await this.start(next);
       } catch {
-        // The browser refuses while the page navigates.
+        // Chrome cannot start a screencast while the page navigates, so this is tried again.
         this.currentTab = null;
         await wait(RETRY_DELAY_MS);
       }
@@ -61,7 +61,8 @@ export class Screencast {
     if (!this.subscribedTabs.has(tab)) {
       this.subscribedTabs.add(tab);
       session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
-        // Chrome only sends the next picture after this, so it does not wait for slow viewers.
+        // Chrome sends the next picture only after this confirmation. It is sent at once, so that
+        // a slow viewer does not delay the others.
         session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
         if (tab !== this.targetTab) return;
         this.hasPicture = true;

@@ -25,8 +25,9 @@ export class SelectLists {
   ) {}
 
   /**
-   * Call it for the page and for every frame: frames of other sites have their own DevTools
-   * session, for all other frames creating one fails.
+   * Call it for the page and for each of its frames. A frame from another site needs a DevTools
+   * session of its own. For all other frames no session can be created, and the session of the
+   * page covers them.
    */
   async watch(context: BrowserContext, target: Page | Frame): Promise<void> {
     const session = await context.newCDPSession(target).catch(() => null);

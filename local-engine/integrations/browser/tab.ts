@@ -95,7 +95,7 @@ export class Tab {
     if (this.fileRequest) emit('fileChooser', describeFileRequest(this.fileRequest));
   }
 
-  /** Finds an element by its reference from the last reading of the page. */
+  /** Finds an element by the reference that it had when the page was last read. */
   async findElement(ref: unknown): Promise<Locator> {
     const target = this.page.getByRef(String(ref));
     if ((await target.count()) > 0) return target;

@@ -81,7 +81,7 @@ export class TestViewer {
         this.wake();
       }
     } catch {
-      // A disconnected stream ends here.
+      // A lost connection ends the stream as well.
     }
     this.hasEnded = true;
     this.wake();

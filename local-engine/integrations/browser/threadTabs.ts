@@ -3,7 +3,10 @@ import type { Tab } from './tab';
 
 interface SeenTab {
   tabId: string;
-  /** How often people had taken control when the bot read the tab. */
+  /**
+   * The number of takeovers by people when the bot last read the tab. If it has grown since, the
+   * page may have changed.
+   */
   takeoverCount: number;
 }
 

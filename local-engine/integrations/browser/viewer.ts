@@ -20,7 +20,7 @@ export interface Picture {
 export interface ViewerConnection {
   response: ServerResponse;
   /** Checked with every heartbeat, because a session can end while the stream is open. */
-  isWelcome: () => boolean;
+  isAllowed: () => boolean;
 }
 
 export const formatEvent = (name: string, data: object): string =>
@@ -33,26 +33,29 @@ export class Viewer {
   private connection: ViewerConnection | null = null;
   private unconfirmed: Picture[] = [];
   private nextPicture: Picture | null = null;
-  /** Time of the first picture since the viewer's last message. */
+  /**
+   * When the first picture was sent that the viewer has not responded to. Null if it has
+   * responded to all.
+   */
   private silentSince: number | null = null;
 
   get isConnected(): boolean {
     return this.connection !== null;
   }
 
-  connect(line: ViewerConnection, onDisconnect: () => void): void {
+  connect(connection: ViewerConnection, onDisconnect: () => void): void {
     this.connection?.response.end();
-    this.connection = line;
+    this.connection = connection;
     this.unconfirmed = [];
     this.nextPicture = null;
     this.silentSince = null;
-    line.response.writeHead(200, {
+    connection.response.writeHead(200, {
       'content-type': 'text/event-stream; charset=utf-8',
       'cache-control': 'no-store',
       'x-accel-buffering': 'no',
     });
-    line.response.on('close', () => {
-      if (this.connection !== line) return;
+    connection.response.on('close', () => {
+      if (this.connection !== connection) return;
       this.connection = null;
       onDisconnect();
     });
@@ -93,7 +96,7 @@ export class Viewer {
     const isSilent =
       this.silentSince !== null && Date.now() - this.silentSince > SILENCE_TIMEOUT_MS;
     if (isSilent) this.connection?.response.destroy();
-    else if (this.connection?.isWelcome()) this.send('heartbeat', {});
+    else if (this.connection?.isAllowed()) this.send('heartbeat', {});
     else this.disconnect();
   }
 

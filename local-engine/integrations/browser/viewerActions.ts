@@ -26,7 +26,7 @@ const viewerActions: Record<string, (browser: BotBrowser, input: Input) => Promi
     browser.resize(clampViewportSize(input.number('width'), input.number('height'))),
   viewport: async (browser, input) => {
     const setting = input.record('setting');
-    // In "fill" mode the page sends `resize` by itself.
+    // In "fill" mode the client measures the available space and sends `resize` itself.
     if (setting.oneOf('mode', ['fill', 'preset']) === 'fill') return;
     const isPhone = setting.oneOf('preset', ['phone', 'desktop']) === 'phone';
     await browser.resize(isPhone ? PHONE : DESKTOP);

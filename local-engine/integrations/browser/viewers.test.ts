@@ -19,7 +19,7 @@ test('removes a viewer that stops answering, and keeps one that answers', () => 
   const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft: (id) => left.push(id) });
   const open = () => {
     const response = new FakeResponse() as unknown as ServerResponse;
-    return viewers.connect({ response, isWelcome: () => true }, undefined);
+    return viewers.connect({ response, isAllowed: () => true }, undefined);
   };
   const [here, gone] = [open(), open()];
   viewers.show({ data: 'AAAA', metadata: {} });

@@ -68,8 +68,8 @@ export class Viewers {
   sendHeartbeats(): void {
     for (const viewer of this.all.values()) {
       viewer.sendHeartbeat();
-      // The confirmation of this picture shows that the viewer is still there, also when the page
-      // does not change.
+      // The viewer has to confirm this picture, which shows that it is still there even if the
+      // page does not change.
       if (this.latestPicture) viewer.show(this.latestPicture);
     }
   }

@@ -8,15 +8,15 @@ const LIFETIME_SEC = 600;
 interface PairingRow extends Pick<LinkedMac, 'label' | 'appVersion'> {
   deviceHash: string;
   expiresAt: number;
-  /** The account that has answered the code. */
+  /** The account whose user has allowed or refused the code. Null until then. */
   accountId: string | null;
   isRefused: number;
   macId: string | null;
 }
 
 /**
- * Starts a pairing. The app polls with the returned `deviceCode`; the user confirms the short
- * `userCode`.
+ * Starts to link the desktop app of a Mac with an account. The app polls with the returned
+ * `deviceCode`; the user confirms the short `userCode` in the browser.
  */
 export function startPairing(
   engine: Engine,

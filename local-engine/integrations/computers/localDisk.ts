@@ -41,7 +41,8 @@ async function copyPermissions(file: FileHandle, path: string): Promise<void> {
   );
   // Only root can change the owner, and some file systems have no permissions.
   await file.chown(uid, -1).catch(() => {});
-  // The permissions of the old group must not apply to another one.
+  // If the file could not get the old group, it gets no group permissions: they would apply to
+  // another group.
   await file.chmod(mode & (hasGroup ? 0o7777 : 0o7707)).catch(() => {});
 }
 
@@ -69,7 +70,10 @@ async function replaceFile(path: string, content: Uint8Array): Promise<void> {
 const isLinkUnsupported = ({ code = '' }: NodeJS.ErrnoException): boolean =>
   /^(EPERM|ENOTSUP|EOPNOTSUPP|ENOSYS|EMLINK)$/.test(code);
 
-/** Creates the new name first, which fails if it exists, so that no file is overwritten. */
+/**
+ * Creates a hard link with the new name first. This fails if the name is taken, so no file is
+ * overwritten.
+ */
 async function moveFile(path: string, newPath: string): Promise<void> {
   const isLinked = await link(path, newPath).then(
     () => true,
@@ -102,7 +106,7 @@ export const localDisk = (root: string): Disk => ({
   remove: (path) => rm(path, { force: true }),
 });
 
-/** The files of a simulated computer lie in the engine's data folder. */
+/** Returns the disk of a simulated computer, which is a folder in the engine's data folder. */
 export const simulatedDisk = (
   { settings }: Workspace,
   { accountId, computerId }: Pick<SimulatedComputer, 'accountId' | 'computerId'>,

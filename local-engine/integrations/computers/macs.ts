@@ -124,7 +124,7 @@ export function saveSurfaceGate(
 
 const workplaceStates = { online: 'ready', paused: 'unreachable', offline: 'asleep' } as const;
 
-/** Describes the Mac that a bot uses as its workplace: the chosen one, else one that is online. */
+/** Describes the Mac that a bot works on: the chosen one, else one that is online. */
 export function describeBotMac(w: Workspace, botId: string) {
   const macs = listMacs(w);
   const chosenId = readSurfaceGate(w, botId).deviceId;

@@ -27,8 +27,8 @@ function readHostKey(key: Buffer): HostKey {
 }
 
 /**
- * Puts the type of the trusted key first. A server has several host keys, and another one would
- * look like another server.
+ * Returns the key types to offer, with that of the trusted key first. A server has a host key of
+ * each type. If it showed one of another type, it would look like a different server.
  */
 function orderKeyTypes(trusted?: Partial<HostKey>) {
   const isTrusted = (type: string) =>

@@ -10,7 +10,8 @@ let tolva: TestEngine;
 let id: string;
 beforeEach(async () => {
   tolva = await TestEngine.start();
-  // Snapshots are made at 3 a.m.
+  // Simulated computers get a snapshot every night at 3 a.m., so the time of the test must be
+  // fixed.
   tolva.awayFromMidnight();
   const { body } = await tolva.call<{ tenant: { computerId: string } }>(
     'POST',

@@ -10,7 +10,10 @@ const pausedRoutine = {
   name: { en: 'Price watch', ru: 'Проверка цен' },
 };
 
-/** Describes the simulated setup of a computer: one layer after the other, by the clock. */
+/**
+ * Describes how far a package is set up on a simulated computer. Its layers become ready one
+ * after the other, each after a fixed time.
+ */
 export function describePackage(
   w: Workspace,
   { type, setup, exitSince, isOverspending }: SimulatedComputer,

@@ -22,7 +22,7 @@ import type { Disk } from './sharedFolder';
 import { findSshServer } from './sshServers';
 import { SshHost } from './testing/sshHost';
 
-/** From now on the disk refuses this operation. */
+/** Makes this file system operation fail from now on. */
 function refuse(name: 'link' | 'rename'): void {
   const error = Object.assign(new Error(name), { code: 'EPERM' });
   vi.spyOn(files, name).mockRejectedValue(error);

@@ -74,7 +74,8 @@ export async function replaceServerFile(
     await toVoidPromise((done) => files.writeFile(draft, Buffer.from(content), asDraft, done));
     const hasOwner = await succeeds(toVoidPromise((done) => files.chown(draft, uid, gid, done)));
     const draftStats = await toPromise<Stats>((done) => files.stat(draft, done));
-    // The permissions of the old group must not apply to another one.
+    // If the file could not get the old group, it gets no group permissions: they would apply to
+    // another group.
     const modeMask = hasOwner || draftStats.gid === gid ? 0o7777 : 0o7707;
     await toVoidPromise((done) => files.chmod(draft, mode & modeMask, done)).catch(() => {});
     await replaceByDraft(files, draft, path);
@@ -112,7 +113,7 @@ export const writeServerFile = (
   withSftp(server, signal, async (files) => {
     const filePath = toHomeRelative(path);
     if (filePath.startsWith(`${SHARED_FOLDER}/`)) {
-      // Fails if the folder exists.
+      // An error usually means that the folder exists already.
       await toVoidPromise((done) => files.mkdir(SHARED_FOLDER, done)).catch(() => {});
     }
     const realPath = await toPromise<string>((done) => files.realpath(filePath, done)).catch(
@@ -124,7 +125,8 @@ export const writeServerFile = (
     else {
       await replaceServerFile(files, realPath, Buffer.from(content)).catch((error) => {
         if (error.code !== PERMISSION_DENIED) throw error;
-        // Some users may change the file but not create a draft beside it.
+        // Some users may change the file but not create a draft beside it. The file is then
+        // overwritten directly.
         return write();
       });
     }

@@ -241,7 +241,7 @@ test('a bot on a server reads at once, and changes something only after approval
   const steps = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
   expect(steps.slice(-2)).toEqual([
     'Read files on Workshop',
-    // The command ended with an error.
+    // The label of a command that ended with an error.
     'bash · Ran a command on Workshop',
   ]);
 

@@ -77,7 +77,7 @@ export async function readSharedFile(disk: Disk, path: string) {
   return { size, content: disk.read(realPath) };
 }
 
-/** "report.pdf", then "report (2).pdf". */
+/** Returns "report.pdf", or "report (2).pdf" if that name is taken. */
 function findFreeName(name: string, taken: Set<string>): string {
   const [, baseName = name, extension = ''] = /^(.+?)(\.\w{1,8})?$/.exec(name) ?? [];
   let free = name;

@@ -19,7 +19,10 @@ export interface SimulatedComputer {
   isAsleep: boolean;
   requestId?: string;
   setup?: { packageId: PackageId; startedAt: number };
-  /** When the traffic to web sites begins to go through the user's own network. */
+  /**
+   * When the computer starts to use the user's own network for web sites. Null if it uses the
+   * server's.
+   */
   exitSince: number | null;
   restoredAt: number[];
   handovers: Handover[];
@@ -85,7 +88,7 @@ export class SimulatedComputers {
     computer.isAsleep = true;
   }
 
-  /** Restarts the computer if it is running. */
+  /** Wakes the computer. A running one is restarted. */
   wake(computer: SimulatedComputer) {
     computer.isAsleep = false;
     computer.readyAt = this.clock.now() + WAKE_MS;

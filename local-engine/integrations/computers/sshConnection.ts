@@ -18,7 +18,8 @@ export async function withSshConnection<Result>(
     signal.throwIfAborted();
     throw new Error(CONNECTION_LOST);
   });
-  // The delay leaves time to kill a running command first.
+  // After an abort, the connection stays open for a moment, so that the running command can be
+  // killed through it.
   const disconnectLater = () => setTimeout(() => client.destroy(), DISCONNECT_DELAY_MS).unref();
   signal.addEventListener('abort', disconnectLater);
   try {

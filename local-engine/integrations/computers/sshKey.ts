@@ -8,7 +8,7 @@ export class SshFailure extends Error {
   constructor(
     readonly status: 'auth_failed' | 'unreachable',
     message: string,
-    /** The trusted host key, if the server showed it before it refused. */
+    /** The trusted host key. Set if the server showed it and then refused the sign-in. */
     readonly hostKey?: HostKey,
   ) {
     super(message);

@@ -31,9 +31,10 @@ export const listTrustedServers = (w: Workspace): SshServer[] =>
   listSshServers(w).filter(({ hostKey }) => hostKey !== undefined);
 
 /**
- * Returns where a bot works and whether it asks before acting, or null if it has no workplace.
- * The client changes the workplace in several ways, so the bot's settings decide and the record
- * only names the computer. The first server is the default.
+ * Returns where a bot works and whether it asks before acting, or null if nothing was chosen. The
+ * kind of place and the approval mode come from the bot's settings, because the client can change
+ * them there directly. The saved record only adds the computer. Without one, the first trusted
+ * server is used.
  */
 export function readWorkPlace(w: Workspace, botId: string): WorkPlace | null {
   const { id, settings } = requireBot(w, botId);
@@ -69,8 +70,8 @@ export const findThreadServer = (w: Workspace, threadId: string): SshServer | un
   listTrustedServers(w).find(({ id }) => isThreadWorkingOn(w, threadId, id));
 
 /**
- * Returns whether a thread works on this computer. `null` means the desktop of the user. A bot
- * without a workplace only has its own browser.
+ * Returns whether a thread works on the computer with this id, or, for `null`, on the user's own
+ * desktop. A bot without a chosen workplace only uses its own browser.
  */
 export function isThreadWorkingOn(
   w: Workspace,

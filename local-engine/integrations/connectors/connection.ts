@@ -20,7 +20,7 @@ async function openTransport(w: Workspace, name: string, setup: Setup): Promise<
     if (setup.type === 'stdio') return await startProgram(w, setup);
     return await openHttpTransport(w, name, setup);
   } catch (error) {
-    // Thrown if a key is no longer in the vault.
+    // An `ApiError` means that a key is no longer in the vault.
     throw error instanceof ApiError ? new ServerFailure(error.message, 'refused') : error;
   }
 }

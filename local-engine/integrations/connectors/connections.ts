@@ -36,8 +36,8 @@ export class Connections {
     } catch (error) {
       const isForgotten = error instanceof ServerFailure && error.reason === 'forgotten';
       if (!existing || !isForgotten) throw error;
-      // The server did not know the session and did not run the request, so the request is sent
-      // again on a new connection.
+      // The server has restarted and no longer knew the session, so it did not run the request.
+      // The request is sent again on a new connection.
       if (this.entries.get(key) === entry) this.closeEntry(key);
       return await this.use(w, name, work);
     } finally {
@@ -49,8 +49,8 @@ export class Connections {
   }
 
   /**
-   * Closes the connection to a server that was changed or disabled, or all connections of the
-   * account without `name`.
+   * Closes the connection to a server that was changed or disabled. Without `name`, closes all
+   * connections of the account.
    */
   close(accountId: string, name?: string): void {
     const start = getKey(accountId, name);

@@ -64,8 +64,9 @@ async function tryToRegister(
 }
 
 /**
- * Finds out whether a server refuses access and where to sign in. `client` is set if only a
- * successful registration proved that there is a sign-in.
+ * Finds out whether a server refuses access and where to sign in. Some servers do not announce
+ * their sign-in, so it is only found by registering there. `client` is then the result of that
+ * registration.
  */
 export async function discoverAuth(
   w: Workspace,
@@ -77,7 +78,8 @@ export async function discoverAuth(
   const { isRefused, resourceMetadataUrl, scope } = await probeServer(fetchFn, setup, w);
   const found = await discoverOAuthServerInfo(setup.url, { resourceMetadataUrl, fetchFn }).catch(
     (error: unknown) => {
-      // Simple servers may answer unknown requests with anything.
+      // A server without OAuth may answer the request for its OAuth metadata with anything. Its
+      // own origin is then tried as the authorization server.
       if (resourceMetadataUrl || isNoResponse(error)) throw error;
       return { authorizationServerUrl: new URL('/', setup.url).href };
     },

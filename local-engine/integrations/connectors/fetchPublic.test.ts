@@ -27,7 +27,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-// Both must behave the same, because callers do not know which one they use.
+// `fetchPublic` replaces `fetch` for some users, so both must behave the same.
 test.each([
   ['fetch', fetch],
   ['ours', fetchWithLookup(lookup)],

@@ -25,7 +25,7 @@ function toResponse(message: IncomingMessage): Response {
   return new Response(body, { status, statusText, headers });
 }
 
-/** The same limit as in `fetch`. */
+/** The same limit as in Node's own `fetch`. */
 const IDLE_TIMEOUT_MS = 5 * 60_000;
 
 function destroyOnAbort(signal: AbortSignal, stream: IncomingMessage | ClientRequest): void {
@@ -43,8 +43,8 @@ export const fetchWithLookup =
   async (address, init) => {
     const request = new Request(address, init);
     const { method, redirect } = request;
-    // The signal of `request` can be garbage-collected together with it before the response has
-    // ended.
+    // The caller's signal is preferred: `request.signal` can be garbage-collected with `request`
+    // while the response is still arriving, and would then abort nothing.
     const signal = init?.signal ?? request.signal;
     const url = new URL(request.url);
     const host = url.hostname.replace(/^\[|\]$/g, '');

@@ -7,8 +7,8 @@ import { limitResponse, MAX_FILE_BYTES, MAX_TEXT_BYTES } from '../responseLimit'
 import { responseTooLarge, ServerFailure } from './serverFailure';
 
 /**
- * Returns whether an address leads to this engine. The engine only accepts requests for these
- * host names.
+ * Returns whether an address leads to this engine. The engine accepts requests only for the host
+ * names in `hosts` and for this computer, so no other names have to be compared.
  */
 export function isOwnAddress({ hosts, port }: Settings, address: string | URL): boolean {
   const url = new URL(address);
@@ -50,7 +50,10 @@ export const guardedFetch =
 
 const RESPONSE_TIMEOUT_MS = scaleTimeout(15_000);
 
-/** The same with a short timeout, for requests that block others. */
+/**
+ * Like `guardedFetch`, but with a short timeout. For requests that a user or another request
+ * waits for.
+ */
 export const guardedFetchWithTimeout =
   (w: Workspace): typeof fetch =>
   (address, init) =>

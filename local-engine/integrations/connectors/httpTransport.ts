@@ -15,8 +15,8 @@ export async function openHttpTransport(
 ): Promise<ServerTransport> {
   const headers = resolveValues(w, setup.headers);
   let closeReason: ServerFailure | undefined;
-  // The transport is closed, because a pending call only learns of a response that is too large
-  // when the whole connection ends.
+  // If a response is too large, the whole transport is closed, because otherwise the pending call
+  // would not end.
   const sendRequest = guardedFetch(w, () => {
     closeReason = responseTooLarge();
     void transport.close();

@@ -23,7 +23,7 @@ const readVerbs = new Set(
 
 const clearChangeVerbs = new Set([...alwaysChanging, ...changingAsFirstVerb]);
 const changeVerbs = new Set([...clearChangeVerbs, ...changingWithoutReadVerb]);
-/** Descriptions use the third person, such as "Deletes" and "Empties". */
+/** Descriptions often begin with a verb in the third person, such as "Deletes" or "Empties". */
 const toThirdPerson = (verb: string): string =>
   /(s|sh|ch|x|z|o)$/.test(verb) ? `${verb}es` : verb.replace(/([^aeiou])y$/, '$1ie').concat('s');
 const thirdPersonVerbs = new Set([...changeVerbs].map(toThirdPerson));

@@ -48,7 +48,7 @@ test('lists the tools of a server with a key, and never exposes the key', async 
   ]);
   expect(await check()).toMatchObject({ ok: true, total: 7 });
 
-  // `true` keeps a stored value that the client does not know.
+  // The client never receives stored values. It sends `true` to keep one.
   await change({ type: 'http', headers: { Authorization: true }, enabled: true });
   expect(await check()).toMatchObject({ ok: true });
   expect(service.requests.at(-1)?.path).toBe('/mcp');

@@ -51,7 +51,10 @@ export interface ServerState {
   auth?: 'signed-in' | 'required' | 'key';
   /** Why the last request failed. */
   problem?: string;
-  /** Whether the server could not be reached or had an internal error. */
+  /**
+   * Whether the server could not be reached or reported an internal error. It may work again
+   * later.
+   */
   isAway?: boolean;
   askedAt?: number;
   /** Absent until the tools were loaded. */

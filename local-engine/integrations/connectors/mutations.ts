@@ -12,7 +12,7 @@ export type MutationState = 'pending_approval' | DecidedState | 'expired' | 'den
 /** A request that changes something at a connected service. It never contains the service's key. */
 export interface MutationRequest {
   serviceId: string;
-  /** The service's own name for the operation. */
+  /** The service's own name for the requested operation. */
   endpointId: string;
   method: string;
   url: string;
@@ -107,8 +107,8 @@ export const changeMutationState = (
 const toIsoTime = (at: number) => new Date(at).toISOString();
 
 /**
- * Describes a request for the client. `remainingMs` is what counts, because the clocks may
- * differ.
+ * Describes a request for the client. The client uses `remainingMs` instead of the times, because
+ * its clock may differ from the engine's.
  */
 export function describeMutation(w: Workspace, mutation: Mutation) {
   const { id, state, url, params, createdAt, expiresAt } = mutation;

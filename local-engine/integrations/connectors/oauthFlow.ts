@@ -42,7 +42,9 @@ export const clientMetadata = (
   scope,
 });
 
-/** Connects the sign-in of the MCP SDK with the saved flow. */
+/**
+ * Creates the object through which the sign-in of the MCP SDK reads and changes the saved `flow`.
+ */
 export function createOAuthProvider(flow: OAuthFlow, hasOwnApp: boolean): OAuthClientProvider {
   const methods =
     flow.discovery?.authorizationServerMetadata?.token_endpoint_auth_methods_supported;

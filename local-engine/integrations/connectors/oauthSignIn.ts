@@ -48,8 +48,8 @@ const grantedScopes = (w: Workspace, name: string): string | undefined =>
 export async function startSignIn(w: Workspace, name: string, origin: string) {
   const { setup, neededScopes, enabled, auth: previousAuth } = findServer(w, name);
   if (!setup || setup.type === 'stdio') return {};
-  // A server that was never connected keeps a reason in the list, even if the user cancels the
-  // sign-in.
+  // Saves why a server is not connected yet, so that the list of servers shows the reason even if
+  // the user cancels the sign-in. A server that was connected before keeps its state.
   const saveProblem = (problem: string, change: Partial<ServerState> = {}) => {
     if (!enabled && previousAuth !== 'signed-in')
       updateServerState(w, name, { problem, ...change });
@@ -147,7 +147,8 @@ export async function finishSignIn(
   const issuer = flow?.discovery?.authorizationServerMetadata?.issuer;
   const isExpectedIssuer = iss === undefined || iss === issuer;
   const isDone = isInTime && isExpectedIssuer && code && (await exchangeCode(w, name, flow, code));
-  // A provider may refuse the whole sign-in because of a scope that it does not know.
+  // A provider may refuse the whole sign-in because of a scope that it does not know. So the next
+  // attempt does not ask for additional scopes.
   if (!isDone) updateServerState(w, name, { neededScopes: undefined });
   return `/?oauth_done=${isDone ? 1 : 0}&server=${encodeURIComponent(name)}`;
 }

@@ -10,7 +10,10 @@ import { requireVaultItems, type Values } from './vaultValues';
 
 const VALUE = { max: 20_000, mayBeBlank: true };
 const MAX_VALUES = 64;
-/** `Host` and `Content-Length` are set by the HTTP client. */
+/**
+ * Valid names of HTTP headers, except `Host` and `Content-Length`, which the HTTP client sets
+ * itself.
+ */
 const headerName = /^(?!(?:host|content-length)$)[\w!#$%&'*+.^`|~-]+$/i;
 const variableName = /^[^=\0]{1,200}$/;
 
@@ -29,7 +32,10 @@ function checkUrl(w: Workspace, text: string): string {
 
 const refuse = (field: string, text: string) => new ApiError(400, 'bad_server', text, field);
 
-/** Parses names and values. The value `true` keeps the stored value. */
+/**
+ * Parses headers or environment variables. The value `true` keeps the stored value, which the
+ * client does not know.
+ */
 function parseValues(input: Input, field: string, stored: Values, namePattern: RegExp): Values {
   const sent = input.optionalRecord(field);
   const names = Object.keys(sent?.fields ?? {});

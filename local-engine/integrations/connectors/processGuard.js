@@ -10,7 +10,7 @@ function signalGroup(signal) {
   try {
     process.kill(-program.pid, signal);
   } catch {
-    // The group has no processes left.
+    // The process group has already ended.
   }
 }
 

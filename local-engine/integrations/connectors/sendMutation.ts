@@ -10,7 +10,7 @@ const MAX_RESPONSE_LENGTH = 8000;
 
 export interface MutationOutcome {
   state: 'succeeded' | 'rejected_remote' | 'uncertain';
-  /** The text for the bot. */
+  /** Text for the bot that describes the result. */
   outcome: string;
 }
 

@@ -11,7 +11,7 @@ export class ServerFailure extends Error {
   override name = 'Failure';
 
   constructor(
-    /** The text with its placeholders, as the translations know it. */
+    /** The English text with its placeholders. It is the key of the translations. */
     readonly text: string,
     readonly reason: Reason = 'outage',
     readonly values: TextValues = {},
@@ -34,7 +34,7 @@ const REQUEST_TIMED_OUT = -32001;
 interface ErrorDetails {
   code?: unknown;
   message?: string;
-  /** Only errors of the OAuth sign-in have this code. */
+  /** Set only by errors of the OAuth sign-in. */
   errorCode?: string;
 }
 

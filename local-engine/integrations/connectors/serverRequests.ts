@@ -23,8 +23,8 @@ export const isAuthFailure = (error: unknown): error is ServerFailure =>
   error instanceof ServerFailure && (error.reason === 'sign-in' || error.reason === 'key');
 
 /**
- * Saves that a server refuses access. If it was used without a key, this finds out whether it
- * wants a sign-in or a key.
+ * Saves that a server refuses access. If the request was sent without a key, first finds out
+ * whether the server requires a sign-in or a key.
  */
 async function saveAuthFailure(
   w: Workspace,
@@ -71,7 +71,7 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
     updateServerState(w, name, { tools, problem: undefined, isAway: undefined });
     return tools;
   } catch (thrown) {
-    // A `ApiError` means that the server's answer cannot be stored.
+    // An `ApiError` means that the database refused to store the server's answer.
     const error = thrown instanceof ApiError ? responseTooLarge() : thrown;
     if (!(error instanceof ServerFailure)) throw error;
     updateServerState(w, name, {
@@ -83,8 +83,8 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
 }
 
 /**
- * How long a request of the client waits for the server. A program may have to be downloaded
- * first.
+ * How long the client waits for the first check of a server. The check continues after that,
+ * because a program may have to be downloaded first.
  */
 const FIRST_RESPONSE_TIMEOUT_MS = 5000;
 
@@ -112,15 +112,15 @@ export const callTool = (
   });
 
 /**
- * The engine's own runner lists its tools without its service, so the service is checked
- * separately.
+ * The MCP server that the engine runs for a web API (`mint/runner.ts`) lists its tools without
+ * contacting the API. So the API's host is checked separately.
  */
 async function requireReachableService(w: Workspace, name: string): Promise<void> {
   const { setup } = findServer(w, name);
   const args = setup && 'args' in setup ? setup.args : [];
   const isOurs = args[0] === w.settings.runnerPath;
   const host = isOurs && args.find((arg) => arg.startsWith('--cred-host='))?.split('=')[1];
-  // Tests have no access to services.
+  // Tests must not depend on services on the internet.
   if (!host || w.settings.isTest) return;
   const signal = AbortSignal.timeout(scaleTimeout(8000));
   await fetch(`https://${host}/`, { method: 'HEAD', redirect: 'manual', signal }).catch(() => {

@@ -58,7 +58,7 @@ export function parseToolResult(
   redactSecrets: (text: string) => string,
 ): ToolResult {
   const parts = content.map((block, index) => parseBlock(block, index + 1));
-  // Servers that send both repeat the same content.
+  // Servers that send both text and structured content repeat the same data in both.
   const hasText = content.some(({ type }) => type === 'text');
   const structured = structuredContent && !hasText ? [JSON.stringify(structuredContent)] : [];
   const fullText = [...parts.map((part) => part.text), ...structured].join('\n\n');

@@ -18,7 +18,10 @@ export function requireVaultItems(w: Workspace, values: string[]): void {
   throw new ApiError(400, 'vault_item_missing', 'The Vault does not hold this key. Pick another.');
 }
 
-/** Replaces the references by the secrets. Call it only right before the value is used. */
+/**
+ * Replaces references to vault items by their secrets. Call it only right before the value is
+ * used.
+ */
 export function resolveValue(w: Workspace, value: string): string {
   requireVaultItems(w, [value]);
   return value.replace(vaultReference, (_, id: string) => {
@@ -32,7 +35,10 @@ export const resolveValues = (w: Workspace, references: Values): Values =>
     Object.entries(references).map(([name, value]) => [name, resolveValue(w, value)]),
   );
 
-/** Returns the resolved values that must not be shown to anyone but their server. */
+/**
+ * Returns the resolved values that are secret. They must not appear in anything that the server
+ * sends back.
+ */
 export const findSecretValues = (values: Values, resolved: Values): string[] =>
   Object.entries(resolved)
     .filter(([name]) => isSecretName(name) || findVaultItems(values[name] ?? '').length > 0)

@@ -2,8 +2,8 @@ import type { Workspace } from '../../context';
 import type { ScreenControl } from './screenControl';
 
 /**
- * These leases are not renewed by a client. They last as long as the socket, and this long after
- * it has closed.
+ * The client does not renew the control of such a screen. It lasts as long as the web socket of
+ * the viewer, and this long after the socket has closed.
  */
 const LEASE_MS = 5 * 60_000;
 

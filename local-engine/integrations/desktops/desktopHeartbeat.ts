@@ -18,8 +18,8 @@ export class DesktopHeartbeat {
   private lastMessageAt = Date.now();
   private pingedAt: number | null = null;
   /**
-   * Whether the viewer has requested pictures. Before that it may still be setting the picture
-   * format.
+   * Whether the viewer has requested pictures. Before that it may still be choosing the picture
+   * format, and a ping would get in between.
    */
   private isReady = false;
   private heldInput: Uint8Array[] = [];

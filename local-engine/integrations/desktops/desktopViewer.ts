@@ -19,14 +19,17 @@ const CHECK_INTERVAL_MS = 1000;
 const DESKTOP_CLOSED = 1011;
 const CONNECTION_LOST = 1006;
 
-/** Offers a session without a password, because the engine has signed in already. */
+/**
+ * Completes the VNC handshake with the viewer. No password is needed, because the engine has
+ * already signed in to the desktop.
+ */
 async function handshake(reader: ByteReader, send: (bytes: Uint8Array) => void): Promise<void> {
   send(Buffer.from('RFB 003.008\n'));
   await reader.read(12);
   send(Buffer.from([1, 1]));
   await reader.read(1);
   send(Buffer.alloc(4));
-  // The viewer's request for exclusive access is ignored.
+  // The viewer says whether other viewers must be disconnected. The engine ignores this.
   await reader.read(1);
 }
 

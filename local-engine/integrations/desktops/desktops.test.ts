@@ -59,8 +59,8 @@ const pressKey = ({ socket }: Viewer, key: number) =>
   socket.send(Buffer.from([4, 1, 0, 0, 0, 0, 0, key]));
 
 /**
- * Requests the whole picture and returns its first pixel. All messages sent before have been
- * handled by then.
+ * Requests the whole picture and returns its first pixel. The desktop answers in order, so it has
+ * handled all earlier messages by then.
  */
 async function readPixel({ socket, reader }: Viewer): Promise<number[]> {
   socket.send(Buffer.from([3, 0, 0, 0, 0, 0, 1, 64, 0, 200]));

@@ -28,7 +28,10 @@ export class Desktops {
 
   constructor(private readonly clock: Clock) {}
 
-  /** Returns the control of a computer's screen. `null` means the user's own desktop. */
+  /**
+   * Returns the object that decides who controls the screen of a computer. For the user's own
+   * desktop, `computerId` is null.
+   */
   getControl(accountId: string, computerId: string | null, leaseMs: number): ScreenControl {
     const existing = this.controls.find(
       (one) => one.accountId === accountId && one.computerId === computerId,

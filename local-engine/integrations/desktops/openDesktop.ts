@@ -11,7 +11,10 @@ export interface Desktop {
   password?: string | undefined;
 }
 
-/** A connection on which the engine has signed in. The next message is the viewer's. */
+/**
+ * A VNC connection on which the engine has already signed in. The viewer continues it with its
+ * first message.
+ */
 export interface DesktopConnection {
   socket: Socket;
   reader: ByteReader;

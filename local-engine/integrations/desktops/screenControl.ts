@@ -64,7 +64,10 @@ export class ScreenControl {
     return this.lease;
   }
 
-  /** Ends a lease, also an expired one: bots wait until it is released. */
+  /**
+   * Ends a person's control of the screen. This is also needed after the lease has expired,
+   * because bots wait until it is released.
+   */
   release(claim: LeaseClaim): void {
     if (!this.lease) return;
     if (this.findLeaseError(claim) === 'lease_revoked') throw leaseError('lease_revoked');

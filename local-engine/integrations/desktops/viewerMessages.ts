@@ -25,12 +25,13 @@ async function readBody(reader: ByteReader, type: number): Promise<Buffer> {
       return readMore(head, 4 * head.readUInt16BE(1));
     }
     case 5: {
-      // The highest bit means that one more byte with further buttons follows.
+      // A pointer event. If the highest bit is set, one more byte with further buttons follows.
       const head = await reader.read(5);
       return head.readUInt8() & 0x80 ? readMore(head, 1) : head;
     }
     case 6: {
-      // A negative length marks the extended clipboard with several formats.
+      // The text of the clipboard. A negative length marks the extended form with several
+      // formats.
       const head = await reader.read(7);
       const length = Math.abs(head.readInt32BE(3));
       if (length > MAX_CLIPBOARD_BYTES) throw new Error('The clipboard is too large.');

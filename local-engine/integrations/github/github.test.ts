@@ -10,7 +10,10 @@ import { buildGithubUrl, createGithubChange } from './githubApi';
 
 const token = 'gho_lighthouse4711';
 
-/** GitHub's responses by method and path. A list is returned one response after the other. */
+/**
+ * The responses of the simulated GitHub, by method and path. Each request gets the next one in
+ * the list.
+ */
 type Answers = Record<string, [status: number, body: object][]>;
 let answers: Answers;
 let requests: { call: string; sentToken?: string; body: string }[];

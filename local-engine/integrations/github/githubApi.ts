@@ -2,7 +2,10 @@ import { asFields, isRecord } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { GITHUB_API, githubHeaders, readGithubToken, requestGithub } from './requestGithub';
 
-/** Links for programs, and fields that repeat others. */
+/**
+ * Fields of GitHub's responses that a model does not need: links for programs, and fields that
+ * repeat others.
+ */
 const redundantFields = /^(url|node_id|_links|reactions|.*(?<!html)_url|gravatar_id)$/;
 
 /** Removes redundant fields from a GitHub response, which make up most of it. */

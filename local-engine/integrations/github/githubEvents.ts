@@ -47,8 +47,8 @@ const sources: Record<string, Source> = {
 };
 
 /**
- * The latest seen time and the items of that time. The ids are needed, because more items may
- * appear within the same second.
+ * The time of the newest item that was seen, and the ids of all items of that time. The ids are
+ * needed, because more items may appear within the same second.
  */
 export interface SeenItems {
   until: string;

@@ -3,7 +3,7 @@ import { convert, type HtmlToTextOptions } from 'html-to-text';
 const headings = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 const options: HtmlToTextOptions = {
   wordwrap: false,
-  // Real mails are never nested this deeply.
+  // Real mails are never nested this deeply, so only malicious ones are cut off.
   limits: { maxDepth: 300 },
   selectors: [
     { selector: 'img', format: 'skip' },

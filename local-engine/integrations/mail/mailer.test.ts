@@ -24,7 +24,7 @@ test('parses the address of a mail server with its login and sender', () => {
 test.each([
   ['mail.example.test'],
   ['https://mail.example.test'],
-  // Without a sender address, recipients could not reply.
+  // An address without a sender. Recipients could not reply to such mails.
   ['smtps://tolva:secret@mail.example.test'],
 ])('refuses the mail server address %s', (address) => {
   expect(parseMailSender(address)).toBeNull();

@@ -20,7 +20,7 @@ export interface MailSender {
 }
 
 /**
- * Parses an address such as `smtps://name:password@mail.example.org`. Returns null if it is no
+ * Parses an address such as `smtps://name:password@mail.example.org`. Returns null if it is not a
  * valid mail server.
  */
 export function parseMailSender(address: string, from = ''): MailSender | null {

@@ -4,8 +4,8 @@ import type { PollResult } from '../../workspaces/routines/appTriggers';
 import { listMailboxes, readMailMessage, withInboxes } from './readMail';
 
 /**
- * The first message that was not reported yet. If `validity` (the IMAP UIDVALIDITY) changes, the
- * server has renumbered its messages.
+ * Position of the first message in an inbox that was not reported yet. If `validity` (the IMAP
+ * UIDVALIDITY) changes, the server has renumbered its messages.
  */
 interface InboxPosition {
   validity: string;

@@ -10,7 +10,7 @@ const MAX_LISTED = 20;
 const MAX_TEXT = 200_000;
 const UNREADABLE = '[This letter is built so that it cannot be read. Tell the user so.]';
 
-/** Mailboxes without servers are only simulated. */
+/** Mailboxes without servers exist only in tests, where they are simulated. */
 export const listMailboxes = (w: Workspace) =>
   listMailAccounts(w).filter(({ servers }) => servers !== null);
 
@@ -53,8 +53,8 @@ function formatDate(w: Workspace, date: string | Date = ''): string {
 }
 
 /**
- * Lists the latest messages, or those that contain the search text, each with the name for
- * `openMailMessage`.
+ * Lists the latest messages, or those that contain the search text. Each line has the name by
+ * which `openMailMessage` finds the message.
  */
 export async function listMailMessages(w: Workspace, searchText: string): Promise<string> {
   const query = searchText ? { text: searchText } : { all: true };

@@ -37,7 +37,10 @@ function answerFetch(command: string, message: TestMessage): string {
   return `* ${uid - FIRST_UID + 1} FETCH (${items.filter(Boolean).join(' ')})`;
 }
 
-/** Answers an IMAP SEARCH command. All messages are equal except for their UIDs. */
+/**
+ * Answers an IMAP SEARCH command: a search for "tulips" finds nothing, any other finds all
+ * messages.
+ */
 function answerSearch(command: string, count: number): string {
   if (/tulips/.test(command)) return '* SEARCH';
   const [, from = 0, to = Number.POSITIVE_INFINITY] = /UID (\d+):(\d+)/.exec(command) ?? [];

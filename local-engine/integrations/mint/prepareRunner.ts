@@ -25,8 +25,8 @@ function readCredential({ auth }: ConnectorMintManifest, env: NodeJS.ProcessEnv)
 }
 
 /**
- * Loads the manifest for which the runner was started. Throws if it has changed since the user
- * connected the service.
+ * Loads the manifest with which this program (`runner.ts`) was started. Throws if the manifest
+ * has changed since the user connected the service.
  */
 export async function prepareRunner(args: string[], env: NodeJS.ProcessEnv) {
   const { values } = parseArgs({ args, options });

@@ -66,7 +66,7 @@ afterAll(() => {
   service.close();
 });
 
-/** Simulates the service of the manifest by this test's server. */
+/** Sends requests for the manifest's service to the server of this test. */
 const send: typeof fetch = (url, init) => {
   const { host, pathname, search } = new URL(String(url));
   expect(host).toBe('api.deals.example');

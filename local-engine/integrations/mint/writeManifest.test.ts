@@ -25,7 +25,9 @@ afterAll(() => engine.remove());
 const templates = ConnectorCatalog.filter(({ authMode }) => authMode === 'mint_stdio');
 const weather = templates.find(({ id }) => id === 'open-meteo-weather');
 
-/** Sends the same request as the client for a completed card. */
+/**
+ * Creates the manifest and the server setup that the client sends when a user connects a service.
+ */
 async function register(spec = weather, place = {}) {
   if (!spec) throw new Error('There is no such service.');
   const built = await buildConnectorRegistration(spec, {

@@ -10,8 +10,9 @@ import type { Setup } from '../connectors/mcpServers';
 const MAX_MANIFEST_BYTES = 64 * 1024;
 
 /**
- * Returns the path of the runner and the account's folder for manifests. Returns null if there is
- * no runner or if one of the paths has characters that its arguments cannot contain.
+ * Returns the path of the program that runs services from their manifests (`runner.ts`), and the
+ * account's folder for manifests. Returns null if the program is missing, or if one of the paths
+ * has characters that cannot be passed to it.
  */
 export function findRunnerPaths({ settings, accountId }: Workspace) {
   const { runnerPath } = settings;
@@ -57,10 +58,7 @@ async function checkUpload({ serviceId, manifestJson, ...sent }: ManifestUpload)
   return { serviceId, manifestSha256, credHost };
 }
 
-/**
- * Writes a manifest to the runner's folder and returns the command that starts the runner with
- * it.
- */
+/** Saves a manifest and returns the command that runs its service as an MCP server. */
 export async function writeManifest(w: Workspace, sent: ManifestUpload) {
   const paths = findRunnerPaths(w);
   if (!paths) {

@@ -6,11 +6,17 @@ export interface ApiProvider {
   name: string;
   url: string;
   protocol?: ProtocolVariant;
-  /** Matches the usual default models. If several match, the newest version is used. */
+  /**
+   * Matches the models that are suitable as the default. If several match, the newest version is
+   * used.
+   */
   defaultModelPattern: RegExp;
-  /** Smallest context window of the current models, for a provider whose model list omits it. */
+  /**
+   * The smallest context window of the provider's current models. Set if its model list does not
+   * contain the sizes.
+   */
   contextWindow?: number;
-  /** Path that checks a key, for a provider whose model list is public. */
+  /** Path for checking a key. Needed if the provider shows its model list without one. */
   keyPath?: string;
   /** Fixed model list of a provider that has no endpoint for it. */
   models?: string[];
@@ -97,7 +103,10 @@ export const apiProviders: ApiProvider[] = [
 
 const GEMINI = 'generativelanguage.googleapis.com';
 
-/** Returns the pattern of the usual default models for a server address that the user entered. */
+/**
+ * Returns the pattern that finds a suitable default model on a server with this address.
+ * Undefined for unknown servers.
+ */
 export function defaultModelPatternFor(url: string): RegExp | undefined {
   const { hostname } = new URL(url);
   if (hostname === GEMINI) return /^gemini-[\d.]+-flash$/;

@@ -10,7 +10,7 @@ interface ServiceRequest {
   body?: object;
   timeoutMs?: number;
   signal?: AbortSignal | undefined;
-  /** Only needed for an address that a user entered: pass `fetchFor(w)`. */
+  /** Set it to `fetchFor(w)` if a user entered the address. Other requests do not need it. */
   fetch?: typeof fetch;
 }
 

@@ -30,7 +30,10 @@ function mergeTextParts(message: ChatMessage): ChatMessage {
   return { ...message, content: parts.length === 1 && isText(first) ? first.text : parts };
 }
 
-/** Some servers reject a user message that directly follows a tool result. */
+/**
+ * Puts a short assistant message between a tool result and a following user message. Some servers
+ * require it.
+ */
 const addReplyAfterToolResults: MessageTransform = (messages) =>
   messages.flatMap((message, index) =>
     message.role === 'user' && messages[index - 1]?.role === 'tool'

@@ -15,11 +15,11 @@ type UsageSource = Parameters<typeof recordUsage>[0];
 interface HelperRequest {
   prompt: string;
   timeoutMs: number;
-  /** The turn to which the usage is charged. Without a turn the usage is not recorded. */
+  /** The turn of a bot to which the usage is charged. Without a turn the usage is not recorded. */
   turn?: UsageSource;
 }
 
-/** The prompts of the helper model are short. */
+/** Enough for the short prompts that the helper model gets. */
 const CONTEXT_WINDOW = 8192;
 
 export const hasHelperModel = (w: Workspace): boolean =>

@@ -5,7 +5,9 @@ type Group = Record<string, unknown>;
 export interface HelperProvider {
   url: string;
   model: string;
-  /** Names of the API key in the configuration. The first one that is set is used. */
+  /**
+   * Names under which the configuration may store the API key. The first one that is set is used.
+   */
   keyNames: string[];
   /** Name of the service that issued the key, shown to the user. */
   keySource: string;
@@ -64,7 +66,7 @@ export function describeHelperModel(settings: Group, hasKey: (name: string) => b
   const isCustom = chosen === 'custom';
   return {
     provider: activeProvider || !isEnabled ? chosen : '',
-    // Workers AI is no option in the list: it is active as soon as it is connected.
+    // Workers AI is not an option in the list: it is active as soon as it is connected.
     ...(chosen !== 'workersai' && { chosen }),
     providers: ['off', 'openrouter', 'custom'],
     configured: activeProvider !== undefined,

@@ -45,7 +45,7 @@ export const readMediaModel = (value: unknown): MediaModel | null =>
     ? { provider: value.provider, model: value.model }
     : null;
 
-/** Whether images may cost money. A server of the user's own is free. */
+/** Whether images may cost money. Those from the user's own server (`custom`) are free. */
 export const isPaidModel = ({ provider }: MediaModel): boolean => provider !== 'custom';
 
 /** Returns the chosen model and its fallback, as far as their services are connected. */

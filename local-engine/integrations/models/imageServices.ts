@@ -50,7 +50,7 @@ const findProviderAccess =
     return key ? { url: w.settings.makersUrl ?? url, key } : undefined;
   };
 
-/** Sorted by date, the newest first. */
+/** Returns all models of the service, the newest first. */
 const listAllModels = async (access: ImageServiceAccess) => {
   const response = await callService(`${access.url}/models`, {
     headers: bearer(access),

@@ -6,7 +6,7 @@ import { createKeyError, createModel, type ModelServerAccess } from './modelServ
 import { listProviders, saveProvider } from './providers';
 
 const TIMEOUT_MS = scaleTimeout(10_000);
-/** More than the prompt needs. */
+/** In tokens. The prompt that checks a key is much shorter. */
 const CONTEXT_WINDOW = 4096;
 
 /**

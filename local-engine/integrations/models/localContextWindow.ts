@@ -5,7 +5,10 @@ import type { ModelOption, ModelServerAccess } from './modelServer';
 import { nativeApiUrl } from './ollama';
 import { protocolOf } from './protocols';
 
-/** Programs whose own API reports more than the OpenAI-compatible one. */
+/**
+ * Programs for local models whose own API says more about a model than their OpenAI-compatible
+ * API.
+ */
 export type ServerSoftware = 'ollama' | 'lmstudio';
 
 type Fields = Record<string, unknown>;

@@ -55,8 +55,8 @@ export function withEffortsOrVariants(url: string, option: ModelOption): ModelOp
 }
 
 /**
- * Returns the model name and the effort to send. Options that the model does not support are left
- * out.
+ * Returns the model name and the reasoning effort to send. Choices that the model does not
+ * support are left out.
  */
 export function resolveModelSelection(option: ModelOption, { effort, variant }: ModelSelection) {
   const isKnown = option.variants?.some(({ id }) => id === variant);

@@ -33,7 +33,7 @@ export interface ModelServerAccess {
   headers?: Record<string, string>;
   protocol?: ProtocolVariant | undefined;
   software?: ServerSoftware | undefined;
-  /** For an address that a user entered: `fetchFor(w)`. The global `fetch` if absent. */
+  /** `fetchFor(w)` if a user entered the address. If absent, the global `fetch` is used. */
   fetch?: typeof fetch;
 }
 
@@ -68,8 +68,8 @@ const contextWindowFields = [
 ];
 
 /**
- * Reads what a model does not support from the lists of OpenRouter, Mistral and Anthropic. Only
- * an explicit no counts: a missing field must not take the tools away from a model.
+ * Reads what a model does not support from the lists of OpenRouter, Mistral and Anthropic. A
+ * missing field says nothing, so only an explicit "no" counts.
  */
 function readMissingAbilities({ architecture, capabilities }: Fields): ModelAbility[] {
   const { input_modalities: senses } = asFields(architecture);

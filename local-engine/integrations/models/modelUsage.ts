@@ -18,8 +18,8 @@ interface UsageSource {
 }
 
 /**
- * Returns the cost of tokens, or null if the model is free or its price unknown. A provider that
- * needs a key charges for its models.
+ * Returns the cost of a request, or null if it is free or its price is unknown. Models count as
+ * free if their provider has no API key.
  */
 export function calculateCost(
   w: Workspace,
@@ -125,14 +125,15 @@ interface Period {
 export const SHOWCASE_GRANT_ID = 'showcase';
 
 /**
- * The account's own bot that caused the usage. Rooms use copies of bots, and the bots of showcase
- * demos are deleted soon, so both are mapped here.
+ * SQL for the bot to which usage is attributed. Rooms use a copy of a bot, so the original is
+ * looked up. The bots of showcase demos are soon deleted, so their usage is listed under one
+ * common ID.
  */
 const spenderSql = `CASE WHEN grantId = '${SHOWCASE_GRANT_ID}' THEN grantId ELSE COALESCE(
   (SELECT lent.botId FROM grants JOIN botInvites lent ON lent.id = inviteId
     WHERE grants.botId = usage.botId AND ownerId = usage.accountId LIMIT 1), botId) END`;
 
-/** A missing cost counts as zero, unless a paid request has an unknown price. */
+/** Without a cost, the result is zero, or null if the price of a paid request is unknown. */
 function describeSums({ isBilled, isUnpriced, costUsd, billableUsd, ...row }: Sums) {
   const unknown = isUnpriced === 1 ? null : 0;
   return {

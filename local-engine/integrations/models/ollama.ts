@@ -46,7 +46,8 @@ function toOllamaRequest(request: Fields, window: number): Fields {
     ...(tools !== undefined && { tools }),
     ...(effort !== undefined && { think: effort }),
     options: { num_ctx: window },
-    // An error is better than a conversation that silently loses its beginning.
+    // Ollama then reports a conversation that is too long, instead of silently dropping its
+    // beginning.
     truncate: false,
   };
 }
@@ -110,7 +111,7 @@ function translateStream(): TransformStream<string, string> {
   });
 }
 
-/** Base URL of the native API, which lies beside the OpenAI-compatible one. */
+/** Returns the base URL of the native API: that of the OpenAI-compatible one without `/v1`. */
 export const nativeApiUrl = (url: string): string => url.replace(/\/+$/, '').replace(/\/v1$/, '');
 
 /** Returns a `fetch` that sends Chat Completions requests through Ollama's native API. */

@@ -5,7 +5,10 @@ import type { ModelSelection } from '../../wire';
 
 const option = (id: string, label: string) => ({ id, label, contextWindow: 200_000 });
 
-/** The built-in model. It needs no account and connects to no external service. */
+/**
+ * The practice model, which answers from a script. It needs no account and connects to no
+ * external service.
+ */
 export const practiceInstance = {
   instanceId: PRACTICE_ID,
   displayName: 'Practice',
@@ -21,7 +24,7 @@ export const practiceInstance = {
   },
 };
 
-/** Translates the names for the user. */
+/** Returns the practice model with its names in the user's language. */
 export function describePractice(w: Workspace): typeof practiceInstance {
   const { displayName, models } = practiceInstance;
   const options = models.options.map((one) => ({ ...one, label: translate(w, one.label) }));

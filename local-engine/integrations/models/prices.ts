@@ -2,8 +2,8 @@ import { isRecord } from '../../base/http/input';
 import type { TokenUsage } from './tokenUsage';
 
 /**
- * US dollars per million tokens: input, cached input, output and, unless the usual factor
- * applies, input that is written to the cache.
+ * US dollars per million tokens: input, cached input, output, and input that is written to the
+ * cache. Without the last one, `CACHE_WRITE_FACTOR` applies.
  */
 export type Price = [input: number, cachedInput: number, output: number, keptInput?: number];
 
@@ -79,7 +79,7 @@ const prices: Record<string, Price> = {
   'llama-3.1-8b-instant': [0.05, 0.05, 0.08],
 };
 
-/** Providers that charge for writing to the prompt cache ask 1.25 times the input price. */
+/** Factor on the input price for writing to the prompt cache, at providers that charge for it. */
 const CACHE_WRITE_FACTOR = 1.25;
 
 /** Some providers multiply the price of all tokens when a request is long. */

@@ -10,11 +10,12 @@ import type { ModelServerAccess } from './modelServer';
 // The AI SDK would print warnings that the user can do nothing about.
 globalThis.AI_SDK_LOG_WARNINGS = false;
 
-/** The three families of protocols. Almost all servers support the first one. */
+/** The families of protocols. Almost all servers support `openai`. */
 export type Protocol = 'openai' | 'anthropic' | 'google';
 
 /**
- * Providers of the `openai` family that differ from its common form have a variant of their own.
+ * The protocols that the engine distinguishes. Some providers of the `openai` family differ from
+ * its usual form, so they have a variant of their own.
  */
 export type ProtocolVariant = Protocol | 'responses' | 'deepseek' | 'mistral';
 
@@ -85,8 +86,8 @@ const adapters: Record<ProtocolVariant, ProtocolAdapter> = {
     // Strict mode rejects the schemas of most services.
     adaptTool: () => ({ strict: false }),
   },
-  // Only Anthropic's own protocol lists its models and caches prompts. Cached input costs a
-  // tenth.
+  // Anthropic's OpenAI-compatible API neither lists the models nor caches prompts, so its own
+  // protocol is used. Cached input costs a tenth.
   anthropic: {
     authHeaders: (key) => ({ 'x-api-key': key, 'anthropic-version': '2023-06-01' }),
     baseUrl: unchanged,

@@ -34,7 +34,7 @@ function saveProviderSecret(
   saveSecret(w, { kind, name, value, facts: { bots: 'all' } });
 }
 
-/** Deletes the secrets whose names begin with `prefix`, except the needed ones. */
+/** Deletes the secrets whose names begin with `prefix`, except those in `needed`. */
 function deleteSecrets(
   w: Workspace,
   kind: SecretKind,
@@ -46,7 +46,10 @@ function deleteSecrets(
   }
 }
 
-/** A server that is connected again keeps its old ID, so that its bots continue to work. */
+/**
+ * Returns an ID for a server. One that is connected again gets its old ID, so that its bots
+ * continue to work.
+ */
 const chooseProviderId = (w: Workspace, name: string, url: string): string => {
   const known = listProviders(w);
   const former = known.find((one) => one.isDisconnected && one.url === url);
@@ -63,7 +66,7 @@ const chooseProviderId = (w: Workspace, name: string, url: string): string => {
   }
 };
 
-/** Clears the problems of a server after it has accepted the key. */
+/** Removes the recorded problems of a server. Used after it has accepted a key. */
 const healthyState = { problem: undefined, isRefused: undefined, isDisconnected: undefined };
 
 /**
@@ -102,7 +105,10 @@ export async function addServer(
 }
 
 export interface HeaderChange extends CustomHeader {
-  /** Keeps the stored value, which the client never receives. */
+  /**
+   * The header keeps its stored value, because the client never receives that value and cannot
+   * send it.
+   */
   keepExisting: boolean;
 }
 
@@ -178,7 +184,10 @@ function storeHeaders(
   saveProvider(w, id, { headers: headers ? { enabled: headers.enabled, rows } : undefined });
 }
 
-/** Bots use the default model unless they have another one, so it cannot be removed. */
+/**
+ * Throws if the selected models do not include the default one. Bots without a model of their own
+ * use it.
+ */
 function requireDefaultModel(provider: Provider, models: string[]): void {
   const first = defaultModelOf(provider);
   if (!first || models.includes(first)) return;
@@ -198,7 +207,7 @@ export function removeProvider(w: Workspace, id: string): void {
     publishProviders(w);
     if (kind === 'maker') return;
     if (isProviderInUse(w, id)) saveProvider(w, id, { name, url, models, isDisconnected: true });
-    // A server that runs on this computer would be found again at once.
+    // The search for servers on this computer would add it again at once, so it is hidden.
     const found = w.localServers.found.find((one) => one.url === url);
     if (found) saveProvider(w, found.id, { isHidden: true });
   });

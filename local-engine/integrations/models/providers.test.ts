@@ -21,7 +21,7 @@ afterEach(async () => {
   servers = [];
 });
 
-/** A server with two models. If a key is given, it accepts only this one. */
+/** Starts a server with two models. With `key`, it accepts only requests with this key. */
 async function serve(key?: string): Promise<TestServer> {
   const answer = ({ path, headers }: RecordedRequest) => {
     if (!path.endsWith('/models')) return undefined;
@@ -62,7 +62,8 @@ test('an API key and secret headers are not sent after the server address change
     expect(sent).toMatchObject({ 'x-team': 'a' });
     expect(JSON.stringify(sent)).not.toMatch(/k-1|h-1/);
   }
-  // The old address needs the key again as well, and a wrong key changes nothing.
+  // The key was deleted with the change of the address, so going back needs it again. A wrong key
+  // changes nothing.
   const wrong = await change(id, { url: `${first.url}/v1`, apiKey: 'k-2' });
   expect(wrong).toMatchObject({ status: 400, body: { code: 'key_refused' } });
   expect((await find(id)).url).toBe(`${second.url}/v1`);
@@ -82,7 +83,7 @@ test('a secret header can be kept, replaced and deleted, and is never returned',
   expect(await sent()).toMatchObject({ 'x-one': 'one-1', 'x-two': 'two-2' });
   expect(JSON.stringify(await list())).not.toMatch(/one-1|two-2|k-1/);
 
-  // A header with a new name has no stored value.
+  // A header with a new name has no stored value that could be kept.
   expect(await save(header('X-Three', { keepExisting: true }))).toMatchObject({
     status: 400,
     body: { code: 'header_without_value' },

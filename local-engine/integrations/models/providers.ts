@@ -60,7 +60,10 @@ export interface Provider extends StoredProvider {
   keyPath?: string;
 }
 
-/** Where the vault keeps an API key. The keys of API providers belong to the configuration. */
+/**
+ * Returns where the vault stores an API key. The keys of API providers belong to the
+ * configuration.
+ */
 export const keyLocation = (id: string) => {
   const provider = apiProviders.find((one) => one.id === id);
   return provider
@@ -109,7 +112,7 @@ export function listProviders(w: Workspace): Provider[] {
   const stored = readStoredProviders(w);
   const keys = [...listSecrets(w, 'config'), ...listSecrets(w, 'provider')];
   const hasKey = (id: string) => keys.some(({ name }) => name === keyLocation(id).name);
-  const own = [...stored].flatMap(([id, one]): Provider[] => {
+  const ownServers = [...stored].flatMap(([id, one]): Provider[] => {
     const { name, url, models = [], isDisconnected } = one;
     if (!name || !url || (isDisconnected && !isProviderInUse(w, id))) return [];
     const defaultModelPattern = defaultModelPatternFor(url);
@@ -118,7 +121,9 @@ export function listProviders(w: Workspace): Provider[] {
     ];
   });
   const local = (isComputerOwner(w) ? w.localServers.found : [])
-    .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
+    .filter(
+      ({ id, url }) => !stored.get(id)?.isHidden && !ownServers.some((one) => one.url === url),
+    )
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
   const apiServices = apiProviders.map(
     ({ models: known = [], contextWindow, ...service }): Provider => {
@@ -137,7 +142,7 @@ export function listProviders(w: Workspace): Provider[] {
       };
     },
   );
-  return [...own, ...local, ...apiServices];
+  return [...ownServers, ...local, ...apiServices];
 }
 
 export function findProvider(w: Workspace, id: string): Provider {
@@ -179,7 +184,7 @@ const selectableModels = ({ url, models, chosen }: Provider): ModelOption[] =>
     (option) => withEffortsOrVariants(url, option),
   );
 
-/** Returns the newest of the usual default models, or else the first model. */
+/** Returns the newest of the models that are suitable as the default, or else the first model. */
 export function defaultModelOf(provider: Provider): string {
   const options = selectableModels(provider);
   const [newest] = options
@@ -208,7 +213,9 @@ export const listReadyProviders = (w: Workspace): Provider[] =>
     return !unavailableReason(one) && model !== '' && isChatModel(model);
   });
 
-/** Adds what the server has recently rejected to what the model does not support. */
+/**
+ * Adds abilities of a model that its server has recently rejected to those that the model lacks.
+ */
 function withRejectedAbilities(
   w: Workspace,
   { measured }: Provider,
@@ -257,7 +264,10 @@ function describeProvider(w: Workspace, provider: Provider) {
   };
 }
 
-/** Models that answer from the practice script. */
+/**
+ * The built-in models, which answer from the practice script: the practice model and, with free
+ * messages, the starter.
+ */
 export const practiceInstances = (w: Workspace) =>
   readAllowance(w) ? [describePractice(w), starterInstance] : [describePractice(w)];
 

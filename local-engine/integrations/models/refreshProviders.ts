@@ -37,8 +37,7 @@ export async function refreshProvider(w: Workspace, id: string, timeoutMs?: numb
     throw new ApiError(409, 'server_disconnected', text);
   }
   const access = modelServerAccess(w, provider);
-  // Without a key the provider may be unreachable too, but the missing key is the cause to
-  // report.
+  // The missing key is reported first, even if the provider cannot be reached either.
   if (provider.kind === 'maker' && !provider.hasKey) throw createKeyError(access);
   await requireHostAccess(w, new URL(access.url).hostname);
   try {
@@ -61,8 +60,8 @@ export async function refreshProvider(w: Workspace, id: string, timeoutMs?: numb
 }
 
 /**
- * Whether the provider has accepted the key. Most providers show their model list only with a
- * valid key.
+ * Checks the API key. Most providers show their model list only with a valid key, so it needs no
+ * further request there.
  */
 async function isKeyAccepted(w: Workspace, provider: Provider): Promise<boolean> {
   const { kind, keyPath, isRefused } = provider;

@@ -23,7 +23,10 @@ const defaultTimeouts: ResponseTimeouts = { first: 120_000, between: 180_000 };
  */
 const localServerTimeouts: ResponseTimeouts = { first: 240_000, between: 240_000 };
 
-/** A high effort takes long. `fetch` itself gives up after five minutes. */
+/**
+ * For models with a high reasoning effort, which take long. The values are just below five
+ * minutes, after which `fetch` itself gives up.
+ */
 const highEffortTimeouts: ResponseTimeouts = { first: 290_000, between: 290_000 };
 
 export function timeoutsFor(url: string, effort?: string): ResponseTimeouts {

@@ -3,15 +3,15 @@ import { asFields, isRecord } from '../../base/http/input';
 import { isPaymentRequired, isResponseCutOff, ModelError, retryAfterSeconds } from './modelErrors';
 
 /**
- * Seconds before each retry if the server names no delay: after a server error, and while the
- * server is overloaded.
+ * Seconds before each retry, after a server error and while the server is overloaded. Used if the
+ * server does not say how long to wait.
  */
 const errorRetryDelays = [2, 6];
 const busyRetryDelays = [2, 4, 8, 15];
 
 /**
- * A connection that broke is retried. A server that refuses connections will not be back within
- * seconds.
+ * Errors of a connection that broke, after which a retry helps. A server that refuses connections
+ * is not in the list, because it will not be back within seconds.
  */
 const droppedConnectionPattern = /other side closed|hang up|ECONNRESET|EPIPE|ETIMEDOUT|UND_ERR/;
 

@@ -39,7 +39,10 @@ export function saveSpendRules(w: Workspace, rules: SpendRules): void {
   );
 }
 
-/** Caps from the environment take precedence over saved ones. */
+/**
+ * Returns the limits that apply. Those from the environment variables take precedence over the
+ * saved ones.
+ */
 function readEffectiveRules(w: Workspace): SpendRules {
   const saved = readSpendRules(w);
   const { stops, server } = w.settings.pinnedCaps ?? {};
@@ -101,7 +104,10 @@ export function hasDollarCap(w: Workspace, botId: string): boolean {
   return [server, bots[botId]].some((limits) => limits?.dailyUsd || limits?.monthlyUsd);
 }
 
-/** Returns the most used cap of those that apply to a bot: its own and the server's. */
+/**
+ * Returns the cap that is closest to its limit, of those that apply to a bot: its own and the
+ * server's.
+ */
 export function findMostUsedCap(w: Workspace, botId: string): UsageCap | undefined {
   const { server, bots } = readEffectiveRules(w);
   return [...readCaps(w, server), ...readCaps(w, bots[botId], botId)].sort(

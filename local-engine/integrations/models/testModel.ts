@@ -32,7 +32,7 @@ export interface Reply {
   read?: number;
   /** Delays the response until the promise resolves. */
   after?: Promise<void>;
-  /** The server sends nothing after the text, and does not end the response either. */
+  /** The server sends nothing after the text, but keeps the connection open. */
   isSilent?: true;
   /** The connection breaks before the first word. */
   isDropped?: true;
@@ -104,10 +104,10 @@ export class TestModel extends TestListener {
     for await (const piece of request) text += piece;
     const body = JSON.parse(text);
     const isRefused = this.key !== null && key !== `Bearer ${this.key}`;
-    const most =
+    const maxTokens =
       body.max_tokens ?? body.max_output_tokens ?? body.generationConfig?.maxOutputTokens;
-    // A request for a single token only checks the key.
-    if (isRefused || most === 1) {
+    // A request for a single token is a key check. It gets a fixed answer and is not recorded.
+    if (isRefused || maxTokens === 1) {
       response.statusCode = isRefused ? 401 : 200;
       sendJson(response, protocol.answer('Yes', defaultUsage));
       return;

@@ -16,9 +16,9 @@ export interface TokenCounts {
 export interface TestProtocol {
   /** Converts a request into a Chat Completions request. */
   read: (body: Fields) => ModelRequest;
-  /** Returns the events of a streamed response: its text, and those that end it. */
+  /** Returns the events of a streamed response: those with its text, and those at its end. */
   stream: (reply: Reply, counted: TokenCounts) => { words: Fields[]; end: Fields[] };
-  /** Returns the response as a whole. */
+  /** Returns a response that is not streamed. */
   answer: (text: string, counted: TokenCounts) => Fields;
 }
 

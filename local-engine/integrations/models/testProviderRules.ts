@@ -23,7 +23,7 @@ export interface ProviderRules {
   callIds?: RegExp;
   efforts?: string[];
   tools?: ToolRules;
-  /** End of the only path whose models accept tools. */
+  /** Requests with tools are accepted only at a URL path with this ending. */
   toolsAt?: string;
   /** Maximum number of `cache_control` markers in a request. */
   marks?: number;

@@ -10,7 +10,10 @@ import {
   textPart,
 } from './testProtocol';
 
-/** Merges the parts of an answer, which are separate items in this protocol, into one message. */
+/**
+ * Merges the parts of an answer into one message. In this protocol, text, reasoning and tool
+ * calls are separate items.
+ */
 function mergeAssistantMessages(messages: Message[]): Message[] {
   const joined: Message[] = [];
   for (const message of messages) {

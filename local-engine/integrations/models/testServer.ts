@@ -4,7 +4,7 @@ import { TestListener } from '../../base/http/testListener';
 export interface RecordedRequest {
   path: string;
   headers: Record<string, unknown>;
-  /** The parsed JSON body. Empty if the body is no JSON. */
+  /** The parsed JSON body. Empty if the body is not JSON. */
   body: Record<string, unknown>;
   /** The unparsed body. */
   text: string;
@@ -13,12 +13,15 @@ export interface RecordedRequest {
 }
 
 /**
- * Strings and bytes are sent as they are, objects as JSON and numbers as a status. A `Response`
- * has both status and body, and a `URL` redirects.
+ * What a test returns for a request: a string or bytes are sent as they are, an object as JSON, a
+ * number as a status. A `Response` has both status and body, and a `URL` redirects.
  */
 type Reply = string | object | number | URL | undefined;
 
-/** A server for which a test decides each response. Without one the status is 404. */
+/**
+ * A server for which a test decides each response. If the test returns nothing, the status is
+ * 404.
+ */
 export class TestServer extends TestListener {
   readonly requests: RecordedRequest[] = [];
 

@@ -38,7 +38,7 @@ export async function listVoices(w: Workspace): Promise<Voice[]> {
   return service.listVoices(access);
 }
 
-/** Reads a text aloud with the configured voice. */
+/** Returns a recording of the text, spoken with the configured voice. */
 export async function synthesizeSpeech(w: Workspace, text: string): Promise<AudioFile> {
   const { service, access, voice } = requireVoiceService(w);
   const spoken = toSpokenText(text);

@@ -1,9 +1,9 @@
 import type { TranslatableText } from '../../base/texts/translatableText';
 
-/** Ends a turn. The message is shown to the user. */
+/** Thrown to end the turn of a bot. The message is shown to the user. */
 export class TurnAborted extends Error {}
 
-/** A spending cap, a shared budget or the free allowance is used up. */
+/** Thrown if a spending cap, a shared budget or the free allowance is used up. */
 export class StoppedByCap extends TurnAborted {
   constructor(
     reason: string,

@@ -1,15 +1,18 @@
 import type { LanguageModelMiddleware } from 'ai';
 
 const END_TAG = '</think>';
-/** An answer about such tags shows them as code, which does not count. */
+/**
+ * The tag that ends a model's reasoning. In backticks it is part of an answer that explains such
+ * tags, so it does not count.
+ */
 const endTagPattern = /(?<!`)<\/think>\s*/;
 
 /** ID of the stream part that marks all text before it as reasoning. */
 export const UNMARKED_REASONING = 'unmarked-thought';
 
 /**
- * Counts the characters at the end of a text that may be the start of the tag, or of the tag as
- * code.
+ * Counts the characters at the end of a text that may be the beginning of `</think>`, with or
+ * without a backtick before it. The rest may follow in the next part of the stream.
  */
 function countPossibleTag(text: string): number {
   for (let length = Math.min(END_TAG.length, text.length); length > 0; length -= 1) {

@@ -48,7 +48,8 @@ export async function listVideoModels(w: Workspace): Promise<VideoModel[]> {
 }
 
 /**
- * Returns the wanted or configured model, or else the first one, if the provider still lists it.
+ * Returns the wanted video model, or else the configured one, or else the first one. Throws if
+ * the provider does not list it.
  */
 export async function findVideoModel(w: Workspace, wanted: MediaModel | null): Promise<VideoModel> {
   const chosen = wanted ?? readMediaModel(readConfigGroup(w, 'videoGen'));
@@ -59,7 +60,7 @@ export async function findVideoModel(w: Workspace, wanted: MediaModel | null): P
 }
 
 const POLL_INTERVAL_MS = 10_000;
-/** More than a video of this length needs. */
+/** Far more than a generated video of a few seconds needs. */
 const MAX_VIDEO_BYTES = 100 * 1024 * 1024;
 const tooLarge = () => new ApiError(400, 'server_failed', 'The finished video is too large.');
 

@@ -5,8 +5,9 @@ const isIpAddress = (host: string): boolean => isIP(hostnameOf(host).replace(/^\
 
 /**
  * Returns the address under which other devices find this engine, or null if no host is
- * configured. A host name is preferred: it belongs to a proxy with a certificate, which an IP
- * address does not have. Names below `localhost` lead every device to itself, so they come last.
+ * configured. A host name is preferred to an IP address, because it usually belongs to a proxy
+ * with a certificate. Names below `localhost` come last: on every device they lead to that device
+ * itself.
  */
 export function publicAddress(hosts: string[], port: number): string | null {
   const isLocalhostName = (host: string) => hostnameOf(host).endsWith('.localhost');

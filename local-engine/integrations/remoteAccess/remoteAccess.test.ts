@@ -50,10 +50,10 @@ test('is reachable from the home network only while switched on, and requires a 
   const offer = await tolva.call('POST', '/api/auth/pairing', {});
   expect(offer.body.url).toBe(`${origin}/pair#code=${offer.body.code}`);
   expect(await requestFromHomeNetwork('/api/auth/session')).toBe(200);
-  // Shared links are opened on other computers.
+  // Shared links are opened on other computers, so they must not lead to `localhost`.
   const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});
   expect(new URL(String(shared.inviteUrl)).origin).toBe(origin);
-  // A forged `Host` header makes nobody the owner.
+  // A forged `Host` header does not give the rights of the owner.
   expect(await requestFromHomeNetwork('/api/bots', { host: `127.0.0.1:${tolva.port}` })).toBe(401);
   expect(await requestFromHomeNetwork('/api/bots', { host: 'evil.test' })).toBe(403);
 

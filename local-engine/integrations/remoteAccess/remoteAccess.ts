@@ -49,7 +49,10 @@ export class RemoteAccess {
     void this.check();
   }
 
-  /** Restores the switch and throws if the change fails. */
+  /**
+   * Switches a kind of access on or off and saves that. If it fails, the switch gets its old
+   * value again and the error is thrown.
+   */
   setSwitch(name: RemoteAccessSwitch, isOn: boolean): Promise<void> {
     return this.enqueue(async () => {
       const was = this.on.has(name);
@@ -79,7 +82,10 @@ export class RemoteAccess {
     return this.on.has('computers') || (await this.tailnet.isPhone(address));
   }
 
-  /** The addresses of this engine for other devices. Null if that connection is switched off. */
+  /**
+   * The addresses of this engine for other devices: in the home network, in the tailnet, and the
+   * configured one. Null where there is none.
+   */
   get origins() {
     const [host] = this.home.hosts;
     const { origin, isReady } = this.tailnet.state;
@@ -146,7 +152,7 @@ export class RemoteAccess {
       if (name === 'keepAwake') await this.keepAwake(isOn);
     } finally {
       this.settings.hosts = [...this.fixedHosts, ...home.hosts, ...tailnet.hosts];
-      // The engine may have been closed in the meantime.
+      // The engine may have been closed while the connection was opened.
       if (this.isClosed) this.close();
     }
     // The engine accepts this host name only from now on, so the address is checked last.

@@ -56,7 +56,10 @@ export class Tailnet {
     return this.status.phoneByAddress.get(address) === true;
   }
 
-  /** Serves the address. Starts again if the name of this computer has changed. */
+  /**
+   * Makes this engine available in the tailnet. Starts again if the name of this computer has
+   * changed.
+   */
   async open(): Promise<void> {
     this.status = await readTailscaleStatus();
     const { command, problem, name } = this.status;
@@ -67,12 +70,12 @@ export class Tailnet {
     }
     if (this.serveProgram?.name !== name || !this.serveProgram.isRunning()) {
       this.stopServing();
-      // The old program uses the port until it has ended.
+      // The previous Tailscale program uses the port until it has ended.
       await this.stopped;
       this.listener ??= await openRemoteListener(this.server, 'tailscale', '127.0.0.1');
       const target = `http://127.0.0.1:${this.listener.port}`;
-      // In the foreground, Tailscale stops serving when the program ends. No other program can
-      // then take over the address.
+      // `tailscale serve` runs in the foreground, so it stops serving when the program ends. The
+      // address then leads nowhere instead of to another program on this port.
       const helper = await startBackgroundProgram(
         command,
         ['serve', `--https=${this.port}`, target],
@@ -122,7 +125,7 @@ export class Tailnet {
   }
 }
 
-/** A test simulates the network on this computer. */
+/** A DNS lookup for tests, in which all names of the tailnet lead to this computer. */
 const lookupLocalhost = (
   _name: string,
   options: { all?: boolean },

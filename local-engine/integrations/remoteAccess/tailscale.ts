@@ -71,7 +71,10 @@ export function parseStatus(text: string): Omit<TailscaleState, 'command'> {
 
 const isNotFound = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
-/** Runs the installed program. Never throws. */
+/**
+ * Reads the status from the installed Tailscale program. If that fails, the result names the
+ * problem. Never throws.
+ */
 export async function readTailscaleStatus(): Promise<TailscaleState> {
   const none = {
     command: '',

@@ -52,7 +52,8 @@ export function recordCrash(folder: string, error: unknown): void {
     const others = listCrashes(folder).filter((one) => one.stackTrace !== crash.stackTrace);
     writeCrashes(folder, [crash, ...others].slice(0, MAX_CRASHES));
   } catch {
-    // The terminal already shows the error, and the engine continues.
+    // The crash could not be saved. The terminal already shows the original error, and the engine
+    // continues.
   }
 }
 

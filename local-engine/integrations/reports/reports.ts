@@ -31,10 +31,13 @@ const freeTexts = ['description', 'summary', 'stackTrace'];
 
 const RATE_LIMIT_WINDOW_MS = 10 * 60_000;
 const MAX_REPORTS = 5;
-/** When reports were sent, by data folder. */
+/** When reports were sent, by data folder. Used to limit their number. */
 const sentTimes = new Map<string, number[]>();
 
-/** Throws if the engine has no address for reports, as is usual. */
+/**
+ * Returns the address to which reports are sent. Throws if none is configured, which is the
+ * default.
+ */
 export function requireReportsUrl({ settings }: Workspace): string {
   if (settings.reportsUrl) return settings.reportsUrl;
   throw new ApiError(404, 'not_available', 'This engine sends no reports.');

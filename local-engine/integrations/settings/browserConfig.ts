@@ -6,7 +6,10 @@ type Group = Record<string, unknown>;
 
 const socksProxy = /^socks5:\/\/(\[[\da-f:.]+\]|[a-z\d](?:[a-z\d.-]{0,251}[a-z\d])?):(\d{1,5})$/i;
 
-/** Returns the host and port of a SOCKS5 proxy without a login, or null for any other text. */
+/**
+ * Returns the host and port of a SOCKS5 proxy. Returns null for all other addresses, also for a
+ * proxy with a login.
+ */
 export function parseProxy(address: unknown): { host: string; port: number } | null {
   const [, host = '', digits] = socksProxy.exec(String(address ?? '')) ?? [];
   const port = Number(digits);

@@ -20,7 +20,7 @@ import { deleteKeysOfChangedAddresses, describeServices } from './serviceConfig'
 
 const SECRET_FIELD = /(^|[a-z])(key|token|secret|password)$/i;
 
-/** The client expects these keys under other names in `savedKeys`. */
+/** The client expects some keys under other names, in the group `savedKeys`. */
 const savedKeyNames: Record<string, string> = {
   'live.key': 'openaiLiveKey',
   'live.azureKey': 'azureOpenAIKey',
@@ -30,7 +30,10 @@ const savedKeyNames: Record<string, string> = {
   'tts.key': 'ttsKey',
 };
 
-/** Returns the whole configuration. Of a key it only contains that it is set. */
+/**
+ * Returns the whole configuration for the client. It never contains a key, only whether the key
+ * is set.
+ */
 export function readConfig(w: Workspace): StoredConfig {
   const stored = readStoredConfig(w);
   const savedKeys: ConfigGroup = {};
@@ -42,7 +45,7 @@ export function readConfig(w: Workspace): StoredConfig {
   for (const { name } of listSecrets(w, 'config')) {
     const [group = '', field = '', entry] = name.split('.');
     const known = getConfigGroup(config, group);
-    // For a field with several keys it contains their names.
+    // Some fields have several keys. They are described by a list of the keys' names.
     const names = Array.isArray(known[field]) ? known[field] : [];
     const summary = entry ? { [field]: [...names, entry] } : { configured: true };
     config[group] = { ...known, ...summary };

@@ -14,8 +14,8 @@ interface StoredMigrations {
 }
 
 /**
- * Stores what was sent in `cloud-account.json` of the data folder. A message that comes again is
- * not counted again.
+ * Records a received migration in the file `cloud-account.json` of the data folder. A message
+ * that is sent again counts only once.
  */
 export function receiveMigration({ settings }: Engine, key: string, migration: Fields) {
   const path = join(settings.dataFolder, 'cloud-account.json');

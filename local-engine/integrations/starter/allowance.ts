@@ -15,7 +15,10 @@ export interface Allowance {
   isPaused: boolean;
   isSignedIn: boolean;
   used: number;
-  /** Counted only after the sign-in, like the messages of a day. */
+  /**
+   * Cost of the messages so far. Like the number of messages per day, it is counted only after
+   * the sign-in.
+   */
   costUsd: number;
   /** The day of the last message, and the number of messages on that day. */
   day: string;

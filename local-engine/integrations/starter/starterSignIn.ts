@@ -4,7 +4,10 @@ import type { Workspace } from '../../context';
 import { consumeCode, sendCode } from '../../people/emailCodes';
 import { changeAllowance } from './allowance';
 
-/** Some of the many services for disposable email addresses. */
+/**
+ * Domains of well-known services for disposable e-mail addresses. Such an address could be used
+ * to get free messages again and again.
+ */
 const disposableDomains = [
   'mailinator.com',
   'guerrillamail.com',

@@ -96,7 +96,10 @@ export class CallRelay {
     return page.aborted ? { commands: [], closed: this.isClosed } : this.answer();
   }
 
-  /** Reads an answer aloud, unless a request from the call is still waiting for its own. */
+  /**
+   * Reads an answer aloud. While a request from the call waits for its answer, other answers are
+   * not read.
+   */
   readAloud(answer: string): void {
     if (this.pendingRequests > 0) return;
     this.speak(toSpokenAnswer(this.w, this.target.threadId, answer));

@@ -62,8 +62,8 @@ const services: Record<string, FindService | undefined> = {
 /** Returns the service for calls with a bot. Throws if it is not configured. */
 export function findLiveService(w: Workspace, botId: string): LiveService {
   const live = readConfigGroup(w, 'live');
-  const own = requireBot(w, botId).settings.liveOverride?.provider;
-  const id = typeof own === 'string' ? own : getText(live, 'provider') || 'openai';
+  const botProvider = requireBot(w, botId).settings.liveOverride?.provider;
+  const id = typeof botProvider === 'string' ? botProvider : getText(live, 'provider') || 'openai';
   const find = services[id];
   if (find) return { ...find(w, live), fetch: fetchFor(w), lookup: lookupFor(w) };
   const code = id === 'fish' ? 'fish_web_unavailable' : 'live_service_unsupported';

@@ -4,7 +4,7 @@ import { readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { findSpeechToTextService, type Recording } from './speechToTextServices';
 
 /**
- * The client offers to try again after these errors. After any other it suggests to check the
+ * After these errors the client offers to try again. After all others it suggests checking the
  * key.
  */
 const temporaryErrors = ['server_failed', 'server_unreachable'];

@@ -119,11 +119,11 @@ export async function findSpeechToTextService(
     const provider = connected.find((one) => one.id === id);
     if (provider) return createProviderService(w, provider, model);
   }
-  const own = connected.filter(({ kind }) => kind !== 'maker');
+  const ownServers = connected.filter(({ kind }) => kind !== 'maker');
   const models = await Promise.all(
-    own.map((one) => findSpeechModel(w, one).catch(() => undefined)),
+    ownServers.map((one) => findSpeechModel(w, one).catch(() => undefined)),
   );
-  const [first] = own.flatMap((one, at) =>
+  const [first] = ownServers.flatMap((one, at) =>
     models[at] ? createProviderService(w, one, models[at]) : [],
   );
   return first;

@@ -23,7 +23,7 @@ const voiceAgents: Record<string, VoiceAgent | undefined> = {
   elevenlabs: { key: 'tts.key', open: openElevenLabsSession },
 };
 
-/** Instructions by which the voice leaves all work to the bot. */
+/** Instructions that make the voice agent pass all work to the bot. */
 const writeDelegationPrompt = (
   canMakeSmallTalk: boolean,
 ) => `You are only the bot's voice; the bot itself has the tools, the files and the web, and does all work.

@@ -1,4 +1,4 @@
-/** In characters of the data URL. */
+/** The client rejects longer data URLs. */
 const MAX_URL_LENGTH = 15_000_000;
 
 interface Snapdom {

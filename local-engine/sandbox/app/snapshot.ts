@@ -1,4 +1,4 @@
-/** In bytes. */
+/** In bytes. The client rejects larger pages. */
 const MAX_SNAPSHOT_SIZE = 3_000_000;
 
 /** Returns the current document as HTML, without scripts and with canvases as pictures. */

@@ -32,7 +32,8 @@ test('behaves like the `localStorage` of a browser', () => {
 test('rejects values over the storage limit and keeps the old value', () => {
   const { storage, changes } = open({ a: '1' });
   const refused = expect.objectContaining({ name: 'QuotaExceededError' });
-  // Quotation marks are escaped in the stored text and take more space.
+  // Both texts exceed the limit. Quotation marks are escaped in the stored text, so fewer of them
+  // fit.
   for (const text of ['x'.repeat(263_000), '"'.repeat(66_000)]) {
     expect(() => storage.setItem('a', text)).toThrow(refused);
   }

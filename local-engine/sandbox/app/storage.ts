@@ -2,8 +2,8 @@ import { MAX_APP_STATE_BYTES } from '../../../src/engine/sandbox/maxAppState';
 import type { AppMemory } from './appMemory';
 
 /**
- * The client limits the size of the JSON text in which it stores the values. 100 bytes are
- * reserved for what surrounds them.
+ * Whether the values exceed the client's limit for the stored state of an app. 100 bytes are
+ * reserved for the JSON around them.
  */
 const isTooLarge = (values: Map<string, string>): boolean => {
   const text = JSON.stringify(JSON.stringify(Object.fromEntries(values)));
@@ -58,10 +58,13 @@ export function createStorage(values: Map<string, string>, onChange: () => void)
   });
 }
 
-/** Also the key of its content in the app's state. */
+/** The name of the property of `window`, and the key of its content in the app's stored state. */
 export const LOCAL_STORAGE = 'localStorage';
 
-/** Gives the app both storages. The content of `localStorage` is saved with the app's state. */
+/**
+ * Replaces `localStorage` and `sessionStorage` of the app. The content of `localStorage` is saved
+ * with the app's state.
+ */
 export function installStorage(
   page: Window,
   { state, session, isReload, persist }: AppMemory,
@@ -73,12 +76,13 @@ export function installStorage(
     isSavePending = false;
     save(state.get(LOCAL_STORAGE));
   };
-  // A change right before the reload may not have reached the client.
+  // Saves the content again after a reload, because the last change may not have reached the
+  // client.
   if (isReload && state.has(LOCAL_STORAGE)) saveLocalStorage();
   const areas = {
     [LOCAL_STORAGE]: createStorage(local, () => {
       state.set(LOCAL_STORAGE, Object.fromEntries(local));
-      // The app may reload itself right after the change.
+      // Keeps the change for the case that the app reloads itself right after it.
       persist();
       // All changes of one script run are saved with one message.
       if (!isSavePending) queueMicrotask(saveLocalStorage);

@@ -50,8 +50,8 @@ async function rewriteTexts(copy: Database, table: string, replace: (text: strin
 }
 
 /**
- * Gives everything in a backup new ids if another account of this engine uses the old ones, as
- * when a backup is restored beside the workspace that it was made of.
+ * Gives everything in a backup new ids if another account of this engine uses the old ones. This
+ * happens when a backup is restored into a second account while the first one still exists.
  */
 export async function replaceIds(w: Workspace, folder: string): Promise<void> {
   const copy = new Database(databasePathIn(folder));
@@ -63,8 +63,8 @@ export async function replaceIds(w: Workspace, folder: string): Promise<void> {
     if (!tables.some(({ name, ids }) => isTaken(w, name, ids))) return;
     const newIds = new Map(tables.flatMap(({ ids }) => ids.map((id) => [id, newIdLike(id)])));
     const replaceInText = (text: string) => text.replace(idInText, (id) => newIds.get(id) ?? id);
-    // A share link opens one page only, so existing links stay with the workspace that created
-    // them.
+    // A link to a shared page can lead to one account only, so existing links stay with the
+    // account that created them.
     copy.exec('PRAGMA foreign_keys = OFF; DELETE FROM shares;');
     const vault = openVault(folder);
     for (const { id, sealed } of copy.all<{ id: string; sealed: string }>(

@@ -47,7 +47,8 @@ export interface Column {
 }
 
 /**
- * The tables that hold the workspace. Full-text indexes are left out, because triggers fill them.
+ * The tables that hold the workspace. Full-text indexes are left out, because the database fills
+ * them itself.
  */
 export const listWorkspaceTables = (db: Database): string[] =>
   db
@@ -91,10 +92,12 @@ export async function takeSnapshot(w: Workspace, folder: string): Promise<void> 
       readChosenName(w, w.accountId) ?? null,
     ],
     ["UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'"],
-    // A request to a service that is in a backup is never sent again.
+    // A restored backup must not send changes to connected services again. So changes that are
+    // not finished are marked as expired or uncertain.
     ["UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'"],
     ["UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')"],
-    // Without their last state, triggers do not report old events again after a restore.
+    // Deletes the last state of the app triggers. They start with a new one after a restore, and
+    // do not report old events.
     ['UPDATE appTriggers SET known = NULL'],
     ["INSERT INTO meta (key, value) VALUES ('savedAt', ?)", String(w.clock.now())],
   ]);
@@ -147,7 +150,8 @@ export function restoreSnapshot(w: Workspace, folder: string, restoreMore = () =
         db.run(`DELETE FROM "${name}" WHERE ${isOwnRow}`, accountId);
       }
       for (const { name, columns } of tables) {
-        // An INTEGER primary key only gives the order, so new numbers are assigned.
+        // Leaves out INTEGER primary keys. They only give the order of the rows, so the database
+        // assigns new numbers.
         const copiedColumns = columns.filter(({ type, pk }) => !(type === 'INTEGER' && pk === 1));
         const isOwner = (column: Column) => column.name === 'accountId';
         const values: Value[] = copiedColumns.some(isOwner) ? [accountId] : [];

@@ -191,7 +191,8 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
   };
   const { used_amount: used } = await guest.lease();
 
-  // The card is approved already, and the bot is about to act on it.
+  // In this forged backup the owner has already approved the card, and the bot is about to act on
+  // it.
   await lending.ask('Write', write('forged'));
   await restore(`
     UPDATE messages SET record = json_set(record, '$.card', json_set(record -> '$.ownerAsked.card',
@@ -207,8 +208,8 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
         '${taken.grant_id}')`);
   expect(Number((await guest.lease()).used_amount)).toBeGreaterThan(Number(used));
 
-  // The owner is asked about one file and approves, but the request has been changed in the
-  // meantime.
+  // In this backup the request was changed after the bot had asked. The owner would approve one
+  // file, and the bot would write another.
   await lending.ask('Write', write('harmless'));
   await restore(`UPDATE messages SET record = replace(record, 'harmless', 'other')`);
   const { rows } = (

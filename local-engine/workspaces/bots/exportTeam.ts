@@ -24,7 +24,7 @@ export function exportTeam(w: Workspace, name: string) {
       memory: Object.fromEntries(
         w.db
           .all<{ path: string; text: string }>('SELECT path, text FROM notes WHERE botId = ?', id)
-          // Daily logs quote conversations.
+          // Daily logs are left out, because they quote conversations.
           .filter(({ path }) => !isLog(path))
           .map(({ path, text }) => [path, text]),
       ),

@@ -15,8 +15,8 @@ const presetTexts = import.meta.glob<string>('./presets/*/*.md', {
 });
 
 /**
- * The skills that each preset gets from the shared library. The order is that in which the
- * presets are offered.
+ * The skills that each preset gets from the shared library. The presets are offered in this
+ * order.
  */
 const skillsByPreset: Record<string, string[]> = {
   planner: ['weekly-plan', 'meeting-notes'],

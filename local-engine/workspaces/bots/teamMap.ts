@@ -7,10 +7,10 @@ import { requireBot } from './bots';
 const MAX_HANDOVERS = 50;
 
 /**
- * Returns the title of the thread. A main thread has no title of its own, so its last request is
- * used.
+ * Returns the title of the thread. The main thread of a bot has no title of its own, so the
+ * user's last message is used.
  */
-function describeWork(w: Workspace, botId: string, threadId: string): string {
+function getThreadTitle(w: Workspace, botId: string, threadId: string): string {
   const { title } = requireThread(w, threadId);
   if (requireBot(w, botId).threadId !== threadId) return title;
   const request = w.db.first<{ text: string }>(
@@ -46,7 +46,7 @@ export function describeTeamMap(w: Workspace) {
     botId,
     threadId,
     at: startedAt,
-    label: describeWork(w, botId, threadId),
+    label: getThreadTitle(w, botId, threadId),
   }));
   const queued = Object.entries(describeQueues(w)).flatMap(([threadId, items]) => {
     const { botId, title } = requireThread(w, threadId);

@@ -24,7 +24,7 @@ import { type ImportedTable, inferColumnTypes } from './importTable';
 import type { TableData } from './parseTable';
 import { type Cell, type Column, JobFailure, type QueryResult, type Step } from './runTablesJob';
 
-/** A file can have millions of cells. */
+/** Reading a file with millions of cells takes long. */
 const READ_TIMEOUT = 120_000;
 
 /** Turns the failure of a table job into an error response with its message. */

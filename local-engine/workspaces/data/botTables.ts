@@ -167,7 +167,7 @@ class BotTables {
   }
 }
 
-/** Newest first. */
+/** Returns the copies from which the changes of recent answers can be undone, newest first. */
 export const listUndoCopies = (w: Workspace, botId: string): StoredFile[] =>
   w.db.all<StoredFile>(
     `SELECT id, path, name, mime, bytes, botId, createdAt FROM files

@@ -16,7 +16,10 @@ export class InvalidSqlError extends Error {}
 const tokenize = (sql: string): string[] =>
   (sql.match(tokens) ?? []).filter((token) => !/^(--|\/\*)/.test(token));
 
-/** In doubt a statement counts as a change, which only costs a copy of the tables. */
+/**
+ * Whether a statement only reads data. When in doubt it counts as a change, which only costs a
+ * copy of the tables.
+ */
 export const isReadOnly = (sql: string): boolean =>
   /^(select|values)$/i.test(tokenize(sql)[0] ?? '') ||
   !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
@@ -26,7 +29,7 @@ export function removesData(sql: string, result: unknown): boolean {
   const words = tokenize(sql).map((word) => word.toLowerCase());
   if (words.some((word) => /^(drop|alter)$/.test(word))) return true;
   const hasChanged = (result as { changes?: number } | undefined)?.changes !== 0;
-  // `replace` is also the name of a function.
+  // `replace` is also the name of a function, so it counts only before `into`.
   const isLoss = (word: string, index: number) =>
     /^(delete|update)$/.test(word) || (word === 'replace' && words[index + 1] === 'into');
   return hasChanged && words.some(isLoss);

@@ -51,7 +51,10 @@ interface Job {
 
 export const STORAGE_FULL = 'There is no room for so much data.';
 
-/** Its message is meant for the author of the SQL. */
+/**
+ * An error in the job itself, such as invalid SQL. The bot or user who wrote the SQL gets its
+ * message.
+ */
 export class JobFailure extends Error {}
 
 type TablesProcess = ChildProcessByStdio<Writable, Readable, null>;
@@ -69,7 +72,8 @@ function startProcess(): TablesProcess {
     env: { SystemRoot: process.env.SystemRoot },
     stdio: ['pipe', 'pipe', 'inherit'],
   });
-  // The `close` event handles a process that has ended.
+  // Writing to a process that has ended causes an error, which can be ignored: the `close` event
+  // below handles the end.
   child.stdin.on('error', () => {});
   child.once('close', () => {
     if (idle === child) idle = null;

@@ -75,7 +75,7 @@ const actions = {
         const [[rows]] = readRows(db.prepare(`SELECT COUNT(*) FROM ${quote(name)}`)).rows;
         return { name, columns, rows };
       } catch {
-        // A view whose table was deleted.
+        // The rows of a view cannot be counted after its table was deleted.
         return { name, columns, rows: 0 };
       }
     });
@@ -120,7 +120,8 @@ const actions = {
       db.exec(sql);
       db.exec(`INSERT INTO ${currentTable} SELECT * FROM earlier.${quote(name)}`);
     }
-    // Views and indexes are deleted with their tables, or were deleted on their own.
+    // Also restores views and indexes. They are deleted together with their table, and may have
+    // been deleted on their own.
     const known = new Set(list('main').map((one) => one[1]));
     for (const [type, name, , sql] of earlier)
       if (type !== 'table' && !known.has(name)) db.exec(sql);
@@ -131,7 +132,7 @@ const actions = {
     const { fileWriter, ParquetWriter } = await import(library);
     const from = quote(table);
     const columns = readRows(db.prepare('SELECT name FROM pragma_table_info(?)'), [table]).rows;
-    // SQLite stores a type with each value, Parquet with each column.
+    // Parquet needs one type for each column, but SQLite stores a type with each value.
     const kinds = columns.map(([name]) => {
       const found = db.prepare(`SELECT DISTINCT typeof(${quote(name)}) FROM ${from}`);
       const types = readRows(found)
@@ -182,7 +183,7 @@ function openTables(Database, { from, to, most }) {
   db.pragma('trusted_schema = 0');
   if (to) db.pragma('journal_mode = MEMORY');
   else db.pragma('query_only = 1');
-  // A statement fails before it can fill the disk.
+  // Limits the size of the file, so that a statement fails before it fills the disk.
   if (to && most !== undefined) {
     const [[size]] = readRows(db.prepare('PRAGMA page_size')).rows;
     db.pragma(`max_page_count = ${Math.max(1, Math.floor(most / size))}`);
@@ -194,7 +195,8 @@ async function runJob({ library, from, to, most, steps }) {
   const db = openTables(require(library), { from, to, most });
   try {
     const results = [];
-    // A table that is dropped for a moment must not delete rows of other tables.
+    // Restoring a table deletes it and creates it again. With foreign keys enabled, this would
+    // also delete rows of other tables.
     if (steps.some((step) => step.do === 'restore')) db.pragma('foreign_keys = 0');
     if (to) db.exec('BEGIN');
     for (const step of steps) results.push(await actions[step.do](db, step));

@@ -48,13 +48,14 @@ async function deleteUnreferencedRows(engine: Engine): Promise<void> {
  */
 export async function deleteUnusedFiles(engine: Engine, folder: string): Promise<void> {
   await deleteUnreferencedRows(engine);
-  // A file in the trash may not have been moved there yet.
+  // Files in the trash count as known too, because a file may have its row in the trash before it
+  // is moved there.
   const sql = "SELECT id FROM files UNION SELECT id FROM setAside WHERE kind = 'file'";
   const known = new Set(engine.db.all<{ id: string }>(sql).map(({ id }) => id));
   for (const name of await readdir(folder)) {
     if (known.has(name)) continue;
     const path = join(folder, name);
-    // The row of a new file may not be stored yet.
+    // The row of a new file may not be stored yet, so files from the last hour are kept.
     const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
     if (Date.now() - mtimeMs > HOUR) await rm(path, { force: true });
   }

@@ -7,7 +7,10 @@ import type { StoredFile } from './files';
 
 const MB = 1024 * 1024;
 const MAX_FILE_BYTES = 50 * MB;
-/** In characters. A bot reads the same files again with each step. */
+/**
+ * The maximum length of all cached texts together, in characters. The cache saves time because
+ * bots read the same files again and again.
+ */
 const CACHE_SIZE = 20 * MB;
 
 const cache = new Map<string, string | null>();

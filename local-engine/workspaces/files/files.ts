@@ -181,7 +181,7 @@ export const listFileNames = (w: Workspace, botId: string): string[] =>
     )
     .map(({ name }) => name);
 
-/** The path of such a file in the client's list of the folder. */
+/** The path under which the client lists a file of the bot's folder. */
 export const folderPathOf = (name: string): string => `exports/${name}`;
 
 export function usedBytes(w: Workspace): number {

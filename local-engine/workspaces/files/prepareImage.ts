@@ -13,12 +13,17 @@ export interface PreparedImage {
 const MAX_SIDE = 2000;
 /** Maximum size of one image in a model request. */
 export const MAX_IMAGE_BYTES = 1.5 * 1024 * 1024;
-/** Photos of phones have up to 110 million pixels. A file that claims to have more is no photo. */
+/**
+ * Photos of phones have up to 110 million pixels. A file that claims to have more is not a photo.
+ */
 const MAX_SOURCE_PIXELS = 150_000_000;
 const supportedTypes = /^image\/(png|jpe?g|gif|webp)$/;
 
 const MAX_CACHED = 16;
-/** Each model request contains the images of the conversation again. */
+/**
+ * The prepared images by path. They are cached, because each model request contains all images of
+ * the conversation again.
+ */
 const cache = new Map<string, Promise<PreparedImage | null>>();
 
 async function convertImage(
@@ -33,8 +38,8 @@ async function convertImage(
     const { default: sharp } = await import('sharp');
     const source = sharp(path, { limitInputPixels: MAX_SOURCE_PIXELS });
     const { width, height, format } = await source.metadata();
-    // An SVG can be written so that rendering it takes hours, whatever type the file claims to
-    // have.
+    // Rejects SVG images, whatever type the file claims to have: an SVG can be written so that
+    // rendering it takes hours.
     if (format === 'svg') return null;
     const unchanged = Math.max(width, height) <= MAX_SIDE && (await original());
     if (unchanged) return unchanged;
@@ -52,7 +57,8 @@ async function convertImage(
       .toBuffer();
     return { image, mediaType: 'image/jpeg' };
   } catch {
-    // The model may be able to read a file that fails here.
+    // Sends the original file if it cannot be converted here. The model may still be able to read
+    // it.
     return original().catch(() => null);
   }
 }

@@ -32,7 +32,7 @@ const HOUR = 3600_000;
  */
 const [WRONG_PIN_PENALTY, MAX_WRONG_PINS] = [6 * HOUR, 10];
 
-/** Slow on purpose: PINs are hard to guess from a stolen database. */
+/** A slow hash function, so that PINs are hard to guess from a stolen database. */
 const scryptAsync = promisify<string, Buffer, number, object, Buffer>(scrypt);
 const hashPin = (pin: string, salt: Buffer): Promise<Buffer> =>
   scryptAsync(pin, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 });
@@ -120,7 +120,10 @@ export function findActiveShare(engine: Engine, id: string): ShareRow | undefine
   return isBlocked(engine, publisher) ? undefined : share;
 }
 
-/** A link that is locked after too many wrong PINs (`tired`) rejects the right one too. */
+/**
+ * Checks the PIN of a shared page. After too many wrong PINs the link is locked for some time:
+ * the result is then "tired", even for the right PIN.
+ */
 export async function checkPin(
   { db, clock }: Engine,
   { id, pinHash }: ShareRow,

@@ -38,14 +38,14 @@ export function listLatestFacts(w: Workspace, botId: string): string[] {
     const added = linesOf(after).filter((line) => !old.has(line));
     if (added.length > MAX_ADDED_LINES) continue;
     for (const line of added.reverse()) {
-      // A line may not say what it is about, because the name of its note does.
+      // Adds the name of the note, because a line alone does not always say what it is about.
       const source = path === MAIN_NOTE ? '' : ` (${path})`;
       if (!now.has(line) || line.length > MAX_FACT_LENGTH || facts.has(line + source)) continue;
       facts.set(line + source, getDate(line) ?? localDateTimeOf(w, at)[0]);
     }
   }
-  // A line may have been moved to another note long after it was written, so the changes are not
-  // in the order of their dates.
+  // Sorts the facts by their own dates. The order of the changes can differ, because a line may
+  // have been moved to another note long after it was written.
   return [...facts]
     .sort(([, one], [, other]) => other.localeCompare(one))
     .slice(0, MAX_FACTS)

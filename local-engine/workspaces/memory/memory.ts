@@ -187,7 +187,8 @@ export function saveNote(
   requireMemoryPath(path);
   const current = findNote(w, botId, path)?.text;
   const isKnown = current === undefined ? !expectedHash : expectedHash === hashOf(current);
-  // The client repeats a request whose response was lost.
+  // If the note already has the new text, the client has only repeated a request whose response
+  // was lost.
   if (!isKnown && current !== text) throw new NoteConflict(current);
   changeNote(w, botId, { path, text, actor: 'user' });
 }

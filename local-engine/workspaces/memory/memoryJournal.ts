@@ -63,7 +63,7 @@ function kindOf({ before, after }: Versions): string {
 
 const CHANGED_SINCE = 'The note has changed since.';
 
-/** Newest change first. */
+/** Returns the changes to a bot's notes, newest first. */
 export function readJournal(w: Workspace, botId: string, limit: number) {
   const { id: ownId, threadId: mainThread } = requireBot(w, botId);
   const rows = w.db.all<JournalRow>(`${rowsOfBot} ORDER BY c.seq DESC LIMIT ?`, ownId, limit);
@@ -74,7 +74,7 @@ export function readJournal(w: Workspace, botId: string, limit: number) {
       ...{ id, path, at, actor, via: actor === 'user' ? 'editor' : 'chat', kind: kindOf(row) },
       ...diffVersions(row),
       ...(threadId && { threadId }),
-      // The title of the main thread is not chosen by the user.
+      // Leaves out the title of the main thread, because the user has not chosen it.
       ...(threadId !== mainThread && threadTitle && { threadTitle }),
       canRevert,
       ...(row.isUndone === 1 && { isUndone: true }),

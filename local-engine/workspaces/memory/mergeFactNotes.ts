@@ -33,7 +33,10 @@ function isListOfFacts({ text }: TopicNote, changes: Change[]): boolean {
   );
 }
 
-/** A line may not say what it is about, because the name of its note does. */
+/**
+ * Adds the name of the note to a line that does not mention it. Without the name, the line might
+ * not say what it is about.
+ */
 function addTopic(line: string, path: string): string {
   const text = line.slice('- '.length);
   const topic = path.slice('memory/'.length, -'.md'.length).replace(/[-_]+/g, ' ');
@@ -72,8 +75,8 @@ export function mergeFactNotes(engine: Engine): void {
       },
       findNote(w, botId, MAIN_NOTE)?.text ?? '',
     );
-    // Every conversation contains the main note. Facts that exceed its limit are easier to find
-    // in their separate note.
+    // Conversations contain the main note only up to this limit. Facts beyond it would be harder
+    // to find there than in a note of their own.
     if (Buffer.byteLength(main) > MAIN_NOTE_LIMIT.maxBytes) continue;
     w.db.transaction(() => {
       changeNote(w, botId, { path: MAIN_NOTE, text: main, actor: 'bot' });

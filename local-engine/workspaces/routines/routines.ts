@@ -79,7 +79,10 @@ export function requireRoutine(w: Workspace, id: string): Routine {
   return parseRoutine(w, row);
 }
 
-/** A deleted routine that is restored under its old id has its earlier runs again. */
+/**
+ * Creates a routine. To restore a deleted one, pass its old id: it then has its earlier runs
+ * again.
+ */
 export function createRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
   w.db.run(
     `INSERT INTO routines
@@ -125,7 +128,9 @@ export function scheduleNextRun(w: Workspace, id: string): Routine {
   return setNextRun(w, id, isActive ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
 }
 
-/** Call it after a bot was archived or restored. */
+/**
+ * Updates the next runs of all routines of a bot. Call it after the bot was archived or restored.
+ */
 export function rescheduleRoutines(w: Workspace, botId: string): void {
   for (const routine of listRoutines(w))
     if (routine.botId === botId) scheduleNextRun(w, routine.id);

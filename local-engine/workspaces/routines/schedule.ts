@@ -4,7 +4,7 @@ import { fromWallTime, wallTime } from '../../base/texts/wallTime';
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
-/** Two leap days can be eight years apart. */
+/** How far ahead to search for the next run. Two leap days can be eight years apart. */
 const SEARCH_RANGE = 8 * 366 * DAY;
 
 export type Schedule = Record<string, unknown>;

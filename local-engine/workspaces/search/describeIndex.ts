@@ -29,8 +29,8 @@ export function describeIndex(w: Workspace, rooms: SearchableRoom[]) {
   const cronThreads = count(
     "SELECT COUNT(*) AS count FROM threads WHERE accountId = ? AND record ->> '$.automation' = 1",
   );
-  // In this order SQLite counts in the small index of messages by thread, without reading the
-  // messages.
+  // `CROSS JOIN` fixes the order of the tables. SQLite then counts in the small index of messages
+  // by thread, without reading the messages.
   const messages = count(
     `SELECT COUNT(*) AS count FROM threads t CROSS JOIN messages m ON m.threadId = t.id
       WHERE ${isAccessible}`,

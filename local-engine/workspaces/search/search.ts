@@ -9,8 +9,9 @@ import { searchStoppedAnswers } from './searchStoppedAnswers';
 import { describeThreadHit, listSearchableThreads } from './searchThreads';
 
 /**
- * Where a search among messages continues: `reading` is the index of the query's variant,
- * `before` the sequence number of the last message.
+ * The position at which a search among messages continues. `reading` is the number of the
+ * searched variant of the query: as typed, in Cyrillic or in Latin letters. `before` is the
+ * sequence number of the last message found.
  */
 interface SearchCursor {
   reading: number;
@@ -37,8 +38,16 @@ function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], qu
 
 const MAX_THREADS = 20;
 
-/** Finds messages that contain the words of the query which the title of their thread lacks. */
-function searchAcross(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+/**
+ * Finds messages for queries that name both a thread and something in it: some of the words are
+ * in the title of the thread, and all others in the message.
+ */
+function searchTitlesWithMessages(
+  w: Workspace,
+  bots: Map<string, Bot>,
+  words: string[],
+  query: SearchQuery,
+) {
   return listSearchableThreads(w, query)
     .map(({ threadId, threadTitle }) => ({
       threadId,
@@ -102,5 +111,9 @@ export function search(w: Workspace, query: SearchQuery) {
   }
   const isAboutMessages = query.scope === 'all' || query.scope === 'messages';
   const [typed = []] = readings;
-  return createResponse(isAboutMessages ? searchAcross(w, bots, typed, query) : [], 0, undefined);
+  return createResponse(
+    isAboutMessages ? searchTitlesWithMessages(w, bots, typed, query) : [],
+    0,
+    undefined,
+  );
 }

@@ -29,7 +29,8 @@ export function searchNotes(
   );
   return rows.flatMap(({ botId, path, text, modifiedAt }) => {
     const bot = bots.get(botId);
-    // Daily logs quote messages, and a search in everything finds the messages themselves.
+    // A search in everything skips daily logs. They quote messages, which the search finds
+    // anyway.
     const isDuplicate = query.scope === 'all' && isLog(path);
     if (!bot || isDuplicate || !includesAllWords(`${path}\n${text}`, words)) return [];
     return [

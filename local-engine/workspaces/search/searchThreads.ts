@@ -30,7 +30,7 @@ const isTitleSearchable = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom
  * all runs.
  */
 export const isContentSearchable = `(${isTitleSearchable} OR (t.archivedAt > 0 AND t.record ->> '$.automation' IS 1))`;
-/** Threads of the workspace, or of one of the given rooms. */
+/** SQL condition for threads that belong to the workspace or to one of the given rooms. */
 export const isAccessible = '(t.accountId = ? OR t.id IN (SELECT value FROM json_each(?)))';
 export const listRoomThreadIds = (rooms: SearchableRoom[]) =>
   JSON.stringify(rooms.map(({ threadId }) => threadId));

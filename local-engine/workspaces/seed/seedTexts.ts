@@ -31,7 +31,7 @@ export const seedBots: BotSettings[] = [
   },
 ];
 
-/** The client translates the greeting. */
+/** The first messages of the main bot. The engine translates them for each reader. */
 export const createWelcomeMessages = (isGuest: boolean): NewMessage[] => [
   {
     role: 'bot',

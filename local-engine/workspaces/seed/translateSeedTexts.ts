@@ -45,7 +45,10 @@ interface SeedMessage {
 
 const tours = [tour, guestTour];
 
-/** Earlier versions used other texts that begin with the same sentence. */
+/**
+ * Returns the current form of the message in which the bot introduces what it can do. Earlier
+ * versions used other texts that begin with the same sentence.
+ */
 const findTour = (text: string): string | undefined =>
   tours.find((one) =>
     [one, russian[one]].some((words = '') =>
@@ -54,8 +57,8 @@ const findTour = (text: string): string | undefined =>
   );
 
 /**
- * Translates a message of the welcome conversation for the reader. Its text says that the bot has
- * no model, as long as that is true.
+ * Translates a message of the welcome conversation for the reader. While the bot has no model,
+ * the text also says so.
  */
 export function translateSeedMessage<Message extends SeedMessage>(
   language: Language,

@@ -64,7 +64,8 @@ test('a turn over the limit of running turns waits in the queue', async () => {
   await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
   expect((await tolva.waitUntilIdle(other)).at(-1)?.reasoning).toMatch(/^Others are at work \(1\)/);
 
-  // The teammate uses the slot of the bot that waits for its answer.
+  // Only one turn may run at a time. A bot that waits for the answer of another bot does not
+  // count, so the other bot can work.
   expect((await tolva.ask('team')).text).toMatch(/the old orchard/);
 });
 

@@ -26,7 +26,10 @@ export const getLimits = (w: Workspace): Limits => ({
   ...w.limits.get(findRoom(w, w.accountId)?.ownerId ?? w.accountId),
 });
 
-/** Contains changes that take effect only at the next start. */
+/**
+ * Returns the limits as they are stored, including changes that take effect only at the next
+ * start.
+ */
 export function readStoredLimits(w: Workspace): Partial<Limits> {
   const sql = 'SELECT record FROM limits WHERE accountId = ?';
   const row = w.db.first<{ record: string }>(sql, w.accountId);

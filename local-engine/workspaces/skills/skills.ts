@@ -77,7 +77,7 @@ export interface UsableSkill {
   name: string;
   description: string;
   text: string;
-  /** Absent for the bot's own skills. */
+  /** Whether every bot has this shared skill. Absent for the bot's own skills. */
   everyBot?: boolean;
 }
 

@@ -94,8 +94,8 @@ test('after an interrupted clean-up, the database and the folders match again at
   const [put, back] = [await add('put'), await add('back')];
   tolva.engine.clock.advance(8 * DAY);
   await cleanUp('quarantine');
-  // The first file has its row in the trash but was not moved yet. The other was moved back, but
-  // its row was not.
+  // Simulates two interruptions. The first file has its row in the trash, but was not moved there
+  // yet. The second was moved back from the trash, but its row was not.
   for (const { id } of [put, back]) renameSync(inFolder('.trash', id), inFolder('files', id));
   writeFileSync(inFolder('.trash', 'deleted'), 'its row is gone');
   mkdirSync(inFolder('archive', 'local', 'half'), { recursive: true });

@@ -23,7 +23,7 @@ import { addJob, findJob, type StorageJob, setProgress, updateJob } from './stor
 
 const PREVIEW_LIFETIME = 10 * 60_000;
 const MAX_LARGEST = 5;
-/** A longer list would not help the user. */
+/** How many protected items a preview lists. A longer list would not help the user. */
 const MAX_EXCLUDED = 50;
 
 const sumBytes = (items: { bytes: number }[]): number =>
@@ -145,7 +145,7 @@ export async function commitCleanUp(w: Workspace, id: string): Promise<void> {
   if (runs.size > 0) moveRuns(w, job, bundles, returning).catch(console.error);
 }
 
-/** Runs in the background: the runs of a whole year take long. */
+/** Runs in the background, because moving the routine runs of a whole year takes long. */
 async function moveRuns(
   w: Workspace,
   job: StorageJob,

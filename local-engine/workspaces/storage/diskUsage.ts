@@ -50,7 +50,10 @@ async function measureDatabase(w: Workspace) {
   };
 }
 
-/** Users upload attachments, and bots create the other files. */
+/**
+ * Returns the size of the attachments that users have uploaded, and of the files that bots have
+ * created.
+ */
 function measureFiles({ db, accountId }: Workspace) {
   const sql = `SELECT TOTAL(bytes) FILTER (WHERE botId IS NULL) AS attachments,
     TOTAL(bytes) FILTER (WHERE botId IS NOT NULL) AS bot_files FROM files WHERE accountId = ?`;

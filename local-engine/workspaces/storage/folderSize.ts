@@ -13,7 +13,8 @@ export async function measureSize(path: string): Promise<number> {
   const found = await stat(path).catch(() => null);
   if (!found?.isDirectory()) return found?.size ?? 0;
   const sizes = (await listEntries(path)).map((entry) =>
-    // Browser profiles contain links to other places.
+    // Symbolic links are not followed, because those in browser profiles lead to files outside
+    // the folder.
     entry.isSymbolicLink() ? 0 : measureSize(join(path, entry.name)),
   );
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);

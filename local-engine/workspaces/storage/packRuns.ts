@@ -63,7 +63,8 @@ function packBundle(w: Workspace, { runs, label, botId }: RunBundle): void {
 }
 
 function insertRows(db: Database, table: string, rows: Row[]): void {
-  // An INTEGER primary key only gives the order, so new numbers are assigned.
+  // Leaves out INTEGER primary keys. They only give the order of the rows, so the database
+  // assigns new numbers.
   const columns = listColumns(db, table).filter(({ type, pk }) => type !== 'INTEGER' || pk !== 1);
   for (const row of rows) {
     const names = columns.map(({ name }) => name).filter((name) => name in row);

@@ -63,7 +63,10 @@ function moveIfExists(from: string, to: string): void {
   renameSync(from, to);
 }
 
-/** The row decides: if the process ends before the file is moved, the next start moves it. */
+/**
+ * Moves something into the trash. Its row is stored first: if the process ends before the file is
+ * moved, the next start moves it.
+ */
 export function moveToTrash(w: Workspace, item: Omit<SetAsideItem, 'accountId' | 'at'>): void {
   addSetAsideItem(w, item);
   if (item.kind === 'file') w.db.run('DELETE FROM files WHERE id = ?', item.source);
@@ -92,7 +95,7 @@ export function restoreFromTrash(w: Workspace, item: SetAsideItem): void {
   if (item.kind === 'file') {
     const row = JSON.parse(item.record) as Record<string, Value>;
     const names = Object.keys(row);
-    // A backup may have restored the same file already.
+    // Ignores an existing row, because a backup may have restored the same file already.
     w.db.run(
       `INSERT OR IGNORE INTO files (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
       ...Object.values(row),
@@ -145,7 +148,8 @@ export function reconcileSetAsideItems(engine: Engine): void {
     moveIfExists(getOriginalPath(engine, item), path);
   }
   for (const name of listNames(trash)) {
-    // After a return to an older database, files that it still uses are moved back.
+    // If an older copy of the database was restored, it may still use files that are in the trash
+    // now. They are moved back.
     if (!known.has(name) && isInUse(name))
       moveIfExists(join(trash, name), engine.files.pathOf(name));
   }

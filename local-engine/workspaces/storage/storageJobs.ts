@@ -49,7 +49,7 @@ export function findJobByKey({ db, accountId }: Workspace, key: string): Storage
 
 export function addJob(w: Workspace, state: State, record: JobRecord): StorageJob {
   const [id, now] = [newId(), w.clock.now()];
-  // Permanent deletions are kept, because the index of the archive lists them.
+  // Deletes old jobs, except permanent deletions, because the index of the archive lists them.
   w.db.run(
     `DELETE FROM storageJobs WHERE accountId = ? AND (state = 'preview' AND createdAt < ?
       OR createdAt < ? AND record ->> 'action' <> 'purge')`,

@@ -56,7 +56,7 @@ export interface AllowedAction {
   threadTitle: string | null;
 }
 
-/** Newest first. */
+/** Returns the actions that the bot may do without asking, newest first. */
 export const listAllowedActions = (w: Workspace, botId: string): AllowedAction[] =>
   w.db.all<AllowedAction>(
     `SELECT allowKey, threadId, threads.title AS threadTitle

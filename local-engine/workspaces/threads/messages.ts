@@ -43,7 +43,7 @@ function translateMessage(w: Workspace, { wording, ...stored }: MessageRecord): 
   if (card.allowKey) card.allowScope = w.callbacks.describeScope(w, card.allowKey);
   if (card.answered === 'Allow' && card.allowedFor && card.allowKey)
     Object.assign(card, w.callbacks.describeApproval(w, card, card.allowedFor));
-  // The answer of the owner who has lent the bot.
+  // The answer that the owner of a lent bot has given to the guest's request.
   if (card.lentCall && card.answeredText) card.answeredText = translate(w, card.answeredText);
   return { ...message, card };
 }
@@ -135,12 +135,12 @@ export function changeMessage(
   const clientMessage = toThreadMessage(w, threadId, message);
   // The event contains the text in one language. With `reread`, pages that use another language
   // request the message again.
-  const isPractice = () => true;
+  const assumeNoModel = () => true;
   const reread =
     message.card?.words !== undefined ||
     message.wording !== undefined ||
-    translateSeedMessage('en', message, isPractice).text !==
-      translateSeedMessage('ru', message, isPractice).text;
+    translateSeedMessage('en', message, assumeNoModel).text !==
+      translateSeedMessage('ru', message, assumeNoModel).text;
   const event = { kind: 'message.patch', threadId, message: clientMessage } as const;
   w.events.publish(w.accountId, reread ? { ...event, reread } : event);
   return clientMessage;

@@ -10,8 +10,8 @@ export const isModelMessage = (message: MessageRecord): boolean => {
 };
 
 /**
- * Returns the field that marks a copied message as written by a model: the copy belongs to no
- * turn that would show it.
+ * Returns the field that marks a copied message as written by a model. Originals have a `turnId`,
+ * from which this can be seen, but copies have none.
  */
 export const markModelMessage = (message: MessageRecord): Pick<MessageRecord, 'saidByModel'> =>
   message.role === 'bot' && isModelMessage(message) ? { saidByModel: true } : {};

@@ -65,7 +65,8 @@ export function readThreadContext(w: Workspace, threadId: string): ThreadContext
   const { leafId, settings } = requireThread(w, threadId);
   const branch = readBranch(w, threadId);
   const from = branch[0] ? branch[0].parentId : leafId;
-  // A branch that starts above the summarized message does not use its summary.
+  // The summary covers the messages up to `contextFrom`. A branch that starts at an earlier
+  // message does not use it.
   if (!from || from !== settings.contextFrom) return { branch, summary: '', open: [] };
   const open = readUnansweredMessages(w, threadId, from);
   return { branch, from, summary: settings.contextSummary ?? '', open };

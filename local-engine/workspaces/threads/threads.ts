@@ -76,7 +76,10 @@ export function requireThreadOfBot(w: Workspace, botId: string, id: string): Thr
   return thread;
 }
 
-/** A folder shows all of its threads, not only the latest. */
+/**
+ * Returns the ids of all threads in folders. A folder shows all of its threads, not only the
+ * latest.
+ */
 export const listThreadsInFolders = (w: Workspace, botId: string): string[] =>
   w.db
     .all<{ id: string }>(
@@ -230,7 +233,7 @@ export interface ThreadQuery {
 const isSearchable = `(archivedAt IS NULL
   OR (archivedAt > 0 AND record ->> '$.importedFrom' IS NOT NULL))`;
 
-/** Latest activity first. */
+/** Returns the threads of a bot that match the query, those with the latest activity first. */
 export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
   const last = query.before ? requireThread(w, query.before) : null;
   const text = normalizeForSearch(query.text ?? '');

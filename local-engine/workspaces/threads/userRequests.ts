@@ -13,8 +13,8 @@ export type RequestKind =
   /** The owner of the requested resource decides, not the person in the conversation. */
   | 'owner'
   /**
-   * A guest asks for access to a bot, or for a higher limit. The owner answers in the sharing
-   * console, not in the chat.
+   * A guest asks for access to a bot, or for a higher limit. The owner answers on the page "Codes
+   * & access", not in the chat.
    */
   | 'access';
 
@@ -23,7 +23,10 @@ export type RequestKind =
  * this row only says where it is and whether it is still open.
  */
 export interface UserRequest {
-  /** Id of the card's request or of the change at a service, otherwise that of the message. */
+  /**
+   * The id of the request on the card, or of the change to a connected service. Other requests
+   * have the id of their message.
+   */
   id: string;
   botId: string;
   threadId: string;

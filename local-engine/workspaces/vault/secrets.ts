@@ -135,7 +135,7 @@ export function decryptSecret(w: Workspace, kind: SecretKind, id: string): strin
   return w.vault.decrypt(row?.sealed ?? '');
 }
 
-/** A shorter value may be an ordinary word. */
+/** Shorter values are not hidden, because they may be ordinary words. */
 const MIN_HIDDEN_LENGTH = 6;
 
 /** Removes passwords and other values of the vault from a text that is stored elsewhere. */

@@ -20,7 +20,10 @@ import { useInviteCheck } from './useInviteCheck';
 import './LandingPage.css';
 
 interface LandingPageProps {
-  /** Reloads the session. Resolves to whether this browser is signed in. */
+  /**
+   * Called after the sign-in. Reloads the session and resolves to whether this browser is signed
+   * in.
+   */
   onConnected: () => Promise<boolean>;
 }
 
@@ -39,7 +42,8 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   useBack(view === 'connect' ? showSignIn : null);
 
   useEffect(() => {
-    // A pending sign-in code has already focused its field.
+    // Does not take the focus from the field for a sign-in code, which is focused if a code is
+    // pending.
     const isFree = document.activeElement === document.body;
     if (view === 'signin' && !isLoading && isFree)
       connectButton.current?.focus({ preventScroll: true });

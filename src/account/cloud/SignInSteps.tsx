@@ -25,9 +25,15 @@ export interface SignInStepsProps {
   hasChangedEmail: boolean;
   onEmail: (email: string) => void;
   onChangeEmail: () => void;
-  /** Reloads the session. Resolves to whether this browser is signed in. */
+  /**
+   * Called after the sign-in. Reloads the session and resolves to whether this browser is signed
+   * in.
+   */
   onConnected: () => Promise<boolean>;
-  /** Scrolls to the app downloads. Undefined if there are none. */
+  /**
+   * Called when a user without an invite wants the app instead. Undefined if there are no
+   * downloads.
+   */
   onNoInvite?: (() => void) | undefined;
 }
 

@@ -22,7 +22,10 @@ export const OnlineDot = ({ device }: { device: Device }) => (
 /** The details of a signed-in device on phones, with the button that signs it out. */
 export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
   const { t } = useI18n();
-  /** Null before the first click. Later the button that replaces another one gets the focus. */
+  /**
+   * Whether the confirmation is open. Null before the first click, so that no button takes the
+   * focus when the page opens.
+   */
   const [isConfirming, setConfirming] = useState<boolean | null>(null);
   const facts = [device.os, device.browser, device.city].filter(Boolean).join(' · ');
   return (

@@ -19,7 +19,7 @@ import './devices.css';
 interface PhoneDevicesScreenProps {
   deviceBusy: string | null;
   error: string | null;
-  /** Never rejects. An error is in `error`. */
+  /** Signs out a device. Never rejects: after a failure the message is in `error`. */
   onRevoke: (device: Device) => Promise<unknown>;
   /** The controls that connect another phone. */
   hostSetup: ReactNode;
@@ -77,7 +77,7 @@ export function PhoneDevicesScreen({
             device={selected}
             busy={deviceBusy !== null}
             onRevoke={async () => {
-              // The list shows the error.
+              // If this fails, the list of devices shows the error.
               await onRevoke(selected);
               setSelectedId(null);
             }}

@@ -9,7 +9,7 @@ export interface CompanionDevice {
   routes?: string;
 }
 
-/** The remote access state, as the desktop app or the engine reports it. */
+/** The state of remote access to this computer, as the desktop app or the engine reports it. */
 export interface CompanionState {
   routes?: {
     wifi?: { on?: boolean; origin?: string | null };
@@ -18,7 +18,10 @@ export interface CompanionState {
   tailnetName?: string | null;
   tailnetShare?: { on?: boolean; https?: boolean; origin?: string | null; problem?: string | null };
   tailscaleProblem?: string | null;
-  /** The public address of the engine itself, without Wi‑Fi access or Tailscale. */
+  /**
+   * The engine's public address, if it has one. It works without Wi‑Fi access and without
+   * Tailscale.
+   */
   ownOrigin?: string | null;
   keepAwake?: boolean;
   devices?: CompanionDevice[];
@@ -40,7 +43,10 @@ export interface CompanionBridge {
   routes?(phoneId: string, where: 'local' | 'any'): StateResponse;
 }
 
-/** Returns the companion API of the desktop app, or null if it is missing or incomplete. */
+/**
+ * Returns the functions with which the desktop app controls remote access, or null if they are
+ * missing or incomplete.
+ */
 export function companionBridge(page: object = window): CompanionBridge | null {
   try {
     const bridge = (page as { tolvaBridge?: { companion?: CompanionBridge } }).tolvaBridge;
@@ -83,7 +89,7 @@ export const wifiPairingLink = (state: CompanionState, code: string): string | n
 export const httpsPairingLink = ({ ownOrigin }: CompanionState, code: string): string | null =>
   buildPairingLink(ownOrigin && isReachableByOthers(ownOrigin) ? ownOrigin : null, code);
 
-/** These texts are shown without translation. */
+/** These texts are shown in Russian in both interface languages. */
 const problemTexts: Record<string, string> = {
   'not-installed': 'Tailscale не установлен на этом компьютере.',
   'no-cli': 'Не найдена командная строка Tailscale.',

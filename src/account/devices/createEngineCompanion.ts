@@ -16,7 +16,8 @@ import {
 } from './companion';
 
 function getFailureText({ code, message }: EngineError): string | null {
-  // A helper program on this computer explains what it needs, often with a link.
+  // The message comes from a program that the engine has started, such as Tailscale. It says what
+  // the program needs, often with a link.
   if (code === 'helper_failed') {
     return translate('Не вышло. Компьютер отвечает: {value0}', { value0: message });
   }
@@ -24,8 +25,8 @@ function getFailureText({ code, message }: EngineError): string | null {
 }
 
 /**
- * Offers the companion API of the desktop app on the engine's own computer, where the engine does
- * the work itself.
+ * Controls remote access through the engine, with the same functions that the desktop app offers.
+ * Works only on the engine's own computer.
  */
 export function createEngineCompanion(client: RequestCore) {
   const switchRoute = async (...change: [Parameters<typeof setRemoteAccess>[1], boolean]) => {

@@ -7,7 +7,10 @@ interface Slot {
 
 interface Slots {
   byDevice: Record<string, Slot[]>;
-  /** Until the page is reloaded. */
+  /**
+   * The ids of devices whose card the user has closed. They are forgotten when the page is
+   * reloaded.
+   */
   dismissed: string[];
 }
 

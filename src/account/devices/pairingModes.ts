@@ -37,7 +37,10 @@ export function findPairingLink(
   return order.map((one) => getLinkByMode(one, state, code)).find((link) => link !== null) ?? null;
 }
 
-/** The mode that this page was opened with. Other devices can use it as well. */
+/**
+ * Returns the connection mode that matches the address of this page. Since this device could open
+ * the page, others can use the same mode.
+ */
 export function getPageMode({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) {
   if (hostname.endsWith('.ts.net')) return 'tailscale';
   return protocol === 'https:' ? 'https' : 'wifi';

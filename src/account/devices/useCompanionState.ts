@@ -6,7 +6,7 @@ import type { CompanionBridge, CompanionState } from './companion';
 
 const POLL_INTERVAL_MS = 5000;
 
-const isAlways = (_: CompanionState) => true;
+const alwaysDone = (_: CompanionState) => true;
 
 /** The remote access state, which other parts of the page use as well. Null until it has loaded. */
 export interface RemoteAccessState {
@@ -25,7 +25,7 @@ export function useCompanionState(
 ) {
   const isMounted = useRef(true);
 
-  const act = (name: string, operation: Operation, success?: string, isDone = isAlways) =>
+  const act = (name: string, operation: Operation, success?: string, isDone = alwaysDone) =>
     run(name, async () => {
       const next = await operation();
       if (!isMounted.current || !next) return;

@@ -11,7 +11,10 @@ export function SignOut({ onDone }: { onDone: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = useAction();
-  /** Null before the first click. Later the button that replaces another one gets the focus. */
+  /**
+   * Whether the confirmation is open. Null before the first click, so that no button takes the
+   * focus when the dialog opens.
+   */
   const [isConfirming, setIsConfirming] = useState<boolean | null>(null);
   const unsent = useUnsentCount();
   const isBusy = running !== null;

@@ -26,7 +26,10 @@ export interface CodeEntryProps {
   unreachable: boolean;
   /** The page was opened to enter a code by hand. */
   isManual: boolean;
-  /** Reloads the session. Resolves to whether this browser is signed in. */
+  /**
+   * Called after the sign-in. Reloads the session and resolves to whether this browser is signed
+   * in.
+   */
   onConnected: () => Promise<boolean>;
   onRetry: () => Promise<boolean>;
   emailSignInR12?: () => void;

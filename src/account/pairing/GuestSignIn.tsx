@@ -9,7 +9,7 @@ interface GuestSignInProps {
   onUseEmail: () => void;
 }
 
-/** The sign-in for people who have an account on somebody else's Tolva. */
+/** The sign-in for people who have an account on another person's Tolva. */
 export function GuestSignIn({ isKnown, onUseEmail }: GuestSignInProps) {
   const { t } = useI18n();
   const { answer } = useQuery('', getEmailSignInStatus);

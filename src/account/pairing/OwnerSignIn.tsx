@@ -21,9 +21,9 @@ async function getLocalSessionKind(): Promise<unknown> {
 }
 
 /**
- * Lets the owner sign in again on the engine's own computer, where a signed-out session never
- * becomes the owner's by itself and no other device could give a code. If everybody has to sign
- * in, explains that the engine shows a code in its terminal.
+ * Lets the owner sign in again with a button after signing out on the engine's own computer. A
+ * code is not required there, because the owner may have no other device that could create one.
+ * If everybody has to sign in, explains that the engine shows a code in its terminal.
  */
 export function OwnerSignIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
   const { t } = useI18n();

@@ -72,7 +72,7 @@ it('leads people with an invite to the e-mail sign-in', async () => {
   await show({ onGuest });
   await press('Sign in with email');
   expect(onGuest).toHaveBeenCalledOnce();
-  // New users have no other code than that of their invite.
+  // New users only have the code of their invite, so the field for pairing codes accepts it too.
   fireEvent.change(field(), { target: { value: 'TLV-AB12-XX' } });
   await press('Connect Tolva');
   expect(screen.getByRole('alert').textContent).toContain('Request a new code');

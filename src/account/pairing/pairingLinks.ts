@@ -62,8 +62,8 @@ const matchPattern = (pattern: RegExp, text: string | null) => {
 export const qrTokenOrNull = (text: string | null): string | null => matchPattern(QR_TOKEN, text);
 
 /**
- * Whether the link opens this page of the phone app: `tolva://pair`, or `tolva:pair`, as some QR
- * readers write it.
+ * Whether the link opens the page `name` of the phone app. Some QR readers shorten `tolva://pair`
+ * to `tolva:pair`.
  */
 const isAppLink = ({ protocol, host, pathname }: URL, name: string) =>
   protocol === 'tolva:' &&
@@ -80,7 +80,10 @@ function httpsOrigin(url: URL): string {
   return isAllowedPairingHost(url.hostname) ? url.origin : reject('host');
 }
 
-/** Plain HTTP is only acceptable in the local network. */
+/**
+ * Returns the origin of an address in the local network, the only place where plain HTTP is
+ * allowed.
+ */
 function lanOrigin(url: URL): string {
   if (url.protocol !== 'http:') reject('scheme');
   requireNoCredentials(url);
@@ -161,7 +164,7 @@ function parsePairLink(input: string): PairLink {
 export const parsePairingInput = (text: string): ParseResult<CodeLink> =>
   toResult(() => parseCodeLink(text.trim()));
 
-/** Parses any text that connects a device. */
+/** Parses the text of any QR code or link that connects a device. */
 export const parseQrPairLink = (text: string): ParseResult<PairLink> =>
   toResult(() => parsePairLink(text.trim()));
 

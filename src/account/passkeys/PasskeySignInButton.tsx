@@ -15,7 +15,10 @@ import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
 import './PasskeySignInButton.css';
 
 interface PasskeySignInButtonProps {
-  /** Reloads the session. Resolves to whether this browser is signed in. */
+  /**
+   * Called after the sign-in. Reloads the session and resolves to whether this browser is signed
+   * in.
+   */
   onConnected: () => Promise<boolean>;
   compact?: boolean;
   /** The link fits beside other sign-in methods. */
@@ -49,7 +52,8 @@ export function PasskeySignInButton({
   const isLink = variant === 'link';
   const isWrongAddress = code && !isPasskeyNotRegistered(code) && !passkeySupportHere().supported;
   const supportedUrl = isWrongAddress ? passkeyBrowserUrl('') : null;
-  // The desktop app does not support passkeys and has no Back button.
+  // Opens the page in the browser, because the desktop app does not support passkeys and has no
+  // Back button.
   const openInBrowser = (event: MouseEvent<HTMLAnchorElement>) => {
     event.preventDefault();
     void openExternalUrl(event.currentTarget.href);

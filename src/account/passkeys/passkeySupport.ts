@@ -3,7 +3,7 @@ import { isLoopbackHost, stripHostBrackets } from '../../engine/client/loopback'
 import { isDesktopShell } from '../../shell/device/probe';
 import { rpIdMatchesHost } from './registerPasskey';
 
-/** Browsers do not support passkeys for IP addresses. */
+/** Whether a host is an IP address, for which browsers do not support passkeys. */
 export const isIpLiteralHost = (host: string): boolean =>
   /^\d{1,3}(?:\.\d{1,3}){3}$|:/.test(stripHostBrackets(host));
 
@@ -34,7 +34,8 @@ export function passkeyBrowserUrl(
   const origin = `${scheme}//localhost${port && `:${port}`}`;
   const host = stripHostBrackets(hostname);
   if (isLoopbackHost(host) && host !== 'localhost') return `${origin}/#s=security`;
-  // If the page is opened by another IP address, `localhost` would be the device that shows it.
+  // If the page was opened by an IP address, it may run on another device, where `localhost`
+  // would not lead to the engine.
   const isNamed = !isIpLiteralHost(host);
   if (isNamed && stripHostBrackets(rpId) === 'localhost') return origin + pathname + search + hash;
   return cloudOrigins()[0] ?? null;

@@ -15,7 +15,10 @@ import {
 
 const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
 
-/** A passkey also works on the subdomains of its host. */
+/**
+ * Whether passkeys that are bound to the host name `rpId` work on this host. They also work on
+ * its subdomains.
+ */
 export function rpIdMatchesHost(rpId: string, host: string): boolean {
   const [wanted, actual] = [stripHostBrackets(rpId), stripHostBrackets(host)];
   return !wanted || !actual || actual === wanted || actual.endsWith(`.${wanted}`);
@@ -72,7 +75,7 @@ function consumePendingRegistration(): PendingRegistration | null {
 type Client = Pick<RequestCore, 'send590'>;
 
 interface RegisterOptions {
-  /** The value from the last loaded list. */
+  /** The host name that the account's passkeys are bound to, from the last loaded list. */
   rpId?: string | undefined;
   /**
    * The code of the authenticator app, which replaces the confirmation with an existing passkey.

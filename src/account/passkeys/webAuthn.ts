@@ -24,7 +24,7 @@ const encodeBase64Url = (bytes: ArrayBuffer): string =>
     .replace(/\//g, '_')
     .replace(/=+$/, '');
 
-/** The response format differs between engines. */
+/** Finds the passkey options in a response. Their place in it differs between engine versions. */
 function findOptions(answer: RawRecord): RawRecord {
   const { options, publicKey } = answer;
   return asRecord(asRecord(options).publicKey ?? options ?? publicKey ?? answer);

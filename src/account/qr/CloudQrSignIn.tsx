@@ -6,7 +6,10 @@ import { type QrSignInState, useQrSignIn } from './useQrSignIn';
 import './CloudQrSignIn.css';
 
 interface CloudQrSignInProps {
-  /** Reloads the session. Resolves to whether this browser is signed in. */
+  /**
+   * Called after the sign-in. Reloads the session and resolves to whether this browser is signed
+   * in.
+   */
   onConnected: () => Promise<boolean>;
   /** Opens the form for the e-mail address if it is not on the page yet. */
   onUseEmail?: () => void;

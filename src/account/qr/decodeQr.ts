@@ -2,7 +2,10 @@ import type { Image as Pixels } from 'qr/decode.js';
 
 /** Camera frames are scaled down to this length of their longer side, in pixels. */
 const QR_SCAN_FRAME_SIDE = 720;
-/** The same for photos: a code that cannot be read at one size may be readable at the other. */
+/**
+ * Photos are scaled down to these lengths, one after the other. A code that cannot be read at one
+ * size may be readable at the other.
+ */
 const PHOTO_SIDES = [1600, 800];
 const PHOTO_TIMEOUT_MS = 500;
 
@@ -13,7 +16,10 @@ const PHOTO_TIMEOUT_MS = 500;
 const loadDecoder = () => import('qr/decode.js');
 export type ReadQr = Awaited<ReturnType<typeof loadDecoder>>['default'];
 
-/** Never scales up. */
+/**
+ * Returns the size that fits within `side` and keeps the proportions. Small images are not
+ * enlarged.
+ */
 export function fitWithin(width: number, height: number, side: number) {
   if (!(width > 0 && height > 0)) return { width: 0, height: 0 };
   const scale = Math.min(1, side / Math.max(width, height));

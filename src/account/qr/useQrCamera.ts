@@ -10,7 +10,7 @@ const stopStream = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** Tells whether the user has denied the camera or there is none. */
+/** Distinguishes a camera that the user has denied from a missing one. */
 const getErrorState = (error: unknown): CameraState =>
   error instanceof DOMException && ['NotAllowedError', 'SecurityError'].includes(error.name)
     ? 'denied'

@@ -21,7 +21,8 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
   const isAdding = adding.running !== null;
   const recovery = status?.recovery2fa;
   const isReady = name !== '' && !isBusy && !(recovery && needsAuthenticatorCode(recovery, code));
-  // Not an error: the browser shows only one prompt per click.
+  // This is not an error: the browser shows only one prompt per click, so the user must click
+  // again.
   const needsPress = adding.error === 'passkey_press_needed';
   const submit = async (event: FormEvent) => {
     event.preventDefault();

@@ -12,7 +12,7 @@ export function AuthenticatorSetup({ security, uri }: { security: Security; uri:
   const { action, isBusy, connectApp } = security;
   const [code, setCode] = useState('');
   const block = useRef<HTMLFormElement>(null);
-  // The button that opens this form may be far above it.
+  // Scrolls the form into view, because the button that opens it may be far above it.
   useEffect(() => {
     block.current?.scrollIntoView?.({ behavior: 'smooth', block: 'nearest' });
   }, []);

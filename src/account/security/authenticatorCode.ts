@@ -13,8 +13,8 @@ export const needsAuthenticatorCode = (
 ): boolean => totpEnabled && !passkeyEnabled && code.trim() === '';
 
 /**
- * A lost authenticator app can be replaced by a backup code or by the person who invites people
- * here.
+ * Explains what to do without the authenticator app: use a backup code, or ask the owner of this
+ * Tolva for a new invite.
  */
 export const lostAuthenticatorHint = (): string =>
   [

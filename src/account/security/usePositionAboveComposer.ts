@@ -29,8 +29,9 @@ function measureCovered(card: DOMRect): number {
 }
 
 /**
- * Keeps a floating card above the composer. Returns true if the card has no space there. The
- * conversation reserves the covered space with the CSS variable.
+ * Keeps a floating card above the composer. Returns true if the card has no space there. The CSS
+ * variable `--passkey-offer-room` holds the height that the card covers, so that the conversation
+ * can leave this space empty.
  */
 export function usePositionAboveComposer(
   card: RefObject<HTMLElement | null>,

@@ -15,7 +15,8 @@ export function CodesToPassOn() {
   const isLive = useStore(engine, ({ livePhase }) => livePhase === 'open');
   const codes = useStore(engine, ({ codesToPassOn }) => codesToPassOn);
   const [closed, setClosed] = useState<string[]>([]);
-  // The stream does not repeat events that were missed during an interruption.
+  // Loads the codes again after an interruption, because the event stream does not repeat missed
+  // events.
   useEffect(() => {
     if (isLive) void engine.loadSection('codesToPassOn');
   }, [engine, isLive]);

@@ -19,7 +19,7 @@ export function createLazyFaceHook<Props>(
       face = await load();
       for (const notify of listeners) notify();
     } catch {
-      // The next face that is rendered tries again.
+      // If loading failed, the next face that is rendered tries again.
     } finally {
       isLoading = false;
     }

@@ -76,7 +76,8 @@ it('stacks its layers from the back to the front', () => {
     'lumi-pupil',
   ];
   expect(layers.filter((name) => name?.startsWith('lumi-'))).toEqual(expect.arrayContaining(order));
-  // The outermost ring is drawn on top.
+  // The rings are in the page from the deepest to the outermost one, which is therefore drawn on
+  // top.
   const blinks = [...eye().querySelectorAll<HTMLElement>('.lumi-depth')].map((ring) =>
     Number(ring.style.getPropertyValue('--lumi-blink')),
   );

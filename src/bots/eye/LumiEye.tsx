@@ -9,7 +9,9 @@ import './LumiEye.css';
 import './animation/motion.css';
 
 export interface LumiEyeProps {
-  /** The bot's id, or its name if it has no id. */
+  /**
+   * The bot's id, or its name if it has no id. The shape of the eye is generated from this text.
+   */
   seed: string;
   state?: EyeState | undefined;
   size?: number | undefined;

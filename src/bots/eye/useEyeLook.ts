@@ -7,8 +7,8 @@ import { resolveEyeLook } from './model/resolveEyeLook';
 
 type ListedBot = Pick<Bot, 'id' | 'name'>;
 
-// A cache for the last list of bots. Every avatar requests it after each change of the engine's
-// state.
+// Caches the eyes for the last list of bots, because every avatar requests them after each change
+// of the engine's state.
 let lastBots: readonly ListedBot[] = [];
 let lastSeeds = '[]';
 let lastLooks: readonly EyeLook[] = [];

@@ -15,7 +15,10 @@ interface MemoryFileEditorProps {
   onSaved: () => void;
 }
 
-/** Edits the Markdown text of a note. Use the path as the component's key. */
+/**
+ * Edits the Markdown text of a note. Use the note's path as the React key, so that each note gets
+ * a new editor.
+ */
 export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFileEditorProps) {
   const { t } = useI18n();
   const note = useMemoryFile({ botId, path, onSaved });

@@ -51,7 +51,7 @@ export function MemoryPanel() {
   return <BotMemory key={`${botId} ${initialPath}`} {...{ botId, initialPath }} />;
 }
 
-/** Tells the user about unsaved texts when they leave the memory. */
+/** Shows a toast about unsaved texts when the user leaves the memory. */
 function useUnsavedDraftsToast(botId: string): void {
   useEffect(() => {
     return () => {

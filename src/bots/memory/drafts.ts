@@ -48,7 +48,7 @@ export const draftPaths = (all: Drafts, botId: string): string[] =>
     draft && key === draftKey(botId, draft.file.path) ? [draft.file.path] : [],
   );
 
-/** Removes the draft if the text is the same as in the file. */
+/** Saves the text as a draft, or removes the draft if the text is the same as in the file. */
 export function saveDraft(botId: string, file: MemoryFile, text: string): void {
   const draft = text === file.text ? undefined : { file, text };
   drafts.set({ [draftKey(botId, file.path)]: draft });

@@ -26,7 +26,10 @@ export const emptyForm: TeamForm = { kind: 'term', name: '', detail: '', editing
 export const teamDraft = createStore(emptyForm);
 onUserSignOut(() => teamDraft.set(emptyForm));
 
-/** The engine supports sections, but all bots share this one. */
+/**
+ * The engine can divide the shared memory into sections. The client uses only this one, which all
+ * bots share.
+ */
 const SHARED_SECTION = '';
 
 /** Loads and changes the shared memory. Every change returns the whole list. */

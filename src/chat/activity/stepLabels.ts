@@ -31,7 +31,10 @@ export function toolStepperTitle(
     : `${english} · ${formatCounted(count, 'tool call')}`;
 }
 
-/** Seconds from the first start to the last end, rounded to a tenth. */
+/**
+ * Returns the seconds from the start of the first step to the end of the last one, rounded to a
+ * tenth.
+ */
 export function elapsedSeconds(steps: ToolStep[], now: number): number {
   const starts = steps.map((step) => step.startedAt).filter(Number.isFinite);
   if (starts.length === 0) return 0;

@@ -3,7 +3,7 @@ import type { MessageCard } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { translate } from '../../i18n/translate';
 
-/** The bot asks for permission to act. All other cards ask the user a question. */
+/** Returns true if the bot asks for permission to act. All other cards ask the user a question. */
 export const isPermissionCard = ({ requestType, questionRequest, tool }: MessageCard): boolean =>
   requestType ? requestType === 'permission' : !questionRequest && Boolean(tool);
 

@@ -40,7 +40,10 @@ function toCardResponse(card: MessageCard, option: string): Omit<CardResponse, '
   return normalized === 'allow' || normalized === 'always allow' ? { behavior: 'allow' } : null;
 }
 
-/** Answers a card with one of its options. Static cards have no request id. */
+/**
+ * Sends the option that the user has chosen on a card. If the card has no request id, the engine
+ * finds the request by the id of the message.
+ */
 export async function sendOption(
   { api, botId, threadId }: CardContext,
   cardId: string,

@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 
 export type SecretAction = 'save' | 'provided' | 'use' | 'dismiss' | 'resume';
 
-/** The secret is saved to the vault, not to a setting of the engine. */
+/** Returns true if the secret is saved in the vault, not as a setting of the engine. */
 export const isCustomSecret = ({ target }: SecretRequest): boolean => target === 'customSecret';
 
 export const isMailboxPassword = (secret: SecretRequest): boolean =>
@@ -21,7 +21,7 @@ export interface RequestOutcome {
 const done = (key: string): RequestOutcome => ({ isDone: true, text: translate(key) });
 const closed = (key: string): RequestOutcome => ({ isDone: false, text: translate(key) });
 
-/** Returns null while the request is open. */
+/** Returns how a request for a secret has ended, or null while it is open. */
 export function getSecretOutcome(secret: SecretRequest): RequestOutcome | null {
   const { savedAt, provided, dismissed, superseded, stopped, state } = secret;
   if (savedAt || provided || state === 'saved') return done('Готово · значение скрыто');

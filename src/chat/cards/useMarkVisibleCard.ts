@@ -2,7 +2,10 @@ import { type RefObject, useContext, useEffect } from 'react';
 import { findScrollParent } from '../../shell/kit/findScrollParent';
 import { ChatContext } from '../ChatParts';
 
-/** Up to this many pixels above the visible area are fine, because the heading is sticky. */
+/**
+ * If fewer pixels than this are hidden at the top of a card, the feed does not scroll to its
+ * start. The sticky heading stays visible anyway.
+ */
 const maxHiddenTop = 48;
 
 /**

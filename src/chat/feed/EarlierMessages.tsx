@@ -28,7 +28,7 @@ export function EarlierMessages({ start, window }: EarlierMessagesProps) {
       onClick={window.showEarlier}
     >
       {isLoading && <Spinner />}
-      {/* The number of messages that the engine still has is unknown. */}
+      {/* The label contains no number, because it is unknown how many earlier messages the engine has. */}
       {hasMore
         ? t('Показать ранние сообщения')
         : t('Показать ранние сообщения ({value0})', { value0: start })}

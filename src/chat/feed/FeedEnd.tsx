@@ -33,7 +33,8 @@ function OutboxList() {
     return reconcileOutbox(ofThread, messages);
   }, [items, selection, messages]);
   useEffect(() => {
-    // A message that is in the thread has arrived, even if its last attempt seemed to fail.
+    // Removes messages from the outbox that the thread already contains. They have arrived, even
+    // if the last attempt to send them seemed to fail.
     if (acknowledged.length > 0) void outbox.acknowledge(acknowledged.map((item) => item.sendId));
   }, [acknowledged, outbox]);
   if (visible.length === 0) return null;
@@ -61,7 +62,10 @@ function LiveHeader() {
   return !hasVisibleAuthor && <MessageHeader />;
 }
 
-/** The reasoning before an answer. The answer itself shows it later. */
+/**
+ * Shows the reasoning while the answer has not started yet. Later the answer itself shows the
+ * reasoning.
+ */
 function LiveReasoning() {
   const { engine } = useChat();
   const reasoning = useStore(engine, (state) => state.liveReasoningSeq65);

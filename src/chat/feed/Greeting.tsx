@@ -7,7 +7,7 @@ import { useChat } from '../ChatParts';
 
 export function Greeting() {
   const { t } = useI18n();
-  // A bot whose loan has ended cannot receive messages.
+  // The chat is read-only if another user has lent the bot and the loan has ended.
   const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
   return (
     <div className="chat-empty">

@@ -44,7 +44,7 @@ export function FirstActions() {
   return isMainBot && isOffered && !hasWaiting ? <QuickActions intro={false} /> : null;
 }
 
-/** Sometimes shows a tip about the free messages below an answer. */
+/** Shows a tip about Tolva's free messages below some of the answers. */
 export function StarterTip() {
   const { engine, readiness } = useChat();
   const { callbacks } = useWorkspace();

@@ -84,14 +84,14 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   const intent = createScrollIntent(now);
   let pin = initialPin;
   /**
-   * The position to which the feed has last scrolled as the end. Infinity once the reader has
-   * scrolled away.
+   * The scroll position of the feed's end when the feed last scrolled there. Infinity once the
+   * reader has scrolled away.
    */
   let lastEnd = Number.POSITIVE_INFINITY;
   let restorePosition: (() => void) | null = null;
   /**
-   * The content that replaces the messages is read from its top, even if it is taller than the
-   * feed.
+   * True while other content replaces the messages. The reader sees the top of that content
+   * first, even if it is taller than the feed.
    */
   let isAtStart = false;
   let press: PressTracker | undefined;
@@ -139,7 +139,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       return;
     }
     const isMovedUp = feed.scrollTop < lastEnd - 1;
-    // The gesture that unpinned the feed has scrolled something else, such as a long code block.
+    // The reader's gesture has not moved the feed. It has scrolled something else, such as a long
+    // code block, so the feed follows its end again.
     if (!pin.isPinned && !isMovedUp) setPinned(true);
     if (pin.isPinned && isMovedUp && intent.isActive() && !intent.isHolding()) {
       timer = setTimeout(handleResize, GESTURE_EFFECT_MS + 1);
@@ -159,7 +160,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     feed.scrollTop += message.getBoundingClientRect().top - top - feed.clientTop - JUMP_MARGIN;
   }
 
-  /** The feed now scrolls to a position that is independent of its end. */
+  /** Stops following the end of the feed, because the feed scrolls to another position. */
   function unpin(): void {
     setPinned(false);
     lastEnd = Number.POSITIVE_INFINITY;
@@ -184,7 +185,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     pin() {
       intent.hold();
       setPinned(true);
-      // Sending a message ends the search for an old one.
+      // If the reader has jumped to an older message that is still loading, the feed no longer
+      // scrolls to it.
       loading.set({ isSeeking: false });
       if (hasRowsBelow()) rows.set({ held: null });
       scrollToEnd();
@@ -228,8 +230,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       if (!feed || !column) return () => {};
       let frame = 0;
       /**
-       * The jump button reduces the height of the feed, so this is the height before the button
-       * appeared.
+       * The height of the feed while it followed its end. The jump button appears later and
+       * reduces the height.
        */
       let followedHeight = 0;
       const stopScrollAnchor = startAfterFirstScreen(async () => {
@@ -260,7 +262,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         const [isActive, isHolding] = [intent.isActive(), intent.isHolding()];
         const next = nextScrollPin(pin, scrollTop, scrollHeight, clientHeight, isActive, isHolding);
         setPin(next.state);
-        // The last rendered row is not the end of the thread.
+        // The thread has newer messages that are not rendered, so this is not its real end.
         if (hasRowsBelow()) setPinned(false);
         else if (next.pull && !scrollAnchor?.restorePosition()) {
           cancelAnimationFrame(frame);

@@ -1,6 +1,6 @@
 /**
- * These elements handle a tap themselves. The tools must not appear or disappear then, because
- * that would move the messages.
+ * A tap on these elements does not mark the message. They handle the tap themselves, and a
+ * toolbar that appears or disappears would move them.
  */
 const CONTROLS = 'a, button, img, input, label, select, summary, textarea';
 

@@ -16,7 +16,7 @@ const maxRows = 160;
 /** How many rows before the target are rendered after a jump, for context. */
 const rowsAbove = 10;
 
-/** Tall screens get more rows. */
+/** Returns the range of the newest rows. Tall screens get more rows. */
 export const newestRows = (count: number, height = 0): RowRange => ({
   start: Math.max(0, count - Math.max(initialRows, Math.ceil(height / MIN_ROW_HEIGHT))),
   end: count,
@@ -45,8 +45,8 @@ export function withLaterRows(range: RowRange, count: number, canTrim: boolean):
 }
 
 /**
- * A range that is attached to its first and last row, while rows before and after it change. If
- * `last` is null, it includes the end of the thread, also when that grows.
+ * A range that keeps its first and last row while rows are added before or after them. If `last`
+ * is null, the range always reaches to the end of the thread.
  */
 export interface HeldRows {
   threadId: string;

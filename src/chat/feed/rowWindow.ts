@@ -25,7 +25,7 @@ interface RenderedRows {
 }
 
 export interface RowWindow {
-  /** Takes over the rows that have just been laid out. */
+  /** Call this after new rows have been laid out. */
   update(next: RenderedRows): void;
   /** Call this after the rows have been painted. More rows may follow then. */
   afterPaint(): void;

@@ -10,7 +10,7 @@ interface AttachmentImageProps {
   /** Downloads the image through the engine if `src` is missing or fails. */
   load?: () => Promise<Blob>;
   onClick?: () => void;
-  /** The file has been downloaded, but the browser cannot display it. */
+  /** Called if the file has been downloaded but the browser cannot display it. */
   onUnsupported?: () => void;
 }
 

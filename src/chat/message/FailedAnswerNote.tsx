@@ -14,7 +14,10 @@ interface FailedAnswerNoteProps {
   loanCode?: string;
 }
 
-/** Returns true if a lent bot could answer now. */
+/**
+ * Returns true if a bot that another user has lent can answer again: the loan is active and its
+ * limit is not used up.
+ */
 const isLoanActive = (shared: Bot['shared'], code: string): boolean => {
   const isUsedUp = code === 'ERR_CAP_EXCEEDED' && (shared?.limit?.pct ?? 0) >= 100;
   return shared?.status === 'active' && !isUsedUp;
@@ -42,8 +45,8 @@ export function FailedAnswerNote({ retry, stoppedByCap = false, loanCode }: Fail
     <div className="message-failed">
       <CircleAlert aria-hidden />
       {loanCode ? (
-        // The lender's limit has stopped the bot, so a link to the user's own spending would not
-        // help.
+        // The bot belongs to another user, whose limit has stopped it. A link to this user's own
+        // spending would not help.
         <strong>{t('Остановлено')}</strong>
       ) : stoppedByCap ? (
         <Button variant="secondary" onClick={() => callbacks.onOpenSettings('usage')}>

@@ -22,7 +22,7 @@ import { MessageTime } from './MessageTime';
 import { useMessageDetails } from './useMessageDetails';
 import './message.css';
 
-/** The message has only text. */
+/** Returns true if the message contains only text. */
 const isPlainText = ({ text, card, widget, html, secret, signIn, attachments }: Message) =>
   text !== '' && !card && !widget && !html && !secret && !signIn && !attachments?.length;
 
@@ -104,7 +104,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
           <Suspense fallback={<div className="message-reasoning-wait" />}>
             <ReasoningBlock
               entry={details.reasoning}
-              // A bot may continue its reasoning in the middle of an answer.
+              // The bot may still be reasoning although it has begun the answer.
               live={!message && !partial && details.reasoning.endedAt === undefined}
             />
           </Suspense>

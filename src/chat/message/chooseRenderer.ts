@@ -52,5 +52,8 @@ export function chooseRenderer(message: Message, mode: ToolActivityMode): Messag
   return 'message';
 }
 
-/** Hides a draft as long as it is empty. */
+/**
+ * Returns whether to show an answer that is being written. It is hidden while it is empty, and if
+ * it is only a status report of the engine ("[digest] …").
+ */
 export const isDraftVisible = (text: string): boolean => text !== '' && !isDigestText(text);

@@ -78,7 +78,8 @@ it('keeps a stopped answer in its place when other messages follow', () => {
     const keys = buildFeedRows({ messages: thread, thread, mode, ...at }).map(({ key }) => key);
     expect(keys.filter((key) => key !== 's1')).toEqual(['send-1', 'half', 'send-2', 'item-1']);
   }
-  // Another version of the question has a different answer.
+  // After a switch to another version of the question, the thread no longer contains the step
+  // before the stopped answer. The stopped answer is hidden then.
   expect(buildFeedRows({ messages: [ask], thread: [ask], mode: 'hidden', ...at })).toHaveLength(1);
 });
 

@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 
-/** Shown if the bot's sponsor pays for the model and the model does not respond. */
+/** Shown if the model does not respond and belongs to the person who shared the bot. */
 export function SponsorErrorNote() {
   const { t } = useI18n();
   const { readiness } = useChat();

@@ -10,7 +10,7 @@ interface ModelChange {
   instances: ProviderInstance[];
 }
 
-/** Returns true if a model change moves a shared bot to the user's own account. */
+/** Returns true if the user changes a shared bot from the owner's model to a model of their own. */
 export function isMoveToOwnModel({
   shared,
   from,

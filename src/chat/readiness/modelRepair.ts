@@ -57,7 +57,10 @@ function selectModel(
   return model ? { instanceId, model } : null;
 }
 
-/** Returns a selection that replaces one that cannot answer, or null if nothing needs to change. */
+/**
+ * Returns a working model selection if the current one cannot answer, or null if nothing needs to
+ * change.
+ */
 export function findModelRepair(
   state: Pick<EngineValues, 'instances' | 'selectedBot' | 'selectedTask' | 'selection'>,
   leases: LeasesCheck,
@@ -73,7 +76,7 @@ export function findModelRepair(
   if (old && readyInstance && isSelectionValid(readyInstance, old)) return null;
   // The user's own server may come back. Its messages must not go to another provider meanwhile.
   if (currentInstance?.access === 'custom' && !readyInstance) return null;
-  // The practice bot does not replace a model that the user has chosen.
+  // The built-in practice model does not replace a model that the user has chosen.
   const ready = instances.filter((one) => isInstanceReady(one) && !(old && isPractice(one)));
   const target =
     readyInstance && instanceModelOptions(readyInstance).length > 0

@@ -31,7 +31,8 @@ export function createQuotaNoticeFilter() {
   return {
     dismiss: (key: string) => dismissed.add(key),
     filter(notice: QuotaNotice | null, model: string): QuotaNotice | null {
-      // The same error text after another message is a new notice.
+      // The last send error has disappeared. If the same error occurs again, it is a new notice,
+      // even if the user has dismissed the last one.
       if (lastKey?.startsWith('send:') && lastKey !== notice?.key) {
         modelByNotice.delete(lastKey);
         dismissed.delete(lastKey);

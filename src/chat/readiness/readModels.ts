@@ -85,7 +85,8 @@ function getModelLabels(
     };
   }
   const instance = findInstance(state.instances, selection);
-  // The model's display name arrives with its account. The raw model id would not help the user.
+  // The display name of the model is unknown until its account has loaded. Until then nothing is
+  // shown, because the raw model id would not help the user.
   if (!instance && check === 'checking') return { headerLabel: '', composerLabel: '' };
   const model = getModelName(instance, selection.model);
   const account = accountLabelFor(state.instances, selection);

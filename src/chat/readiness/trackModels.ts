@@ -25,7 +25,10 @@ const watchedValues = [
   'sendErrorRaw',
 ] as const satisfies (keyof EngineValues)[];
 
-/** How long a model repair waits for the check of shared subscriptions to start. */
+/**
+ * How long to wait until the page starts to load the bots that other people share with the user.
+ * Until then a missing model may still turn out to be a shared one.
+ */
 const LEASE_CHECK_TIMEOUT_MS = 4000;
 
 export interface ModelTracker
@@ -58,8 +61,8 @@ export function trackModels(engine: EngineState, state: Store<ReadinessValues>):
   }
 
   /**
-   * An answer that contradicts the loaded status of its account shows that the status is
-   * outdated.
+   * Reloads the accounts if the latest answer contradicts the status of its account, for example
+   * if an account with an error has answered.
    */
   function refreshAfterAnswer({ selectedMessages, instances, ...now }: EngineValues): void {
     const last = selectedMessages.at(-1);
@@ -111,8 +114,8 @@ export function trackModels(engine: EngineState, state: Store<ReadinessValues>):
     const isRepairable = models.check === 'ready' && !models.isSponsored;
     const leases = readLeases();
     const modelRepair = isRepairable ? findModelRepair(now, leases) : null;
-    // Shows no missing model while it is being replaced, or while it may still turn out to be a
-    // shared one.
+    // Does not report a missing model while it is being replaced, or while it may still turn out
+    // to be a shared one.
     const missing = modelRepair || !isLeaseCheckDone ? null : models.missing;
     state.set((old) => ({
       ...models,

@@ -11,7 +11,8 @@ let requested: string[];
 let stop = () => {};
 
 beforeEach(() => {
-  // The starter catalogue is loaded only once per page.
+  // The module loads the catalogue of free messages only once per page, so each test imports it
+  // anew.
   vi.resetModules();
   requested = [];
   vi.stubGlobal('fetch', async (path: string) => {

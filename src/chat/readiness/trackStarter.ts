@@ -20,8 +20,9 @@ export interface StarterTracker extends Pick<Readiness, 'signedInToStarter'> {
 const MINUTE = 60_000;
 
 /**
- * Shows a paused service, but hides the status if the engine has no free messages or the user
- * does not need them.
+ * Returns whether to show the status of the free messages. The status is also shown while the
+ * service is paused, but not if the engine offers no free messages or the user does not need
+ * them.
  */
 const isStatusVisible = (status: StarterStatus): boolean =>
   status.available ? starterPhase(status) !== 'off' : status.reason === 'accounting_unavailable';
@@ -77,8 +78,8 @@ export function trackStarter(engine: EngineState, state: Store<ReadinessValues>)
     } else if (
       (isConnected && before.authPhase !== 'connected') ||
       (before.sending && !now.sending) ||
-      // The engine counts a message when its answer begins, which may be after the message was
-      // accepted.
+      // The engine counts a free message only when the answer begins, so the number is reloaded
+      // again at the end of the turn.
       (before.busy && !now.busy && state.get().isOnStarter) ||
       (now.sendErrorRaw !== before.sendErrorRaw && isStarterError(now))
     ) {

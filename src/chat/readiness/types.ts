@@ -52,7 +52,7 @@ export interface Readiness {
   /** Switches the thread to `switchTarget`. */
   switchModel(): Promise<void>;
   dismissQuota(): void;
-  /** Updates the free messages after the user has signed in to a starter account. */
+  /** Updates the number of free messages after the user has signed in to get some. */
   signedInToStarter(status: StarterStatus): void;
   /** The user starts or stops choosing their own model for a shared bot. */
   requestOwnModel(isWanted: boolean): void;

@@ -19,7 +19,8 @@ export function BotControls() {
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  // The device caches the bots, but not their models.
+  // The device stores the bots, but not their models. The models are therefore unknown while the
+  // engine is unreachable.
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   if (!botId) return null;
   const { onConnectAI, onOpenSettings } = callbacks;

@@ -58,7 +58,7 @@ export function ComposerErrors() {
   const queueError = useStore(composer, (state) => state.queueError);
   const quota = useStore(readiness, (state) => state.quota);
   const isSignIn = sendError !== null && isAuthErrorLine(raw);
-  // RentedDock explains these errors.
+  // These errors concern a bot that another user has lent. `RentedDock` explains them.
   const isSharingError = /^ERR_(CAP|GRANT|LEASE|SPONSOR)_/.test(raw ?? '');
   const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw) && !isSharingError;
   return (

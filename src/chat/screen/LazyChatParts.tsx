@@ -18,7 +18,10 @@ export function DelegationTracker() {
   return null;
 }
 
-/** Both subscribe to their page events when they mount. Events from before are then repeated. */
+/**
+ * The search in the conversation and the image viewer. Other parts of the client open them with
+ * page events. Events that were sent before they mounted are repeated.
+ */
 export function FindAndLightbox() {
   const { engine, feed } = useChat();
   const messages = useStore(engine, (state) => state.selectedMessages);

@@ -5,9 +5,9 @@ import { usesOnlyPractice } from '../readiness/usesOnlyPractice';
 import { ConnectBanner } from './ConnectBanner';
 
 /**
- * Shown while the practice bot answers because no AI is connected. It renders together with the
- * first messages, because it would move or cover them later. The bots already show the practice
- * mode before the accounts have loaded.
+ * Shown while the practice bot answers because no AI is connected. The banner renders together
+ * with the first messages. If it appeared later, it would move or cover them. The accounts may
+ * not have loaded by then, but the bots' own data already shows the practice mode.
  */
 export function PracticeBanner() {
   const { t } = useI18n();

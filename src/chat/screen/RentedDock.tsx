@@ -5,7 +5,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 
-/** The terms of a rented bot, above the text field. */
+/** Shows the terms of a bot that another user has lent, above the text field. */
 export function RentedDock({ botId }: { botId: string }) {
   const { engine, readiness, view, composer } = useChat();
   const { callbacks } = useWorkspace();

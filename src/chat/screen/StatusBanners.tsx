@@ -17,8 +17,9 @@ import { WaitingForTeammates } from './WaitingForTeammates';
 const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
 
 /**
- * A long conversation scrolls by the height of a new banner, so that the visible text stays in
- * place. This variable makes a short conversation scrollable too, as long as the banner is shown.
+ * Publishes the height of a banner as a CSS variable, which makes the feed taller while the
+ * banner is shown. Even a short conversation can then scroll by this height, so that the visible
+ * text stays in place.
  */
 function reserveScrollSpace(banner: HTMLElement | null) {
   if (!banner) return;
@@ -123,7 +124,7 @@ function ConnectionBanner() {
   );
 }
 
-function CoreError() {
+function EngineErrorBanner() {
   const { t } = useI18n();
   const { engine } = useChat();
   const error = useStore(engine, (state) => state.coreError);
@@ -222,7 +223,7 @@ export function StatusBanners() {
       <WaitingForTeammates />
       <OutboxBanner />
       <ConnectionBanner />
-      <CoreError />
+      <EngineErrorBanner />
       <ModelBanners />
       <ProviderBanner />
     </>

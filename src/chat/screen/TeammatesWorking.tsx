@@ -14,8 +14,8 @@ export function useTeammates(): Bot[] {
 }
 
 /**
- * Lists the other bots that are working. It renders together with the first messages, because it
- * would move them later.
+ * Lists the other bots that are working. The list renders together with the first messages. If it
+ * appeared later, it would move them.
  */
 export function TeammatesWorking() {
   const { t } = useI18n();

@@ -54,7 +54,7 @@ export function ActivityButton() {
   );
 }
 
-/** Returns null if the window is too narrow for a second chat. */
+/** Returns whether a second chat is open, or null if the window is too narrow for one. */
 function useSplitState(): boolean | null {
   const hasRoom = useWindowWidth() >= SPLIT_MIN_VIEWPORT;
   const [isSplit, setIsSplit] = useState(() =>

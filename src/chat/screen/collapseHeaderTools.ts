@@ -3,7 +3,7 @@ const MIN_NAME_WIDTH = 160;
 
 /**
  * Moves the header's tools step by step to the conversation menu until the bot's name is
- * readable. The necessary space depends on the language, the model and the badges of a lent bot.
+ * readable. How much space is needed depends on the language, the model's name and the badges.
  */
 export function collapseHeaderTools(header: HTMLElement): () => void {
   const heading = header.querySelector('h1') as HTMLElement;

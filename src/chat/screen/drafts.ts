@@ -1,7 +1,7 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { asRecord } from '../../engine/records/coerce';
 
-/** Characters that are saved if the device storage has no space for the whole draft. */
+/** How many characters of a draft are saved if the device storage has no space for all of it. */
 const SHORTENED_LENGTH = 100_000;
 
 /** The storage key of a thread's draft. */
@@ -13,7 +13,7 @@ export function readDraft(key: string): string {
   return typeof v === 'string' ? v : '';
 }
 
-/** A blank text removes the draft. */
+/** Saves the draft with its time. A blank text removes the draft. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
   const write = (v: string) => deviceStorage.write(key, JSON.stringify({ v, at: now }));
   if (text.trim() === '') deviceStorage.remove(key);

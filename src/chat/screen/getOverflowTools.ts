@@ -5,8 +5,8 @@ export interface OverflowTool {
 }
 
 /**
- * The menu button itself, and the model icon, which opens the same dialog as the button for
- * backup models.
+ * These buttons are not listed in the menu: the menu button itself, and the model icon, which
+ * opens the same dialog as the button for backup models.
  */
 const excludedTools = '.conversation-menu-trigger-463, .compact-model-icon-463';
 
@@ -16,7 +16,7 @@ const excludedTools = '.conversation-menu-trigger-463, .compact-model-icon-463';
  */
 export function getOverflowTools(): OverflowTool[] {
   const controls = document.querySelectorAll<HTMLElement>('.chat-heading__actions button');
-  // In wide windows the sidebar offers these tools.
+  // In wide windows, the sidebar offers the tools for phones.
   const isWide = window.matchMedia('(min-width: 761px)').matches;
   return [...controls]
     .filter((control) => {

@@ -28,7 +28,8 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
   const isReadOnly = () => engine.get().selectedTask?.importedFrom !== undefined;
   const sendCanvasText = async (text: string, kind: 'action' | 'heal') => {
     const canSend = !isReadOnly();
-    // If the text has to go to another thread, the user sends it.
+    // A read-only chat cannot receive the text. It is inserted into a draft of another thread,
+    // where the user can send it.
     if (!canSend) insert(text);
     const ok = canSend && (await sending.quickSend(text));
     emitPageEvent('tolva:canvas-sent-seq77', { ok, kind });
@@ -48,7 +49,8 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
       const { selection } = engine.get();
       const threadId = openWritableThread(engine);
       if (!threadId) return;
-      // Does not replace the draft of a thread that the user could not see yet.
+      // If the text has to go to another thread, the user cannot see the draft there yet. The
+      // text is then appended instead of replacing the draft.
       const write = threadId === selection?.threadId ? setDraft : appendToDraft;
       write(composer, threadId, text);
       focusComposer();

@@ -3,8 +3,8 @@ import type { ChatParts } from '../ChatParts';
 type Parts = Pick<ChatParts, 'readiness' | 'view'>;
 
 /**
- * Opens the dialog with the bot's model and its backups. A bot that uses a sponsor's model gets
- * the short sheet.
+ * Opens the dialog with the bot's model and its backup models. If the model belongs to the person
+ * who shared the bot, opens the short model picker instead.
  */
 export function openModelDialog({ readiness, view }: Parts): void {
   if (readiness.get().isSponsored) view.set({ modelSheet: 'overview' });

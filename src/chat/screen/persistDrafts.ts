@@ -11,14 +11,14 @@ const WRITE_DELAY_MS = 300;
 const lastAccountKey = 'tolva.draft-account.v1';
 
 /**
- * The drafts of each composer when its chat was last closed. Other screens may change them
- * meanwhile.
+ * The drafts of each composer when its chat was last closed. Comparing them with the current
+ * drafts shows what other screens have changed since then.
  */
 const lastSavedDrafts = new WeakMap<ComposerState, Record<string, string>>();
 
 /**
- * Moves a draft from the storage key of an earlier version, which named accounts after an address
- * or the device. A thread belongs to one account, so the draft has the same author.
+ * Moves a draft from the storage key of an earlier version, which identified the account
+ * differently. A thread belongs to one account, so the draft is by the same user.
  */
 export function migrateDraft(storageKey: string): void {
   if (deviceStorage.read(storageKey) !== null) return;
@@ -38,8 +38,8 @@ function getAccountName(session: Session): string {
 
 /**
  * Returns the account that owns the drafts, so that people on a shared computer see only their
- * own. While the engine is unreachable, this is the last account, because nobody else can have
- * opened the workspace.
+ * own. While the engine is unreachable, this is the last account, because no other user can sign
+ * in.
  */
 function getDraftAccount(engine: EngineState): string {
   const { session } = engine.get();

@@ -3,9 +3,10 @@ import { useEffect, useState } from 'react';
 const STEP_MS = 100;
 
 /**
- * Turns true after the condition has been true for `ms` milliseconds, so that short states stay
- * invisible. The time is counted in small steps. A page that was frozen then does not count the
- * time in which it could not notice the end of the condition.
+ * Returns true once the condition has been true for `ms` milliseconds, so that short
+ * interruptions stay invisible. The time is counted in small steps, because a browser may freeze
+ * the page. A single timer would then fire before the page notices that the condition is no
+ * longer true.
  */
 export function useDelayedTrue(condition: boolean, ms: number): boolean {
   const [hasLasted, setHasLasted] = useState(false);

@@ -28,7 +28,10 @@ export interface ChatColumn {
   mode: 'single' | 'split' | 'canvas';
   isHidden: boolean;
   isDragging: boolean;
-  /** Width in percent of the stage. Null takes the remaining width. */
+  /**
+   * Width in percent of the area that the main chat shares with the second chat or the canvas.
+   * Null takes the remaining width.
+   */
   share: number | null;
 }
 const singleColumn: ChatColumn = {

@@ -50,8 +50,8 @@ export function getUpdatedVersions(
   const isSame =
     list.length === state.artifacts.length && list.at(-1)?.id === state.artifacts.at(-1)?.id;
   if (isSame || !list.some(({ id }) => id === current.id)) return null;
-  // The storage key of an app's state is only checked when the app is opened, so the checked keys
-  // are kept.
+  // The storage key of an app's state is checked only when the app is opened. The new versions
+  // therefore keep the keys that have been checked.
   const keys = new Map(state.artifacts.map(({ id, trustedStateKey78 }) => [id, trustedStateKey78]));
   return list.map((artifact) => {
     const trustedStateKey78 = keys.get(artifact.id);

@@ -1,10 +1,10 @@
 import type { EngineState, Selection } from '../../shell/engineState/types';
 
 /**
- * Keeps a thread complete that is not the selected one. Loads it now and again whenever messages
- * may be missing: after a turn, after an interrupted event stream, and after the engine state has
- * dropped it. `view` is the engine state with this thread selected. Returns a function that stops
- * this.
+ * Keeps the messages of a thread complete although it is not the selected one. Loads the thread
+ * now, and again whenever messages may be missing: after a turn, after an interruption of the
+ * event stream, and after the engine state has dropped the thread. `view` is the engine state
+ * with this thread selected. Returns a function that stops the updates.
  */
 export function keepThreadLoaded(view: EngineState, { botId, threadId }: Selection): () => void {
   const readStatus = () => {

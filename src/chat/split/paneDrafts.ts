@@ -17,7 +17,7 @@ interface PendingSend {
 }
 
 interface PaneDrafts {
-  /** Keyed by thread id, like `pendingSends`. */
+  /** The unsent text of each thread, by thread id. */
   drafts: Record<string, string>;
   pendingSends: Record<string, PendingSend | undefined>;
 }

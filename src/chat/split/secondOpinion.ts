@@ -17,9 +17,9 @@ export const quoteQuestion = (question: string): string =>
   shortenText(replaceAttachmentTags(question).trim(), 220);
 
 /** Puts the bot that has already answered at the end of the list. */
-export const opinionBotOrder = (bots: Bot[], askingBotId: string): Bot[] => [
-  ...bots.filter(({ id }) => id !== askingBotId),
-  ...bots.filter(({ id }) => id === askingBotId),
+export const opinionBotOrder = (bots: Bot[], answeredBotId: string): Bot[] => [
+  ...bots.filter(({ id }) => id !== answeredBotId),
+  ...bots.filter(({ id }) => id === answeredBotId),
 ];
 
 export function secondOpinionTitle(question: string, language: Language): string {

@@ -43,7 +43,7 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
     const element = dialog.current;
     if (!element) return;
     const opener = document.activeElement;
-    // Old web views have the element, but not `showModal`.
+    // Old web views support the dialog element, but not `showModal`.
     if (element.showModal) element.showModal();
     else element.setAttribute('open', '');
     return () => {

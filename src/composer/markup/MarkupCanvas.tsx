@@ -46,8 +46,8 @@ export function MarkupCanvas({
     if (draft) drawShape(context, draft, getStrokeScale(width));
   }, [canvasRef, picture, width, height, shapes, draft]);
 
-  // Without this the browser takes a quick stroke for a swipe and ignores the next tap on a
-  // button.
+  // Prevents the browser from taking a quick stroke for a swipe. It would then ignore the next
+  // tap on a button.
   useEffect(() => {
     const canvas = canvasRef.current;
     const preventSwipe = (event: TouchEvent) => event.preventDefault();

@@ -16,7 +16,9 @@ import { createTransport } from './transport';
 import type { Outbox, OutboxFlushReport } from './types';
 
 const minRetryDelay = 250;
-/** The delay before the next flush after IndexedDB has failed, in milliseconds. */
+/**
+ * The delay in milliseconds before the next attempt to send messages after IndexedDB has failed.
+ */
 const storageRetryDelay = 5000;
 
 export interface OutboxEnvironment {
@@ -51,7 +53,7 @@ export function createOutbox(
   let account: string | null | undefined = readLastPersonId() ?? undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;
-  /** The account whose messages of older versions have been claimed. */
+  /** The account to which the messages of older versions have already been assigned. */
   let claimedAccount: string | null = null;
   let hasFailedLately = false;
   let wasDue = false;
@@ -94,7 +96,8 @@ export function createOutbox(
     const hasOpened = livePhase === 'open' && !wasOpen;
     wasOpen = livePhase === 'open';
     if (hasOpened) hasFailedLately = false;
-    // The code that opens the storage comes from the engine, which may have been unreachable.
+    // The code that opens the storage is loaded from the engine. If the engine was unreachable,
+    // opening failed and is repeated now.
     if (hasOpened && state.get().storeError) void recoverMessages();
     const connection = readConnection();
     const offline = isTreatedAsOffline(connection);

@@ -29,8 +29,9 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
   let opening: Promise<OutboxStore> | null = null;
   let running = 0;
   /**
-   * The messages that this page has sent, with their authors. They are not leftovers of an
-   * earlier page. The author may have signed out by the time a message fails.
+   * The authors of the messages that this page has sent directly, by send id. Messages in this
+   * map are not left over from an earlier page. The author is stored, because they may have
+   * signed out by the time a message fails.
    */
   const authorsBySendId = new Map<string, string | null | undefined>();
 
@@ -46,8 +47,8 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
   }
 
   /**
-   * Waits for running operations. If the database closed during one, its message would be stored
-   * and also returned to the composer.
+   * Closes the database when no operation is running. If it closed during an operation, the
+   * message would be stored and also returned to the composer.
    */
   function closeIdle(): void {
     if (running > 0 || isStarted()) return;
@@ -91,7 +92,8 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
     newInput?: OutboxInput,
   ): Promise<void> {
     for (const message of inFlight) {
-      // The new input contains the number of attempts and the last error.
+      // If this is the message that is being added, its new data contains the number of attempts
+      // and the last error.
       await store.enqueue(message.sendId === newInput?.sendId ? newInput : message);
     }
     const sendIds = inFlight.map((message) => message.sendId);
@@ -146,7 +148,7 @@ export function createOutboxStorage(options: OutboxStorageOptions) {
         }
       }),
 
-    /** Resets messages that a closed page was sending. */
+    /** Resets messages that a closed page was sending, so that they are sent again. */
     resetAbandoned: () =>
       use(async (store) => {
         for (const { id, status } of await store.list()) {

@@ -17,8 +17,8 @@ it('separates waiting messages from those that are already in the thread', () =>
     local,
   ]);
   const ids = [visible, acknowledged, matchedLegacy].map((list) => list.map((one) => one.sendId));
-  // A local row that is displayed while its message is being sent does not prove that the engine
-  // has the message.
+  // The page displays a message while it is still being sent. Such a local message does not prove
+  // that the engine has received it.
   expect(ids).toEqual([['3'], ['1'], ['2']]);
 });
 

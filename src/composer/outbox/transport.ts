@@ -16,8 +16,9 @@ export function createTransport({
 
     async send({ botId, threadId, text, sendId, replyToId }, attachments) {
       const message = [botId, threadId, text, sendId, attachments, { replyToId }] as const;
-      // Sends the message as a follow-up. Steering it into a running turn would let it overtake
-      // the messages that wait in the engine.
+      // Sends the message as a follow-up, which waits for the end of the running turn. If it were
+      // added to the running turn, it would overtake the messages that already wait in the
+      // engine.
       const response = await sendFollowUp579(engine.api, ...message).catch((error) => {
         const errorText = error instanceof Error ? error.message : '';
         if (!isFollowUpUnsupported(getErrorStatus(error), errorText)) throw error;

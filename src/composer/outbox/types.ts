@@ -45,7 +45,7 @@ export interface OutboxValues {
   items: OutboxItem[];
   ready: boolean;
   storeError: boolean;
-  /** The chat behaves as if it were offline. */
+  /** New messages wait on this device, even if the browser itself is online. */
   offline: boolean;
   localReconnecting: boolean;
   browserOnline: boolean;

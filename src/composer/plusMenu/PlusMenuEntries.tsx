@@ -25,7 +25,7 @@ interface EntryProps {
   note: string;
   onChoose: () => void;
   className?: string;
-  /** Makes the entry a checkbox. */
+  /** Whether the option is on. If this is set, the entry is a checkbox. */
   isOn?: boolean;
   'data-composer-library-seq78'?: string;
 }

@@ -10,7 +10,10 @@ export interface DictatedMessage {
   read(): string;
   /** True if the draft has neither text nor attachments. */
   isEmpty(): boolean;
-  /** A new object each time a message of the thread is sent. */
+  /**
+   * Returns the last message that was sent in the thread. The object is a new one after each
+   * message, so a dictation notices that its text has been sent.
+   */
   lastSent(): object | null;
   write(text: string): void;
   /** Appends a text to the current draft. */

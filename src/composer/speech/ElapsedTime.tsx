@@ -1,7 +1,10 @@
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useNow } from '../../shell/kit/useNow';
 
-/** Has no hours: after 59:59 the minutes continue to count. */
+/**
+ * Formats the elapsed time in minutes and seconds. There are no hours: after 59:59 the minutes
+ * continue to count.
+ */
 export const formatElapsed = (since: number, now: number): string =>
   formatMinutesSeconds(Math.floor((now - since) / 1000) * 1000);
 

@@ -24,8 +24,8 @@ function findRecogniser(): (new () => Recogniser) | undefined {
 const ignoredErrors = ['no-speech', 'aborted'];
 
 /**
- * Recognisers also report these errors when the page may use the microphone but the recogniser
- * may not.
+ * These errors do not always mean that the user has refused the microphone. Browsers also report
+ * them if only the speech recognition may not use it.
  */
 const microphoneErrors = ['not-allowed', 'audio-capture'];
 

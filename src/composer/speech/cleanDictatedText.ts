@@ -22,7 +22,10 @@ const english: FillerWords = {
 const looksEnglish =
   /\b(I|[Tt]he|[Aa]nd|[Yy]ou|[Tt]his|[Tt]hat|[Ww]ith|[Ww]hat|[Ww]e|[Mm]y|[Ii]t|[Hh]ello|[Pp]lease)\b/;
 
-/** Returns null for other languages, where "um" and "er" are words with a meaning. */
+/**
+ * Returns the Russian or English filler words. Returns null for other languages, where "um" and
+ * "er" are words with a meaning.
+ */
 function findFillerWords(text: string, language: string): FillerWords | null {
   if (language === 'ru' || (language !== 'en' && /[А-Яа-яЁё]/.test(text))) return russian;
   return language === 'en' || (language === 'auto' && looksEnglish.test(text)) ? english : null;

@@ -56,8 +56,9 @@ export function createDictation(message: DictatedMessage): Dictation {
     const sent = message.lastSent();
     if (!sent || sent === lastSent) return;
     lastSent = sent;
-    // After the message has been sent, the recording becomes the start of the next one. Live text
-    // was already in the sent message.
+    // The user has sent a message during the recording. The recorded speech becomes the start of
+    // the next message. Live text was already part of the sent message, so its recording is not
+    // transcribed again.
     if (phase === 'recording' && !isLive) session.recording?.finish();
   });
 

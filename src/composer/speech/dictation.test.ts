@@ -175,7 +175,7 @@ test('shows an error when access to the microphone is denied', async () => {
   expect(getStatus()).toContain('error: Микрофон недоступен');
 });
 
-/** Records without live text. */
+/** Starts a recording that is transcribed only at its end, without live text. */
 async function record() {
   service = {};
   await dictation.start();

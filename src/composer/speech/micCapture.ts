@@ -3,7 +3,10 @@ import { SAMPLE_RATE } from './wav';
 
 type RequestStream = (constraints: MediaStreamConstraints) => Promise<MediaStream>;
 
-/** The API is missing on insecure pages and in the built-in browsers of some apps. */
+/**
+ * Returns true if the browser lets the page use the microphone. Insecure pages and the built-in
+ * browsers of some apps do not have this API.
+ */
 export const canCaptureMic = (): boolean => Boolean(navigator.mediaDevices?.getUserMedia);
 
 export const requestStream: RequestStream = (constraints) =>
@@ -43,7 +46,8 @@ export function stopStream(stream: MediaStream | null | undefined): void {
 }
 
 /**
- * Each block is resampled separately. Samples that do not fill a whole output sample are dropped.
+ * Converts a block of samples to 16 kHz. Each block is converted separately, and samples at its
+ * end that do not fill a whole output sample are dropped.
  */
 export function resampleTo16k(block: Float32Array, rate?: number): Float32Array {
   if (!rate || rate === SAMPLE_RATE) return block;

@@ -116,7 +116,10 @@ export class SlidingDictation {
     this.chunk?.abort();
   }
 
-  /** Keeps the text of a long window and starts a new window at its end. */
+  /**
+   * Only the last part of the speech, the window, is transcribed repeatedly. When the window has
+   * become long, this keeps its text and starts a new window at its end.
+   */
   private commitLongWindow(): void {
     const { samples } = this.clip;
     const maxSamples = (COMMIT_AFTER_MS / 1000) * SAMPLE_RATE;

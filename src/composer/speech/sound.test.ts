@@ -35,7 +35,7 @@ test('starts a clip shortly before the speech begins', () => {
   for (const level of [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0.1, 0.1, 0]) clip.push(block(level));
   expect([clip.started, clip.samples, clip.silenceMs]).toEqual([false, 0, 0]);
   for (const level of [0.1, 0.1, 0.1]) clip.push(block(level));
-  // Three loud blocks and at least 400 ms before them.
+  // The clip contains the three loud blocks and at least 400 ms before them.
   expect(clip.samples).toBe(10 * 1024);
   expect(clip.takeSpeechMark()).toBe(true);
   clip.push(block(0));

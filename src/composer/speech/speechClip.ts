@@ -23,7 +23,7 @@ function joinBlocks(blocks: readonly Float32Array[], length: number): Float32Arr
 
 /** Collects audio blocks. The clip starts when the user speaks, and includes the moment before. */
 export class SpeechClip {
-  /** Before the start this contains only the last blocks. */
+  /** Until the user speaks, this contains only the most recent blocks. */
   private blocks: Float32Array[] = [];
   private sampleCount = 0;
   private consecutiveLoudBlocks = 0;
@@ -41,7 +41,7 @@ export class SpeechClip {
     return this.toMs(this.samples);
   }
 
-  /** The time since the last loud block, or 0 before the start. */
+  /** The time since the last loud block, or 0 if the user has not spoken yet. */
   get silenceMs(): number {
     return this.toMs(this.samples - this.lastLoudAt);
   }
@@ -62,7 +62,7 @@ export class SpeechClip {
     return this.started;
   }
 
-  /** Returns true if the user has spoken since the last call. */
+  /** Returns true if the user has spoken since this method was last called. */
   takeSpeechMark(): boolean {
     const had = this.hasNewSpeech;
     this.hasNewSpeech = false;
@@ -73,7 +73,7 @@ export class SpeechClip {
     return this.started ? joinBlocks(this.blocks, this.sampleCount) : new Float32Array();
   }
 
-  /** Returns the samples from a position on, but at most the last `ms` milliseconds. */
+  /** Returns the samples from a position to the end, but at most the last `ms` milliseconds. */
   window(from: number, ms = WINDOW_MS): Float32Array {
     const maxSamples = Math.floor((ms / 1000) * this.rate);
     return this.all().subarray(Math.max(from, this.samples - maxSamples, 0));
@@ -93,8 +93,8 @@ export class SpeechClip {
   }
 
   /**
-   * Drops old blocks before the start. The loud blocks that start a clip are kept in addition to
-   * the pre-roll.
+   * Until the user speaks, drops all blocks that are too old for the clip. It keeps the pre-roll
+   * (the moment before the user speaks) and the loud blocks that start a clip.
    */
   private dropOldBlocks(newest: number): void {
     const minSamples = PRE_ROLL_SECONDS * this.rate + LOUD_BLOCKS_TO_START * newest;

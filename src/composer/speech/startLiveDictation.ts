@@ -17,8 +17,8 @@ const REFINING = 'Уточняем весь текст…';
 const NOT_REFINED = 'Не удалось уточнить текст. Черновик оставлен в поле, аудио сохранено.';
 
 /**
- * Writes text into the draft while the user speaks, and replaces it at the end with the
- * transcription of the whole recording.
+ * Writes the recognised text into the draft while the user speaks. At the end, replaces it with
+ * the transcription of the whole recording.
  */
 export async function startLiveDictation(
   session: DictationSession,
@@ -51,9 +51,10 @@ export async function startLiveDictation(
     close();
     const isSent = message.lastSent() !== lastSent;
     const untranscribed = isSent && dictation.getUntranscribedAudio();
-    // Speech that was not in the sent message yet becomes the start of the next one.
+    // The user has sent the message while speaking. The words that were not transcribed by then
+    // become the start of the next message.
     if (untranscribed) {
-      // This text is not in the draft yet, so there is nothing to undo.
+      // The text of this recording is not in the draft yet, so there is nothing to undo.
       session.recording = null;
       void transcribeRecording(session, attempt, untranscribed);
     } else session.setIdle(isSent ? undefined : 'Диктовка остановлена: текст изменён вручную.');

@@ -31,7 +31,7 @@ function uploadMimeOf(recorded: string, picked = ''): string {
   return /^audio\/(x-)?aac/i.test(type) ? 'audio/mp4' : type;
 }
 
-/** Records first, and transcribes the whole recording afterwards. */
+/** Starts a dictation that is transcribed only at its end, as a whole. */
 export async function startRecording(
   session: DictationSession,
   attempt: AbortSignal,
@@ -75,7 +75,7 @@ function record(
     stopStream(stream);
   }
   function finish(endReason?: EndReason) {
-    // After a disconnect the recorder may already be inactive.
+    // If the microphone was disconnected, the recorder may already have stopped.
     reason = endReason;
     if (recorder.state !== 'inactive') recorder.stop();
   }

@@ -159,7 +159,7 @@ const PROMPT_LENGTH = 200;
 interface ChunkOptions {
   /** The number of the chunk within its recording. */
   seq: number;
-  /** The text before this chunk. */
+  /** The text that was already transcribed from the audio before this chunk. */
   committed: string;
   signal: AbortSignal;
 }

@@ -17,8 +17,8 @@ interface SttService {
 }
 
 /**
- * The microphone starts after this time even without a response. A later response is still
- * cached.
+ * The microphone starts after this time even if the engine has not reported its speech service. A
+ * later response is still cached.
  */
 const STATUS_TIMEOUT_MS = 2000;
 const STATUS_LIFETIME_MS = 60_000;
@@ -49,7 +49,10 @@ export function resetSttServiceOnChange(now: object | null): void {
   lastSettings = now;
 }
 
-/** Without a service, the desktop app transcribes if the page runs in it. */
+/**
+ * If the engine has no speech service, the desktop app transcribes, provided that the page runs
+ * in it.
+ */
 const getFallbackName = () => (hasDesktopDictation() ? 'Tolva.app' : null);
 
 async function fetchStatus(): Promise<SttService> {

@@ -15,7 +15,10 @@ interface ComposerSuggestionsProps {
   field: RefObject<HTMLTextAreaElement | null>;
   text: string;
   setText: (text: string) => void;
-  /** Receives the key handler, which the text field calls before its own. */
+  /**
+   * Set to the key handler of the suggestion list. The text field calls it before its own
+   * handler.
+   */
   keyHandler: RefObject<ComposerPopover['onKeyDown'] | null>;
   /** Called with the ARIA attributes that the text field needs for the open list. */
   onChange: (open: SuggestionAria) => void;

@@ -138,7 +138,7 @@ it('selects a bot with the arrow keys and inserts its name with Tab', async () =
   press('Tab');
   expect(field.value).toBe('@Mira now');
   expect(field.selectionStart).toBe(5);
-  // The name matches a trigger again, but the user has already selected it.
+  // The inserted "@Mira" looks like a new mention, but the list must not open again for it.
   fireEvent.keyUp(field);
   expect(screen.queryByRole('listbox')).toBeNull();
 });

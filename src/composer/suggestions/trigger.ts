@@ -4,8 +4,8 @@ const maxQueryLength = 40;
 const triggerPattern = new RegExp(`(?:^|[\\s(])([/@])([^\\s/@]{0,${maxQueryLength}})$`);
 
 /**
- * Finds the trigger before the caret. "/" counts at the start of a line, "@" at the start of a
- * word.
+ * Finds a "/" or "@" before the caret that opens the suggestions. "/" counts only at the start of
+ * a line, "@" at the start of a word.
  */
 export function composerTriggerAt(text: string, caret: number): Trigger | null {
   if (caret < 1 || caret > text.length) return null;
@@ -20,7 +20,9 @@ export function composerTriggerAt(text: string, caret: number): Trigger | null {
   return { kind: kind as SuggestionKind, query, start, end: caret };
 }
 
-/** Replaces the trigger with a text, and adds a space unless one follows. */
+/**
+ * Replaces the trigger and its query with the selected text, and adds a space unless one follows.
+ */
 export function insertSuggestion(
   text: string,
   { start, end }: Pick<Trigger, 'start' | 'end'>,

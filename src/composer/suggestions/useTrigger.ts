@@ -3,7 +3,10 @@ import { composerTriggerAt } from './trigger';
 import type { SuggestionKind, Trigger } from './types';
 import type { ComposerPopoverOptions } from './useComposerPopover';
 
-/** The focus returns within this time after a press on a control of the composer. */
+/**
+ * When the text field loses the focus, the suggestions close after this time. A press on a
+ * control of the composer returns the focus before that.
+ */
 const blurDelayMs = 120;
 const caretEvents = ['select', 'click', 'keyup', 'focus'];
 
@@ -75,7 +78,7 @@ export function useTrigger({
       dismissed.current = trigger;
       setTrigger(null);
     },
-    /** Sets the caret position for the next text. */
+    /** Sets where the caret goes once the text field contains `next.value`. */
     placeCaret(next: { value: string; caret: number }) {
       nextCaret.current = next;
     },

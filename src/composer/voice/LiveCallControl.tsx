@@ -34,7 +34,7 @@ export function LiveCallControl() {
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const statusConfig = useStore(engine, (state) => state.surfaceStatus?.config);
   const savedConfig = useStore(settingsStore, (state) => state.config);
-  /** The thread of the running turns call. */
+  /** The bot and thread of the running turns call, which sends one phrase at a time to the chat. */
   const [turnsTarget, setTurnsTarget] = useState<Selection | null>(null);
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
   const control = useCallFocus(isBusy);

@@ -90,7 +90,7 @@ it('ends the call at the engine when connecting fails in the page', async () => 
   expect(calls.get()).toMatchObject({ call: null, isBusy: false, error: expect.any(String) });
   expect(end).toHaveBeenLastCalledWith('c1');
 
-  // The control is unmounted while the call is still being connected.
+  // The call button is unmounted while the call is still being connected.
   const { promise, resolve } = pending<object>();
   start.mockReturnValueOnce(promise);
   const opening = calls.start();
@@ -143,7 +143,7 @@ it('plays the sound after a press if the browser has blocked it', async () => {
   expect(calls.get().isSoundBlocked).toBe(false);
   expect(audio.srcObject).toBe(voice);
 
-  // After the first control is unmounted, the call continues in the next one.
+  // When the first call button is unmounted, the call continues in the next one.
   const next = Object.assign(document.createElement('audio'), { play: async () => {} });
   const detachNext = calls.attachAudio(next);
   detach();

@@ -31,7 +31,7 @@ interface CallValues {
   /** A call is being started or ended. */
   isBusy: boolean;
   error: string | null;
-  /** The browser plays the voice only after a press. */
+  /** Whether the browser blocks the voice until the user presses a button. */
   isSoundBlocked: boolean;
   transcript: LiveTranscript;
 }
@@ -160,7 +160,8 @@ export function createCallStore(engine: EngineState) {
         currentCall = callKey;
         const opened = await openCall(api, config, selection, createHooks(callKey));
         if (currentCall !== callKey) {
-          // The call was closed, or its control unmounted, before it was connected.
+          // The call was ended, or the last call button was unmounted, before the connection was
+          // ready.
           opened.sound.close();
           endLiveCall(api, opened.callId).catch(() => {});
           return 'failed';
@@ -187,7 +188,8 @@ export function createCallStore(engine: EngineState) {
     async hangUp(): Promise<void> {
       const { call, isBusy } = store.get();
       if (!call || isBusy) return;
-      // Releases the microphone before the request, which may fail.
+      // Releases the microphone before the request to end the call, because that request may
+      // fail.
       disconnect();
       store.set({ isBusy: true, error: null });
       try {
@@ -208,7 +210,10 @@ export function createCallStore(engine: EngineState) {
 
     playSound: voicePlayer.play,
 
-    /** Displays a call that runs elsewhere, or removes one that has ended there. */
+    /**
+     * Shows a call that runs in another window or on another device, or removes it once it has
+     * ended there.
+     */
     async loadRunningCall(): Promise<void> {
       try {
         const call = await getLiveCall(api);
@@ -216,13 +221,13 @@ export function createCallStore(engine: EngineState) {
         const startedAt = call?.startedAt ?? Date.now();
         store.set({ call, startedAt, isMuted: call?.muted ?? false });
       } catch {
-        // The next connection to the engine tries again.
+        // The call is loaded again at the next connection to the engine.
       }
     },
 
     /**
-     * Lets a control play the voice. The call ends when the last control is unmounted, because
-     * nothing could end it afterwards.
+     * Lets a call control play the voice. The call ends when the last control is unmounted,
+     * because the user would have no button left to end it.
      */
     attachAudio(element: HTMLAudioElement): () => void {
       const detachAudio = voicePlayer.attach(element);

@@ -11,13 +11,16 @@ export interface CallSound {
 
 export interface RelayCallHooks {
   onConnect(): void;
-  /** The current phrase of the user, from its beginning. */
+  /** Called with the whole text of the user's current phrase so far, not only the new words. */
   onUserText(text: string): void;
-  /** The current answer of the voice agent, from its beginning. */
+  /** Called with the whole text of the agent's current answer so far, not only the new words. */
   onAgentText(text: string): void;
-  /** A message for the user. Null removes it. */
+  /** Called with a message to show to the user, or with null to remove it. */
   onNotice(text: string | null): void;
-  /** The call has ended by itself. The receiver closes the audio. */
+  /**
+   * Called when the call ends without a request from the page. The receiver has to close the
+   * audio.
+   */
   onEnd(reason: string): void;
 }
 

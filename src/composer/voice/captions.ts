@@ -1,6 +1,6 @@
 import { asRecord, isNonBlankText } from '../../engine/records/coerce';
 
-/** An event of the call's data channel. */
+/** An event that the voice service sends through the call's WebRTC data channel. */
 export interface LiveChannelEvent {
   type: string;
   delta?: unknown;

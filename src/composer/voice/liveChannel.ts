@@ -3,7 +3,9 @@ import type { LiveChannelEvent } from './captions';
 
 export const LIVE_DATA_CHANNEL = 'oai-events';
 
-/** Voice services that the page connects to directly use other names for the same events. */
+/**
+ * Some voice services, to which the page connects directly, use other names for the same events.
+ */
 const eventAliases: Record<string, string | undefined> = {
   'conversation.item.input_audio_transcription.delta': 'session.input_transcript.delta',
   'response.output_audio_transcript.delta': 'session.output_transcript.delta',

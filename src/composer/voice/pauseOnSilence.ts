@@ -1,11 +1,11 @@
 import { isLoud } from '../speech/speechClip';
 
-/** About the duration of the audio that one check covers. */
+/** How often the volume is checked. Each check covers about this much audio. */
 const CHECK_INTERVAL_MS = 40;
 
 /**
- * Stops sending audio after a silence, and continues when the user speaks. Returns a function
- * that ends this.
+ * Stops sending the microphone's audio during silence and continues when the user speaks. Returns
+ * a function that switches this off.
  */
 export function pauseOnSilence(
   stream: MediaStream,

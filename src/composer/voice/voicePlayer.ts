@@ -23,7 +23,7 @@ export function createVoicePlayer(onState: (state: PlaybackState) => void) {
 
   return {
     play,
-    /** Null stops the voice. */
+    /** Sets the stream with the voice to play. Null stops the playback. */
     setVoice(next: MediaStream | null): void {
       voice = next;
       if (next) void play();

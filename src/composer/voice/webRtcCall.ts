@@ -9,7 +9,10 @@ import type { LiveChannelEvent } from './captions';
 import { openLiveEventsChannel } from './liveChannel';
 import { pauseOnSilence } from './pauseOnSilence';
 
-/** The candidates that are known by then are enough for a connection. */
+/**
+ * The search for network addresses (ICE candidates) stops after this time. The addresses that
+ * were found by then are enough for a connection.
+ */
 const GATHERING_TIMEOUT_MS = 1800;
 
 function waitForCandidates(peer: RTCPeerConnection): Promise<void> {
@@ -41,7 +44,7 @@ function startStandby(config: EngineConfig, stream: MediaStream, sender?: RTCRtp
   try {
     return pauseOnSilence(stream, sender, (standbyIdleSeconds ?? 15) * 1000);
   } catch {
-    // The call continues without standby.
+    // If standby cannot be started, the call continues without it.
     return undefined;
   }
 }
@@ -84,7 +87,7 @@ export async function openWebRtcCall(
     try {
       channel = openLiveEventsChannel(connection, hooks.onEvent);
     } catch {
-      // The call continues without captions.
+      // If the data channel fails, the call continues without captions.
     }
     await connection.setLocalDescription(await connection.createOffer());
     await waitForCandidates(connection);

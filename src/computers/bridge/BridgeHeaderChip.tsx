@@ -6,7 +6,10 @@ import { bridgeChipLabel, bridgeChipState } from './bridgeStatus';
 import { useDesktopBridge } from './useDesktopBridge';
 import './BridgeHeaderChip.css';
 
-/** The bridge state of this computer, with a button that pauses all bot access. */
+/**
+ * Shows whether bots can reach this computer through the bridge (the connection of the desktop
+ * app), with a button that pauses all access.
+ */
 export function BridgeHeaderChip({ onOpenSettings }: { onOpenSettings: () => void }) {
   const { t } = useI18n();
   const hook = useDesktopBridge();

@@ -15,7 +15,10 @@ const PendingStatus = ({ text }: { text: string }) => (
   </p>
 );
 
-/** Another bridge app controls this computer. Only one of them may be connected at a time. */
+/**
+ * Shown when another bridge app already connects this computer to the bots. Only one of them may
+ * be connected at a time, so the user has to confirm the change.
+ */
 export function TakeOverStep({ card }: { card: BridgeCard }) {
   const { t } = useI18n();
   const version = card.status?.conflict?.version;

@@ -20,7 +20,10 @@ type BridgeOwner = 'checking' | 'tolva_app' | 'standalone' | 'none';
 type ApprovalState =
   { phase: 'idle' | 'busy' | 'signin' | 'done' } | { phase: 'error'; message: string };
 
-/** Detects which bridge app runs on the computer that shows this page. */
+/**
+ * Detects which bridge app, the program through which bots control a computer, runs on the
+ * computer that shows this page.
+ */
 function useBridgeOwner(): BridgeOwner {
   const [owner, setOwner] = useState<BridgeOwner>('checking');
   useEffect(() => {

@@ -7,7 +7,8 @@ import { canOpenPermissionPanes, openPermissionPane } from '../browserSettings/m
 import type { TccState } from './bridgeStatus';
 
 /**
- * The two macOS permissions that the app needs, each with a button that opens its settings pane.
+ * The two macOS permissions that the desktop app needs to see and control the screen, each with a
+ * button that opens its page in the system settings.
  */
 export function TccChecklist({ tcc }: { tcc: TccState }) {
   const { t } = useI18n();

@@ -61,7 +61,8 @@ function useKeepFocus(frame: RefObject<HTMLElement | null>) {
   const hasFocus = useRef(false);
   useLayoutEffect(() => {
     const { activeElement, body } = document;
-    // Does nothing if the user has focused something else.
+    // The focus moves to the body when the focused button is removed. The card then takes it, but
+    // only if it had the focus before.
     if (activeElement !== body) hasFocus.current = !!frame.current?.contains(activeElement);
     else if (hasFocus.current) frame.current?.focus({ preventScroll: true });
   });

@@ -33,7 +33,7 @@ export async function pauseOrResume(
   if (!bridge) return 0;
   setOptimistic({ paused: !isPaused, status: isPaused ? 'connected' : 'paused' });
   const { ok, ms } = await toggleBridgePause(bridge, isPaused);
-  // An app without status events would never replace the optimistic state.
+  // Old versions of the app send no status events, so the new status has to be loaded here.
   if (ok && !bridge.onStatusChange) await refresh();
   if (!ok || !bridge.onStatusChange) setOptimistic(null);
   return ms;

@@ -8,7 +8,10 @@ import {
 } from './bridgeStatus';
 import type { ActivePairing, PairingPurpose } from './runBridgePairing';
 
-/** The step that the card itself shows. The link status comes from the app. */
+/**
+ * The step of the setup that the bridge card shows. Whether this computer is linked is not stored
+ * here, because the desktop app reports it.
+ */
 export type BridgeCardState =
   | { kind: 'idle' | 'tcc' | 'switching' }
   | ({ kind: 'pairing' } & ActivePairing)
@@ -24,7 +27,7 @@ export function bridgeCardPhase(
   return card.kind === 'tcc' || card.kind === 'pairing' ? card.kind : phase;
 }
 
-/** Whether the desktop app has taken over from the standalone bridge. */
+/** The result of connecting the desktop app in place of the separate bridge app. */
 export interface HandoffOutcome {
   ok: boolean;
   code: string | null;

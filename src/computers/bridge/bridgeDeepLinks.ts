@@ -19,7 +19,10 @@ let pending: PendingBridgeLink | null = null;
 const getCodeFromUrl = (url: unknown): string | null =>
   typeof url === 'string' && URL.canParse(url) ? new URL(url).searchParams.get('code') : null;
 
-/** The payload is either a URL or an object with a URL or a code. */
+/**
+ * Reads the pairing code from a deep link. The desktop app sends either a URL or an object with a
+ * URL or a code.
+ */
 export function parseBridgeDeepLink(payload: unknown): { code: string | null } {
   const { code, userCode, url } = asRecord(payload);
   const found = cleanShortText(code ?? userCode) ?? getCodeFromUrl(payload) ?? getCodeFromUrl(url);
@@ -35,7 +38,10 @@ export async function openBridgeLink(payload: unknown): Promise<void> {
   setTimeout(() => emitPageEvent('tolva:r19f-focus-bridge', { code }), FOCUS_DELAY_MS);
 }
 
-/** Returns the latest deep link once, for a card that mounts because of it. */
+/**
+ * Returns the latest deep link, but only once. The card calls this when it mounts, because the
+ * link may have opened the page that contains it.
+ */
 export function takePendingBridgeCode(): PendingBridgeLink | null {
   const link = pending;
   pending = null;

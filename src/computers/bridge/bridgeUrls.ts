@@ -10,8 +10,8 @@ export const bridgeOrigins = (): string[] => {
 };
 
 /**
- * The host name that the texts show. A local engine has only an IP address, so the product name
- * replaces it.
+ * The host name that the interface shows for the cloud. A local engine has only an IP address, so
+ * the product name replaces it.
  */
 export function bridgeHostName(): string {
   const [cloud] = cloudOrigins();

@@ -5,7 +5,10 @@ import { cleanShortText } from './bridgeStatus';
 import { bridgeOrigins, pairMacPageUrl } from './bridgeUrls';
 import type { BridgeHostCredential } from './macBridge';
 
-/** The polling interval, and how long a pairing code is valid. */
+/**
+ * The defaults and maximum values for the polling interval and for the time in which a pairing
+ * code is valid.
+ */
 const DEFAULT_INTERVAL_MS = 2000;
 const MAX_INTERVAL_MS = 10_000;
 const DEFAULT_LIFETIME_SEC = 600;

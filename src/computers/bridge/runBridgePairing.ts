@@ -41,7 +41,7 @@ export function openVerificationPage(url: string): void {
   try {
     window.open(url, '_blank', 'noopener,noreferrer');
   } catch {
-    // The card has a button that opens the page again.
+    // If the window cannot be opened, the user can open the page with a button on the card.
   }
 }
 

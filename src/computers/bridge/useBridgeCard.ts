@@ -128,8 +128,8 @@ export function useBridgeCard() {
   }, [isWaitingForTcc, readTcc]);
 
   /**
-   * The app reports a successful pairing, but the standalone bridge may still control this
-   * computer.
+   * Checks whether the desktop app now controls this computer. After a successful pairing the
+   * separate bridge app may still do so.
    */
   async function checkTakeover({ ok, code }: HandoffOutcome): Promise<HandoffOutcome> {
     const now = await refresh();

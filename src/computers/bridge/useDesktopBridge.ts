@@ -34,8 +34,8 @@ async function readStatus(bridge: MacBridge): Promise<DesktopBridgeStatus> {
 }
 
 /**
- * The app sends the conflict details only once. Later events say only that there is a conflict,
- * so the details are kept.
+ * The app sends the details of a conflict with another bridge app only once. Later events only
+ * repeat that there is a conflict, so the details are kept here.
  */
 function preserveConflict(next: DesktopBridgeStatus, last: DesktopBridgeStatus | null) {
   const isSameConflict = next.status === 'conflict' && !next.conflict && last?.conflict?.conflict;

@@ -8,7 +8,7 @@ export const ENGINE_AGENT_BROWSER = 'agent-browser';
 export interface BrowserSettings {
   builtInEnabled: boolean;
   state: 'off' | 'installing' | 'no-chrome' | 'ready' | 'not-installed' | 'unknown';
-  /** In whole minutes. 0 means never. */
+  /** The browser closes after this many minutes without use. 0 means never. */
   idleTimeoutMinutes: number;
   idleDefault: number;
   engine: typeof ENGINE_CHROME | typeof ENGINE_AGENT_BROWSER;
@@ -17,7 +17,10 @@ export interface BrowserSettings {
   proxyConfigured: boolean;
   proxySaved: boolean;
   proxyEditable: boolean;
-  /** Null if the engine has no such setting. */
+  /**
+   * Whether the bots' browser may open addresses in the local network. Null if the engine has no
+   * such setting.
+   */
   localNetwork: boolean | null;
   cloudHome: boolean;
 }
@@ -40,7 +43,7 @@ export function browserSettingsFromConfig(response: unknown): BrowserSettings {
   const config = asRecord(response);
   const browser = asRecord(config.browserEngine);
   const egress = asRecord(browser.egress);
-  // Depending on their version, engines send these fields in different objects.
+  // Older and newer engines send these fields in different objects.
   const readProxyField = (name: string) => egress[name] ?? browser[name] ?? config[name];
   const builtInEnabled = asRecord(config.features).browser !== false;
   const cloudHome = config.cloudHome === true;
@@ -88,7 +91,10 @@ export function validateSocksProxy(typed: string): ProxyCheck {
 export type RuntimeHint =
   { key: 'start'; runtime: string } | { key: 'install' | 'other'; runtime: null };
 
-/** Parses the engine's error about its container runtime into what the user has to do. */
+/**
+ * Derives from the engine's error what the user has to do before local desktops can run, such as
+ * starting Docker.
+ */
 export function containerRuntimeHint(problem: string | null): RuntimeHint {
   const [, runtime] = /^start ([a-z][\w .-]{0,30}) first\.?$/i.exec(problem ?? '') ?? [];
   if (runtime) return { key: 'start', runtime };

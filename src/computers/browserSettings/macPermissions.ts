@@ -7,7 +7,10 @@ import {
 export const getTolvaBridgeObject = (): DesktopBridge | undefined =>
   findDesktopBridge('tolvaBridge');
 
-/** The desktop API that can request macOS permissions. The older API takes precedence. */
+/**
+ * Returns the desktop app's object that can request macOS permissions. Depending on the app's
+ * version it has one of two names.
+ */
 export const getPermissionsOpener = (): DesktopBridge | undefined =>
   [getTolvaBridgeObject(), findDesktopBridge('tolvaDesktop')].find(
     (bridge) => bridge?.openSystemSettings || bridge?.requestMacPermissions,

@@ -29,7 +29,8 @@ export function useBrowserSettings() {
     ]);
     if (!isShown.current) return;
     setHasFailed(config.status === 'rejected');
-    // Settings that were loaded before a change are outdated.
+    // If the user has changed a setting during the request, the loaded settings are outdated and
+    // ignored.
     const isFresh = before === saveCount.current;
     if (isFresh && config.status === 'fulfilled') {
       setSettings(browserSettingsFromConfig(config.value));

@@ -7,7 +7,8 @@ import { Screen } from '../../shell/screens/Screen';
 import type { ComputerRecord } from '../shared/computerRecord';
 import type { LayerEntry, ViewName } from './layerEntry';
 
-// Loads separately, because the VNC library is larger than the rest of the layer.
+// Loaded separately, because the library for remote screens (VNC) is larger than the rest of the
+// layer.
 const ComputerScreenView = lazyNamed(
   () => import('../live/ComputerScreenView'),
   'ComputerScreenView',
@@ -19,12 +20,15 @@ interface LayerViewProps {
   isLoaded: boolean;
   botId: string | undefined;
   threadId: string | undefined;
-  /** Opens a view on top of this one. */
+  /** Opens another view on top of the current one. */
   push: (entry: LayerEntry) => void;
   show: (view: ViewName, computer: ComputerRecord, files?: boolean) => void;
   /** Returns to the previous view, or closes the layer. */
   goBack: () => void;
-  /** Returns to the previous view, or shows where the bot works if there is none. */
+  /**
+   * Returns to the previous view. If there is none, opens the view that shows where the bot
+   * works.
+   */
   finish: () => void;
   close: () => void;
 }

@@ -19,8 +19,9 @@ export function pickLiveTarget({ computers, activeBinding }: ComputerList): Comp
 }
 
 /**
- * Opens the live screen of a bot's computer. Returns "legacy" if the caller has to open the
- * desktop without a computer instead.
+ * Opens the live screen of a bot's computer, or the list of places where it can work. Returns
+ * "legacy" if the engine has no computers. The caller then opens the general view of the bot's
+ * desktop instead.
  */
 export async function openLiveScreenForBot(
   botId?: string,
@@ -34,7 +35,8 @@ export async function openLiveScreenForBot(
       emitPageEvent('tolva:t21', { view: 'live', computerId: target.computerId });
       return 'screen';
     }
-    // A binding with the mode "auto" only holds the access level.
+    // A binding normally assigns a computer to the bot. With the mode "auto" it contains only the
+    // access level.
     const hasPlace = found.activeBinding && found.activeBinding.mode !== 'auto';
     const hasNothing = found.computers.length === 0 && !hasPlace;
     if (!isOnCloud && hasNothing) return 'legacy';

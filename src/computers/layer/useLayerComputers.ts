@@ -4,8 +4,8 @@ import { listComputers } from '../shared/computersApi';
 import type { LayerEntry } from './layerEntry';
 
 /**
- * Loads the computers again for each view. `add` inserts a computer that a view passes on, before
- * the list has loaded.
+ * Loads the list of computers again for each view. A view can pass a computer on to the next view
+ * with `add`, before the list has loaded.
  */
 export function useLayerComputers(botId: string | undefined, entry: LayerEntry) {
   const [computers, setComputers] = useState<ComputerRecord[]>([]);

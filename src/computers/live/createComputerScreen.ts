@@ -38,7 +38,10 @@ interface ScreenDependencies {
 const CONNECT_TIMEOUT_MS = 1500;
 const PAUSE_AFTER_HIDDEN_MS = 5000;
 
-/** Whether the engine may still hold the lease although the request has failed. */
+/**
+ * Whether it is unknown if the engine has processed a failed request. The user's control of the
+ * screen (the "lease") may then still exist.
+ */
 const isOutcomeUnknown = (failure: unknown) =>
   !(failure instanceof EngineError) || failure.status === 0 || failure.status >= 500;
 
@@ -141,7 +144,8 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Scre
         session ??= await calls.openScreenSession(computerId);
         const { sid } = session;
         const taken = await calls.takeScreen(computerId, sid);
-        // The view has closed meanwhile, so the lease is released at once.
+        // The view was closed while the request was running, so control is returned to the bot
+        // immediately.
         if (isClosed) return void calls.giveScreenBack(computerId, sid, taken).catch(() => {});
         lease = taken;
       }
@@ -160,8 +164,8 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Scre
     release,
 
     /**
-     * Releases control and then runs the action, such as a disconnect. Resolves to whether the
-     * action worked.
+     * Returns control to the bot and then runs an action, such as a disconnect. Resolves to
+     * whether the action worked.
      */
     async releaseAndRun(work: () => Promise<unknown>): Promise<boolean> {
       await release('watching');
@@ -177,8 +181,8 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Scre
 
     /** Connects the screen to an element. Null disconnects it. */
     setTarget(element: HTMLElement | null): void {
-      // Closing a live connection releases the lease in the engine. With screenshots there is no
-      // connection, so the lease is released here.
+      // With a live connection, the engine returns control to the bot when the connection closes.
+      // Screenshots have no connection, so control is returned here.
       if (!element && session && lease && store.get().isFrameMode) {
         void calls.giveScreenBack(computerId, session.sid, lease).catch(() => {});
       }
@@ -219,7 +223,10 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Scre
       viewer?.setInputEnabled(false);
       if (phase() === 'watching' || phase() === 'controlled') store.set({ phase: 'paused' });
     },
-    /** Releases the lease from before the connection was lost. */
+    /**
+     * When the network is back, returns the control that the user had before the connection was
+     * lost.
+     */
     handleOnline: () => lease && void release('paused'),
 
     setZoom: (zoom: number) => viewer?.setZoom(zoom),

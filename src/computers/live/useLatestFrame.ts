@@ -13,8 +13,8 @@ export function useLatestFrame(computerId: string, isOn: boolean): string | null
     let isLoading = false;
     const revokeUrl = () => shown && URL.revokeObjectURL(shown);
 
-    // Skips a turn while a request is running, so that requests do not pile up on a slow
-    // connection.
+    // Does not start a request while the previous one is running. Otherwise requests would pile
+    // up on a slow connection.
     async function loadFrame(): Promise<void> {
       if (isLoading) return;
       isLoading = true;

@@ -4,7 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 
 interface LinkThisMacProps {
-  /** The Mac was linked before, but the app has lost its key. */
+  /** Whether the Mac was linked before, but the desktop app has lost its key. */
   isRelink: boolean;
   isBusy: boolean;
   isLinking: boolean;

@@ -48,14 +48,14 @@ export function LinkedMac({ mac, state }: LinkedMacProps) {
         end={<Pill tone={tone}>{state.connected ? t('В сети') : t('Не в сети')}</Pill>}
         data-mac-work-r17={workState}
         data-mac-work-status-r17={workState}
-        actions={<WorkButton mac={mac} state={state} />}
+        actions={<AccessButton mac={mac} state={state} />}
       />
       <Switches mac={mac} state={state} />
     </>
   );
 }
 
-function WorkButton({ mac: { running, change }, state }: LinkedMacProps) {
+function AccessButton({ mac: { running, change }, state }: LinkedMacProps) {
   const { t } = useI18n();
   const buttonProps = { size: 'sm', disabled: running !== null } as const;
   if (state.paused) {

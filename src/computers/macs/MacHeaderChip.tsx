@@ -3,7 +3,7 @@ import { bestMac, macDeviceState, macStateText } from './macDevice';
 import { type ConnectedMacsResult, useConnectedMacs } from './macDevicesApi';
 import './macs.css';
 
-/** The status of the account's Mac. */
+/** A small label with the status of the account's Mac. */
 export function MacHeaderChip({ list }: { list: ConnectedMacsResult | null }) {
   const { t } = useI18n();
   const mac = list && list.source !== 'unavailable' ? bestMac(list.computers) : null;
@@ -27,7 +27,7 @@ export function MacHeaderChip({ list }: { list: ConnectedMacsResult | null }) {
   );
 }
 
-/** Loads the list of Macs itself. */
+/** The same label for components that have not loaded the list of Macs. */
 export function AccountMacChip() {
   return <MacHeaderChip list={useConnectedMacs().list} />;
 }

@@ -40,7 +40,8 @@ export function MacRow(props: MacRowProps) {
   const { mac, isConfirming, isBusy, onAsk } = props;
   const { deviceId, label } = mac;
   const state = macDeviceState(mac);
-  // The link opens an app on the computer that shows this page.
+  // The link to reconnect opens the bridge app on the computer that shows this page, so it is
+  // only useful on a Mac.
   const isOnMac = detectBridgePlatform() === 'mac';
   return (
     <Row

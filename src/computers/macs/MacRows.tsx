@@ -8,7 +8,10 @@ import { revokeMacDevice } from './macDevicesApi';
 
 interface MacRowsProps {
   macs: MacDevice[];
-  /** The list is reloaded before the next action is possible. */
+  /**
+   * Called after a Mac was removed. The buttons stay disabled until the returned promise
+   * resolves, so that the list can reload first.
+   */
   onDisconnected: (label: string) => Promise<unknown>;
 }
 

@@ -8,7 +8,7 @@ import './macs.css';
 
 interface MacSurfaceRowProps {
   list: ConnectedMacsResult | null;
-  /** A choice is being saved. */
+  /** Whether a change of the place is being saved. */
   busy: boolean;
   /** Whether the bot already works in the cloud browser. */
   cloudBrowserSelected: boolean;

@@ -9,8 +9,8 @@ export interface EnrollResult {
   error: string | null;
   deviceId: string | null;
   /**
-   * The step that has failed after the Mac was linked: saving its permissions, or stopping the
-   * bridge after that. Null if both worked.
+   * What failed after the Mac was linked: saving its permissions ("save"), or also stopping the
+   * bridge because of that ("stop"). Null if the permissions were saved.
    */
   unsaved: 'save' | 'stop' | null;
 }

@@ -32,7 +32,7 @@ export interface MacPermissions {
   keepAwake?: boolean;
 }
 
-/** The desktop app's API, independent of the app version. */
+/** The functions of the desktop app, the same for all of its versions. */
 export interface MacBridgeAdapter {
   getState?: () => Promise<unknown>;
   /** Missing if the app cannot store a credential. */

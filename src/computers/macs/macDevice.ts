@@ -14,7 +14,10 @@ import type { HostInfo } from '../../engine/records/providerTypes';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 
-/** An id of dots alone would lead to another URL path. */
+/**
+ * Accepts ids that are safe in a URL path. "." and ".." are rejected, because they would lead to
+ * another path.
+ */
 export const DEVICE_ID_RE = /^(?!\.\.?$)[A-Za-z0-9_.:-]{1,80}$/;
 /** How long the engine takes to notice that a Mac is asleep. */
 export const DEFAULT_SLEEP_LAG_SEC = 25;

@@ -23,7 +23,7 @@ export interface ConnectedMacsResult {
   error: string | null;
 }
 
-/** Where the engine allows the bot's tools to run. */
+/** The device on which the engine allows the bot's tools to run. */
 export interface SurfaceGate {
   surface: 'mac' | 'cloud_browser' | null;
   deviceId: string | null;
@@ -40,7 +40,10 @@ export interface DeviceOutcome {
   error: string | null;
 }
 
-/** Rejects only on a network error or a timeout. */
+/**
+ * Sends a request about a Mac and returns the response, whatever its HTTP status. Rejects only on
+ * a network error or a timeout.
+ */
 export async function fetchDeviceJson(path: string, payload?: object): Promise<DeviceResponse> {
   const { ok, status, body } = await fetchEngineJson(path, payload && jsonInit('POST', payload));
   if (status === 0 || status === 408) throw codedError('network');
@@ -128,8 +131,8 @@ export async function revokeMacDevice(deviceId: string): Promise<DeviceOutcome> 
 }
 
 /**
- * Depending on its version, the engine sends one gate, a list of all gates, or an object of gates
- * by bot id.
+ * Finds the surface gate of a bot in the response. Depending on its version, the engine sends a
+ * single gate, a list of all gates, or an object with one gate per bot id.
  */
 export function parseSurfaceGate(response: unknown, botId: string): SurfaceGate {
   const body = asRecord(response);
@@ -164,7 +167,10 @@ interface SurfaceGateChoice {
   deviceId?: string | null;
 }
 
-/** `pending` is true if this engine needs an update before it supports surface gates. */
+/**
+ * Sets whether a bot's tools may run on a Mac. `pending` is true if the engine has to be updated
+ * before it supports this.
+ */
 export async function setSurfaceGate({
   botId,
   surface,

@@ -12,7 +12,10 @@ interface FirstStepsProps {
   onOpenFiles: () => void;
 }
 
-/** The checklist for the first minutes with a new package. */
+/**
+ * The checklist for the first minutes after a package (a ready-made setup for a computer) was
+ * installed.
+ */
 export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps) {
   const { t, language } = useI18n();
   const [pressed, setPressed] = useState<readonly string[]>([]);

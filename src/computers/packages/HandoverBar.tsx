@@ -14,7 +14,10 @@ interface HandoverBarProps {
   onResumed?: () => void;
 }
 
-/** A bar below the screen of a waiting bot, with a button that lets the bot continue. */
+/**
+ * A bar below the live screen while a bot waits for the user's help, with a button that lets the
+ * bot continue.
+ */
 export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');

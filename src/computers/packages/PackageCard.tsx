@@ -27,7 +27,7 @@ interface PackageCardProps {
   isDisabled: boolean;
   /** Why the package cannot be started. */
   hint: string | undefined;
-  /** Why the last start has failed. */
+  /** Why the last attempt to install the package failed. */
   error: string | null;
   onRun: () => void;
 }

@@ -12,14 +12,14 @@ import { applyPackage, listPackages, newRequestKey } from './packagesApi';
 import './packages.css';
 
 interface PackagePickerProps {
-  /** Null if there is no suitable computer. */
+  /** The computer on which the package is installed. Null if the user has no suitable one. */
   computerId: string | null;
   onApplied: (status: PackageStatus) => void;
   onSkip?: () => void;
   skipLabel?: string;
 }
 
-/** The ready-made packages, each with a button that installs it on the computer. */
+/** Lists the packages (ready-made setups for a computer), each with a button that installs it. */
 export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: PackagePickerProps) {
   const { t } = useI18n();
   const [packages, setPackages] = useState<readonly ComputerPackage[] | null>(null);

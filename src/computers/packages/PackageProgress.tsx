@@ -23,7 +23,10 @@ interface PackageProgressProps {
   onChangePackage: () => void;
 }
 
-/** The progress of a package, its layers and its first steps. */
+/**
+ * Shows how far a package is installed, with the status of each of its parts ("layers"), and then
+ * the first steps.
+ */
 export function PackageProgress(props: PackageProgressProps) {
   const { status, computer, onChanged, onOpenScreen, onOpenFiles, onChangePackage } = props;
   const { t, language } = useI18n();

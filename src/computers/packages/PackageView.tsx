@@ -7,14 +7,17 @@ import { PackageProgress } from './PackageProgress';
 import { usePackageStatus } from './usePackageStatus';
 
 interface PackageViewProps {
-  /** Null if the user has no suitable computer. */
+  /** The computer on which the package is installed. Null if the user has no suitable one. */
   computer: ComputerRecord | null;
   onOpenScreen: (computer: ComputerRecord) => void;
   onOpenFiles: (computer: ComputerRecord) => void;
   onSkip: () => void;
 }
 
-/** The package of a computer: first the selection, then the progress and the first steps. */
+/**
+ * The page for the package (ready-made setup) of a computer. The user first selects one, then
+ * sees its progress and the first steps.
+ */
 export function PackageView({ computer, onOpenScreen, onOpenFiles, onSkip }: PackageViewProps) {
   const { t } = useI18n();
   const { status, show } = usePackageStatus(computer?.computerId);

@@ -11,7 +11,10 @@ interface PausedRoutineNoteProps {
   onChanged: (status: PackageStatus) => void;
 }
 
-/** Shows the routine that the spending guard has paused, with a button that resumes it. */
+/**
+ * Names the routine that was paused because it repeated itself and spent too much, with a button
+ * that resumes it.
+ */
 export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
   const { t, language } = useI18n();
   const { running, error, done, run } = useAction();

@@ -28,8 +28,8 @@ const formatLayerStatus = (status: PackageLayerStatus): string =>
   })[status];
 
 /**
- * Returns the status and text of a layer. The home network exit is optional, so it counts as off
- * until the user enables it.
+ * Returns the status and the text for one part of a package. The use of the user's home IP
+ * address is optional, so it counts as off until the user enables it.
  */
 export function describeLayer(
   { id, status }: PackageLayer,

@@ -119,7 +119,7 @@ export type ComputerTier = (typeof tiers)[number];
 /** Whether websites see the IP address of the user's home or of the server. */
 export type NetworkMode = 'tailscale_exit' | 'server_ip';
 
-/** The routine that the spending guard has paused. */
+/** A routine that was paused because it spent too much. */
 export interface PausedRoutine {
   routineId: string;
   name: LocalizedText;
@@ -193,7 +193,8 @@ export function normalizeSnapshots(response: unknown, now = Date.now()): Package
   const snapshots = collect(getList(response, 'snapshots'), (value): PackageSnapshot | null => {
     const { snapshotId, createdAt, kind } = asRecord(value);
     const at = parseTimestamp(createdAt);
-    // Allows one more hour, and one minute for clocks that differ.
+    // Snapshots may be one hour older than seven days, and up to one minute in the future,
+    // because the engine's clock may differ.
     if (!isSafeId(snapshotId) || at === null || at < now - 169 * HOUR || at > now + 60_000) {
       return null;
     }

@@ -14,7 +14,7 @@ export interface SharedFolderEntry {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused
 const forbiddenInPath = /[\\\u0000-\u001f]/;
 
-/** Checks listed names and the names of uploads. */
+/** Validates the name of a listed file or folder, or of a file to upload. */
 export const isValidEntryName = (name: string): boolean =>
   name !== '' && name.length <= 200 && !name.includes('/') && !forbiddenInPath.test(name);
 

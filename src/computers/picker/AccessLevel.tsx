@@ -15,7 +15,7 @@ import { useListFocus } from '../../shell/kit/useListFocus';
 import type { SurfaceChoice } from './useSurfaceChoice';
 import type { WorkPlaces } from './workPlaces';
 
-/** The model drivers that can accept file edits automatically. */
+/** The types of AI providers that support the mode in which a bot edits files without asking. */
 const autoEditDrivers = [
   'claudeAgent',
   'grokAgent',

@@ -10,7 +10,7 @@ import { SurfaceChoiceResult } from './SurfaceChoiceResult';
 import { useSurfaceChoice } from './useSurfaceChoice';
 import './SurfacePicker.css';
 
-/** The access level of a bot in all its threads. */
+/** Selects whether a bot asks for approval, for all its threads. */
 export function BotAccessLevel({ bot }: { bot: Bot }) {
   const instances = useStore(useWorkspace().engine, (state) => state.instances);
   const threadId = getMainThreadId(bot);

@@ -7,7 +7,7 @@ import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 interface ReadinessStripProps {
   places: WorkPlaces;
   onSetUp: (id: WorkPlaceId) => void;
-  /** The button that checks again. */
+  /** The button that checks again whether the places are ready. */
   children: ReactNode;
 }
 

@@ -10,7 +10,7 @@ import type { WorkPlaceId, WorkPlaces } from './workPlaces';
 
 export interface SetupActions {
   openSettings?: (anchor?: SettingsAnchor) => void;
-  /** The button that checks again. */
+  /** The button that checks again whether the place is ready. */
   recheck: ReactNode;
 }
 

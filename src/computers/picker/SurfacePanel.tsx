@@ -81,8 +81,8 @@ function useSurfaceStatusCheck() {
 const findFirst = (panel: HTMLElement) => panel.querySelector<HTMLElement>('button');
 
 /**
- * The choice is kept outside the open panel, so that saving continues and its result stays when
- * the panel closes.
+ * `useSurfaceChoice` is called here and not in `OpenPanel`, so that a change is still saved, and
+ * its result kept, when the panel closes.
  */
 export function SurfacePanel({ isOpen, ...props }: SurfacePanelProps & { isOpen: boolean }) {
   const choice = useSurfaceChoice(props.places, props.threadId, props.scope, isOpen);

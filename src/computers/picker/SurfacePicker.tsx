@@ -73,7 +73,7 @@ function ThreadSurfacePicker({ bot, threadId, ...callbacks }: ThreadSurfacePicke
     instances,
     status,
     computers,
-    isNoMac: !hasDesktopBridge() && detectBridgePlatform() === 'other',
+    isNotMac: !hasDesktopBridge() && detectBridgePlatform() === 'other',
     showsAbsentComputer: capabilities.allowLocalSurfaceWithoutOnlineHost,
   });
   const surface = surfaceLabel(effectiveSurface(bot, places.thread));

@@ -55,9 +55,9 @@ export function useMacSurfaceGate(botId: string, isShown: boolean) {
     isOnCloud,
     list,
     isAtMac: surface === 'mac',
-    /** The Mac that "this computer" refers to in the cloud. */
+    /** The Mac that the place "this computer" means when the page comes from the cloud. */
     target: isOnCloud ? list?.computers.find(({ online, paused }) => online && !paused) : undefined,
-    /** Allows the bot's tools to use this Mac, or none if the id is null. */
+    /** Allows the bot's tools to run on the Mac with this id. Null allows no Mac. */
     async setGate(deviceId: string | null): Promise<GateProblem | null> {
       const requested = deviceId ? 'mac' : 'cloud_browser';
       const { ok, pending, error } = await setSurfaceGate({ botId, surface: requested, deviceId });

@@ -12,7 +12,7 @@ import type { WorkPlaces } from './workPlaces';
 
 afterEach(() => setHostInfo({}));
 
-/** Simulates the cloud page with these Macs in the account. */
+/** Renders the hook as on a page of the cloud, for an account with these Macs. */
 async function showChoice(macs: object[], gateStatus = 200) {
   setHostInfo({ host579d: { isCloudHost: true } });
   const gates: unknown[] = [];

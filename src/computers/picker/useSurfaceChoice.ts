@@ -16,7 +16,10 @@ class NotSavedError extends Error {}
 const formatSaveError = (failure: unknown) =>
   failure instanceof NotSavedError ? failure.message : engineErrorText(failure);
 
-/** Only a bot that still asks for approvals gains permissions with full access. */
+/**
+ * Whether the bot still asks for approvals. Only then does full access give it new rights, which
+ * the user has to confirm.
+ */
 const requiresApprovals = (mode: ApprovalMode | undefined) => mode !== 'auto' && mode !== 'full';
 
 /** Saves where a bot or thread works and its access level, one change at a time. */
@@ -33,8 +36,8 @@ export function useSurfaceChoice(
   const { bot, current, ownMode } = places;
   const macs = useMacSurfaceGate(bot.id, isShown);
   const [gateNote, setGateNote] = useState<string | null>(null);
-  // The next change waits for this update, because the update includes the access level and must
-  // not overwrite a newer one.
+  // The place is also saved in the bot's computer binding, together with the access level. The
+  // next change waits for this, so that its own access level is not overwritten.
   const bindingUpdate = useRef<Promise<void>>(undefined);
 
   function runAction(name: string, work: () => Promise<unknown>): Promise<boolean> {
@@ -58,7 +61,10 @@ export function useSurfaceChoice(
       setSaved(translate('Уровень доступа сохранён'));
     });
 
-  /** Only changes which computer the bot's tools may use. */
+  /**
+   * Saves only which Mac the bot's tools may use, if any. The place that is stored for the bot
+   * stays the same.
+   */
   const saveGate = (name: string, deviceId: string | null, success: string) =>
     runAction(`surface:${name}`, async () => {
       const problem = await macs.setGate(deviceId);
@@ -104,7 +110,8 @@ export function useSurfaceChoice(
       await runAction(`surface:${id}`, async () => {
         await saveSurface(id);
         setSaved(formatSavedText(id));
-        // A thread has its own place and access level, so the bot's binding stays the same.
+        // The binding belongs to the whole bot, so a change for a single thread does not affect
+        // it.
         if (scope === 'bot') {
           bindingUpdate.current = lazyFunctions.computers.mirrorSurfaceToBinding(id, bot.id);
         }

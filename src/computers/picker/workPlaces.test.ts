@@ -20,7 +20,7 @@ function listPlaces(
     instances: [],
     status: { config, computers, checkedAt: 0 } as unknown as WorkPlacesInput['status'],
     computers: { cloud: null, local: null },
-    isNoMac: false,
+    isNotMac: false,
     showsAbsentComputer: true,
     ...rest,
   });
@@ -60,7 +60,7 @@ it('reports what is missing, and asks for macOS permissions only if a Mac is pos
   const outside = listPlaces({}, {}, { config });
   expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: true, isReady: false });
   expect(outside.readiness.auto).toMatchObject({ state: 'unknown', available: true });
-  expect(listPlaces({}, {}, { isNoMac: true }).needsPermissions).toBe(false);
+  expect(listPlaces({}, {}, { isNotMac: true }).needsPermissions).toBe(false);
   const ready = listPlaces({ computer: 'local' }, {}, { row: { kind: 'auto', autoKind: 'local' } });
   expect(ready).toMatchObject({ isReady: true, needsPermissions: false });
   expect(listPlaces({ computer: 'cloud' }, {}, { row: { kind: 'cloud' } }).isReady).toBe(true);

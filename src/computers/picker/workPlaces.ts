@@ -36,12 +36,9 @@ export interface WorkPlacesInput {
   instances: ProviderInstance[];
   status: SurfaceStatus | null;
   computers: BestComputers;
-  /**
-   * Whether the page runs on a computer that is not a Mac. It then has no macOS permissions to
-   * grant.
-   */
-  isNoMac: boolean;
-  /** Whether this computer is also shown while it is not connected. Phones hide it then. */
+  /** Whether this computer is not a Mac. Other computers need no macOS permissions. */
+  isNotMac: boolean;
+  /** Whether "this computer" is also offered while it is not connected. Phones hide it then. */
   showsAbsentComputer: boolean;
 }
 
@@ -76,14 +73,14 @@ function isComputerReady(row: ComputerRow | undefined, surface: Surface): boolea
 }
 
 function getReadiness(
-  { bot, status, computers, isNoMac }: WorkPlacesInput,
+  { bot, status, computers, isNotMac }: WorkPlacesInput,
   instance: ProviderInstance | undefined,
   row: ComputerRow | undefined,
   mode: ApprovalMode,
 ): Record<WorkPlaceId, SurfaceReadiness> {
   const done = translate('Готово');
   const browser = browserReadiness(bot, instance, status?.config ?? null, status?.configError);
-  const isOnlyInApp = isNoMac || isCloudPageWithoutDesktop();
+  const isOnlyInApp = isNotMac || isCloudPageWithoutDesktop();
   const localReadiness = localComputerReadiness(
     row,
     instance,
@@ -109,7 +106,7 @@ function getReadiness(
 
 /** Returns where a bot or thread can work, and for every other place the reason why not. */
 export function getWorkPlaces(input: WorkPlacesInput): WorkPlaces {
-  const { bot, threadId, scope, instances, status, isNoMac } = input;
+  const { bot, threadId, scope, instances, status, isNotMac } = input;
   const isForBot = scope === 'bot';
   const thread = taskOfThread(bot, threadId);
   const instance = instanceOfSelection(bot, thread, instances);
@@ -156,7 +153,7 @@ export function getWorkPlaces(input: WorkPlacesInput): WorkPlaces {
       auto: getRefusal('auto'),
     },
     needsPermissions:
-      !isNoMac &&
+      !isNotMac &&
       !local.available &&
       local.state !== 'pending' &&
       !status?.computersError &&

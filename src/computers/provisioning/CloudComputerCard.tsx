@@ -14,7 +14,7 @@ import './CloudComputerCard.css';
 interface CloudComputerCardProps {
   /** Opens the setup of the user's own server. */
   onOpenByo: () => void;
-  /** Called when the start begins to show its progress. */
+  /** Called when the card starts to show the progress of a new computer. */
   onStart?: () => void;
   autoStart?: boolean;
   /** Whether the engine offers cloud computers. */

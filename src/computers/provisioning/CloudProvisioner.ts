@@ -15,10 +15,13 @@ const MAX_READS_AFTER_RESPONSE = 3;
 
 export interface CloudProvisionerState {
   shown: CloudProvisionState | null;
-  /** An empty text stands for the card's default error text. */
+  /** Null if there is no error. An empty text makes the card show its default error text. */
   error: string | null;
   stall: 'timeout' | 'unreachable' | null;
-  /** Whether the tenant does not exist yet. This can take minutes. */
+  /**
+   * Whether the account's own server in the cloud (its "tenant") is still being created. This can
+   * take minutes.
+   */
   isPreparing: boolean;
   isChecking: boolean;
 }

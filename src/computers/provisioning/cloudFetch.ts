@@ -21,7 +21,10 @@ const isAllowed = (path: string, method: string): boolean =>
   path === '/api/provisioner/provision' ||
   (method === 'GET' && /^\/api\/provisioner\/tenants\/[a-z\d-]+$/.test(path));
 
-/** Resolves with any HTTP status. Rejects only on a network error or a timeout. */
+/**
+ * Sends a request to the cloud and returns the response, whatever its HTTP status. Rejects only
+ * on a network error or a timeout.
+ */
 export async function sendCloudRequest(
   path: string,
   init: RequestInit,

@@ -55,7 +55,7 @@ export function parseProvisionState(response: unknown, requestId: string): Cloud
   };
 }
 
-/** The cloud sends either a state or only whether the computer is ready. */
+/** Some responses only contain whether the computer is ready. Adds the missing state to them. */
 function addState(body: RawRecord): RawRecord {
   const tenant = asRecord(body.tenant);
   const states = [tenant.state, tenant.status, body.state, body.status];
@@ -88,7 +88,10 @@ export async function provisionCloudComputer(requestId: string): Promise<CloudPr
   return parseProvisionState(response.body, requestId);
 }
 
-/** Returns null if the server does not know the tenant yet. */
+/**
+ * Reads the state of the account's server in the cloud (its "tenant"). Returns null if the cloud
+ * does not know it yet.
+ */
 export async function readTenant(
   tenantId: string,
   requestId: string,

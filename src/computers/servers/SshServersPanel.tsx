@@ -183,8 +183,8 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
       }
       actions={
         confirmation === 'open' ? (
-          // The key makes React mount new buttons. It would reuse the existing one otherwise, and
-          // `autoFocus` would not work.
+          // Without the key, React would reuse the previous buttons for the confirmation, and
+          // `autoFocus` would have no effect.
           <Fragment key="question">
             <Button
               size="sm"

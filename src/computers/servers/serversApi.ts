@@ -68,7 +68,7 @@ const API_PATH = '/api/tolva-vps/servers';
 const serverPath = (id: string, action: string) =>
   `${API_PATH}/${encodeURIComponent(id)}/${action}`;
 
-/** Includes archived servers. */
+/** Loads the user's servers, including archived ones. */
 export async function listVpsServers(): Promise<VpsServer[]> {
   const response = await cloudComputerFetch(API_PATH, 'GET');
   if (!response.ok) throw toEngineError(response, 'vps_list_failed');

@@ -88,7 +88,7 @@ export function getAppLink(
   return `tolva://connect?origin=${encodeURIComponent(origin)}&code=${encodeURIComponent(code)}`;
 }
 
-/** Signs the desktop app in with this session. */
+/** Signs the user in to the desktop app with the session of this page. */
 export function WebToAppHandoffCard() {
   const { t } = useI18n();
   const { engine } = useWorkspace();

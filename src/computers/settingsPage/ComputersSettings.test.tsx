@@ -30,7 +30,7 @@ beforeEach(() => {
       computers = [{ computerId: 'c', type: 'cloud_computer', status: 'booting' }];
       return Response.json({ tenant: { tenantId: 'c', state: 'ready' } });
     }
-    // Responds after the page has rendered.
+    // Delays the response, so that it arrives after the page has rendered.
     await new Promise((resolve) => setTimeout(resolve, 50));
     return Response.json({ offers: ['cloud_computer'], computers });
   });

@@ -20,7 +20,10 @@ import './ComputersSettings.css';
 const CLOUD_SECTION_ID = 'settings-tolva-cloud-83';
 const SERVERS_SECTION_ID = 'settings-byo-vps-825';
 
-/** How long the sections above may take to load. */
+/**
+ * The page corrects its scroll position for this long, because the sections above the target may
+ * still be loading.
+ */
 const LOAD_TIMEOUT_MS = 3000;
 
 /**
@@ -69,7 +72,8 @@ export function ComputersSettings() {
     if (anchor === 'byo-vps') scrollToSection(SERVERS_SECTION_ID, 'center');
   }, []);
   const hasList = data !== null;
-  // Waits for the list, because only then is it known whether a cloud computer exists.
+  // Scrolls only after the list has loaded, because the cloud section looks different if the
+  // account already has a cloud computer.
   useEffect(() => {
     if (hasList && target === 'tolva-cloud') scrollToSection(CLOUD_SECTION_ID);
   }, [hasList, target]);

@@ -12,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 const countRows = (rows: ComputerRow[], kinds: string[]): number =>
   rows.filter(({ kind, autoKind = '' }) => kinds.includes(kind) || kinds.includes(autoKind)).length;
 
-/** Counts the devices and computers that are connected to the engine. */
+/** Shows how many devices and computers of each kind are connected to the engine. */
 export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();

@@ -24,7 +24,7 @@ const icons: Record<ComputerType, LucideIcon> = {
   cloud_computer: Cloud,
 };
 
-/** Makes the rows selectable. */
+/** If this is passed, the user can select one of the rows. */
 interface ComputerSelection {
   chosen: string | undefined;
   saving: string | null;

@@ -7,12 +7,17 @@ export interface ComputerAuditRow {
   at: number;
   actor: 'human' | 'system' | 'bot';
   action: string;
-  /** For a sensitive step, the translation key below. */
+  /**
+   * What was done. For a sensitive step this is `HIDDEN_INPUT`, which is translated when it is
+   * shown.
+   */
   summary: string;
   sensitive: boolean;
 }
 
-/** Replaces secret input, both on the screen and in exported files. */
+/**
+ * Replaces the description of steps with secret input, both on the screen and in exported files.
+ */
 export const HIDDEN_INPUT = 'Скрытый ввод (содержимое не сохраняется)';
 
 const actors: Record<string, ComputerAuditRow['actor']> = {

@@ -17,8 +17,8 @@ export const filterComputersByMode = (
 ): ComputerRecord[] => computers.filter(({ type }) => computerTypesOfMode[mode].includes(type));
 
 /**
- * Returns the computer that a binding mode uses, or any other one, because the engine needs a
- * computer id to store the mode.
+ * Returns a computer for a binding with this mode. If none fits, returns any other one, because
+ * the engine cannot store the mode without a computer id.
  */
 export const pickBindingTarget = (
   mode: BindingMode,
@@ -35,7 +35,10 @@ const bindingModeOfSurface: Record<string, BindingMode | undefined> = {
   auto: 'auto',
 };
 
-/** Keeps the access level, because a new place must not change what the bot may do. */
+/**
+ * Returns the access level of the current binding. A new place must not change what the bot may
+ * do.
+ */
 const getAccessLevel = (binding: ComputerList['activeBinding']) => binding?.accessLevel ?? 'ask';
 
 /**
@@ -58,7 +61,7 @@ export async function mirrorSurfaceToBinding(surface: string, botId: string): Pr
       botId,
     });
   } catch {
-    // The next selection updates the binding again.
+    // A failure is ignored, because the next change of the place updates the binding again.
   }
 }
 

@@ -49,7 +49,10 @@ export interface ComputerRecord {
   managed: boolean;
   screenMode: (typeof screenModes)[number];
   privacyMaskActive: boolean;
-  /** A version number of the engine. Changes send it back unchanged. */
+  /**
+   * The engine's version number of this record. Requests that change the computer send it back,
+   * so that the engine can detect outdated ones.
+   */
   generation: number | null;
   idleSleepAfterSec: number | null;
 }
@@ -78,7 +81,8 @@ export function clampText(value: unknown, maxLength = 120): string | null {
 }
 
 /**
- * Whether the value is a valid id for a URL path. An id of dots alone would lead to another path.
+ * Whether the value can be used as an id in a URL path. "." and ".." are rejected, because they
+ * would lead to another path.
  */
 export const isSafeId = (value: unknown): value is string =>
   typeof value === 'string' && /^(?!\.\.?$)[\w.:-]{1,96}$/.test(value);
@@ -145,7 +149,7 @@ export function parseComputerList(response: unknown): ComputerList {
   return {
     computers: collect(list, normalizeComputer),
     activeBinding: isRecord(response) ? parseBinding(body.activeBinding) : null,
-    // Older engines do not send their offers. They all have a cloud.
+    // Older engines do not report what they offer. They support all types.
     offers: Array.isArray(body.offers)
       ? collect(body.offers, (type) => oneOf(type, computerTypes))
       : [...computerTypes],

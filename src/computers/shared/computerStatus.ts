@@ -47,7 +47,7 @@ export interface ComputerSummary {
   label: string;
 }
 
-/** Ordered from best to worst. */
+/** The statuses in which a bot can use a computer, from best to worst. */
 const usableStatuses: ComputerStatus[] = ['online', 'takeover', 'booting', 'sleeping', 'paused'];
 
 export function computerStatusLine(computer: ComputerRecord | undefined): ComputerSummary | null {
@@ -60,7 +60,10 @@ export function computerStatusLine(computer: ComputerRecord | undefined): Comput
   return { computer, status, text, tone, label: strippedComputerLabel(computer) };
 }
 
-/** Returns the best computer of each kind of place. */
+/**
+ * Returns the best usable computer of each kind: cloud computers and servers, the user's own
+ * computers, and cloud browsers.
+ */
 export function summarizeComputers({ computers }: Pick<ComputerList, 'computers'>) {
   const findBest = (matches: (computer: ComputerRecord) => boolean) =>
     computerStatusLine(

@@ -89,7 +89,10 @@ export interface BindingRequest {
   applyToAllThreads?: true | undefined;
 }
 
-/** Sets where a bot works. The computer id "auto" stands for no particular computer. */
+/**
+ * Sets where a bot works. The computer id "auto" means that the bot is not assigned to a
+ * particular computer.
+ */
 export async function bindComputer(
   computerId: string,
   request: BindingRequest,

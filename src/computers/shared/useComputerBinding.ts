@@ -35,7 +35,8 @@ export function useComputerBinding(
 
   async function bind(choice: BindingChoice, name: string, grant?: StepUpGrant) {
     const { mode, accessLevel, applyToAllThreads } = choice;
-    // The list may not have loaded yet, but the choice still needs a computer.
+    // The user may select a place before the list has loaded, but the request needs the id of a
+    // computer.
     const { computers } = data ?? (await listComputers(botId));
     const selected = filterComputersByMode(mode, computers).find(
       ({ computerId }) => computerId === choice.computerId,
@@ -56,7 +57,7 @@ export function useComputerBinding(
     setSaved({ mode, accessLevel, computerId });
   }
 
-  /** Other parts of the page also show where the bot works. */
+  /** Also reloads the status for the other parts of the page that show where the bot works. */
   function reload(): void {
     refresh();
     void engine.refreshSurfaceStatus();

@@ -77,7 +77,8 @@ it('opens on a plain click on an action link, and ignores all other clicks', asy
   const click = (href: string, init: MouseEventInit = {}) => {
     const link = document.body.appendChild(document.createElement('a'));
     link.href = href;
-    // jsdom would try to navigate.
+    // Prevents the navigation after the click, because jsdom does not support it. Stores whether
+    // the app would have left it to the browser.
     link.addEventListener('click', (event) => {
       link.dataset.left = String(!event.defaultPrevented);
       event.preventDefault();

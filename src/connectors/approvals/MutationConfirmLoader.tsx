@@ -12,8 +12,8 @@ interface MutationConfirmLoaderProps {
 }
 
 /**
- * Loads an action and polls its status until it has finished. Render it with a new `key` for
- * another `intentId`.
+ * Loads an action that a bot wants to run, and polls its status until it has finished. Render it
+ * with a new `key` for another `intentId`.
  */
 export function MutationConfirmLoader({ intentId, now }: MutationConfirmLoaderProps) {
   const { t } = useI18n();

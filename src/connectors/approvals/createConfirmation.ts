@@ -12,10 +12,10 @@ export type Decision = 'approve' | 'deny';
 export interface ConfirmationState {
   intent: MutationIntent | null;
   loadError: MutationError | null;
-  /** The error of the last decision. */
+  /** The error of the last attempt to approve or deny the action. */
   actionError: MutationError | null;
   busy: Decision | null;
-  /** The action is approved, but the bot continues only after the user has written in the chat. */
+  /** Whether the bot continues the approved action only after the user has written in the chat. */
   awaitingChat: boolean;
   deadline: number;
   nowTick: number;

@@ -8,7 +8,8 @@ const withoutReadOnly = (id: string) => id.replace(/-read-?only$/, '');
 const firstWord = (id: string) => id.split('-')[0];
 
 /**
- * A service may only have a read-only entry in the catalogue. That entry provides the name then.
+ * Returns the name of a service. If the catalogue only has a read-only entry for the service, the
+ * name comes from that entry.
  */
 export function c9ServiceName(
   serviceId: string,

@@ -77,6 +77,9 @@ export const isOneClickC9 = ({ riskTier, method, normalizedUrl }: MutationIntent
   ['POST', 'PUT', 'PATCH'].includes(method ?? '') &&
   /^https:\/\//i.test(normalizedUrl ?? '');
 
-/** Uses the clock of this device, because the engine's clock may differ. */
+/**
+ * Returns the time at which the approval expires, by the clock of this device. The engine's clock
+ * may differ, so it only sends the remaining time.
+ */
 export const c9Deadline = ({ remainingMs }: MutationIntent, now: number): number =>
   now + clampWindow(remainingMs);

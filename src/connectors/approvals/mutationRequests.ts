@@ -10,7 +10,10 @@ export const C9_MUTATIONS_API = '/api/tolva-connector-mint/mutations/';
 
 type MutationResult<Value> = { ok: true; value: Value } | { ok: false; error: MutationError };
 export type MutationIntentResult = MutationResult<MutationIntent>;
-/** If `wokeBot` is false, the bot continues only after the user has written to it. */
+/**
+ * The engine's response to a decision. If its field `wokeBot` is false, the bot continues only
+ * after the user has written to it.
+ */
 export type MutationDecisionResult = MutationResult<RawRecord>;
 
 const createFailure = (status: number, body?: unknown) => ({

@@ -34,7 +34,7 @@ export const maskEmails = (text: string): string =>
   );
 
 const limits = { depth: 6, text: 2000, items: 50, members: 60 };
-/** Shows the user that the value was truncated. */
+/** Marks the places where a value was truncated for display. */
 const truncationMark = '…';
 
 function redactText(text: string): string {

@@ -9,7 +9,7 @@ import {
 } from 'lucide-react';
 import './ConnectionMiniIcon.css';
 
-/** The icon library no longer includes brand icons. */
+/** Drawn here, because the icon library no longer includes brand icons. */
 const Github = createLucideIcon('github', [
   [
     'path',

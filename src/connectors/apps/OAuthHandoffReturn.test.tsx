@@ -5,7 +5,8 @@ import { isPendingOAuth, markPendingOAuth } from '../setup/pendingOAuth';
 import { fakeServers } from '../testing/fakeServers';
 import { OAuthHandoffReturn } from './OAuthHandoffReturn';
 
-// On a busy machine the import takes longer than the timeout of a test.
+// Loads this module before the tests, because on a busy machine that takes longer than the
+// timeout of a test.
 beforeAll(() => import('../setup/autoEnable'));
 beforeEach(() => {
   window.localStorage.clear();
@@ -30,7 +31,7 @@ it('returns to the apps with a clean address, and finishes the sign-in', async (
   expect(window.location.href).toMatch(/\/\?x=1#there$/);
   expect(window.history.state).toEqual({ kept: true });
 
-  // The user is not signed in to the engine yet.
+  // Nothing is sent yet, because the user is not signed in to the engine.
   expect(workspace.sent).toEqual([]);
   rerender(draw(true));
   await vi.waitFor(() => expect(isPendingOAuth('notion')).toBe(false));

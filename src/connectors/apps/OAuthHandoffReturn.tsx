@@ -28,13 +28,16 @@ function consumeReturnedServer(): string | null {
 
 type AutoEnable = typeof import('../setup/autoEnable');
 
-/** Runs the task only if a sign-in is pending, because its code is loaded on demand. */
+/**
+ * Runs the task only if a sign-in is pending. Otherwise the code for it would be loaded for
+ * nothing.
+ */
 async function runIfPending(task: (autoEnable: AutoEnable) => Promise<unknown>): Promise<void> {
   if (readPendingOAuth().size === 0) return;
   try {
     await task(await import('../setup/autoEnable'));
   } catch {
-    // The next check tries again.
+    // A failure is ignored, because the sign-in is checked again later.
   }
 }
 

@@ -27,7 +27,7 @@ export interface AppSheetItem {
   cat: AppCategory;
   /** "off": signed in but not enabled. "pending": the engine is checking the connection. */
   status: 'connected' | 'off' | 'authorize' | 'connect' | 'pending';
-  /** Without it, the id of the service selects the icon. */
+  /** Without an icon, one is selected by the id of the service. */
   icon?: LucideIcon;
   tile: string;
   spec?: ConnectorSpec;

@@ -1,8 +1,8 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 import { oauthCallbackPath } from '../../engine/connectors/oauthCallback';
 
-// Build settings of a deployment. Services without an address are not offered, and links without
-// an address are not shown.
+// These addresses are set when a deployment is built. Services and links without an address are
+// not shown.
 
 /** The MCP endpoint of the deployment's concierge service. */
 export const conciergeMcpUrl = import.meta.env.VITE_TOLVA_CONCIERGE_MCP || undefined;

@@ -21,7 +21,7 @@ let aggregators: typeof import('./aggregators');
 let health: typeof import('./health');
 let names: typeof import('../../i18n/serviceNames');
 
-/** The module loads both files only once per page. */
+/** Imports the modules again for each test, because they load their files only once. */
 beforeEach(async () => {
   vi.resetModules();
   aggregators = await import('./aggregators');

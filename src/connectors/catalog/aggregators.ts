@@ -7,15 +7,15 @@ export const AGGREGATOR_CATALOG_PATH = '/connector-hub/aggregator-catalog.json';
 export const AGGREGATOR_LIMITS = { timeoutMs: 3500, maxLength: 64 * 1024 };
 
 /**
- * A service that connects to many other services. Deployments can publish such entries without a
- * new client.
+ * An aggregator is a service that connects to many other services. Deployments can publish new
+ * ones in a file, without an update of the client.
  */
 export interface AggregatorEntry {
   spec: ConnectorSpec;
-  /** The id of the service in the health file. */
+  /** The id of the service in the file with the health reports. */
   healthId: string;
   domain: string;
-  /** The id of the catalogue entry that precedes this one. */
+  /** The id of the catalogue entry after which this one is shown. */
   orderAfter: string;
 }
 
@@ -32,7 +32,10 @@ export function clipCatalogText(value: unknown, maxLength = 600): string {
 
 const clipId = (value: unknown) => clipCatalogText(value, 64).toLowerCase();
 
-/** Accepts only plain HTTPS URLs with a host name, because users sign in there. */
+/**
+ * Validates the URL of an MCP server. Accepts only plain HTTPS URLs with a host name, because
+ * users sign in there.
+ */
 export function checkAggregatorMcpUrl(
   address: unknown,
   domain: unknown,
@@ -137,7 +140,10 @@ export const remoteAggregatorHealthIds = (): Map<string, string> =>
 
 let catalogPromise: Promise<readonly AggregatorEntry[]> | undefined;
 
-/** Loads the file once per page. Never rejects: without the file the built-in services remain. */
+/**
+ * Loads the published aggregators once per page. Never rejects: without the file, only the
+ * built-in services are available.
+ */
 export function loadAggregatorCatalog(
   fetchFile: typeof fetch | undefined = globalThis.fetch,
 ): Promise<readonly AggregatorEntry[]> {
@@ -147,7 +153,7 @@ export function loadAggregatorCatalog(
       const file = { path: AGGREGATOR_CATALOG_PATH, ...AGGREGATOR_LIMITS };
       setAggregatorEntries(parseAggregatorCatalog(await readHubFile(file, fetchFile)));
     } catch {
-      // Keeps the current entries.
+      // If the file cannot be read, the current entries stay.
     }
     return entries;
   })();

@@ -122,8 +122,8 @@ describe('manifests', () => {
       const text = built.ok ? built.canonicalJson : built.error;
       expect(sha256Hex(text)).toBe(spec.mint?.expectedManifestSha256);
       expect(built).toMatchObject({ manifest: JSON.parse(text) });
-      // `allowedHosts` is on one line and everything else is spread over several.
-      // `JSON.stringify` would not reproduce this format.
+      // The stored text has `allowedHosts` on one line and everything else on several.
+      // `JSON.stringify` would produce another text with another hash.
       expect(text).toMatch(/^ {2}"allowedHosts": \["[a-z.-]+"\],$/m);
       expect(text.endsWith('}\n')).toBe(true);
     },

@@ -4,12 +4,15 @@ import { ConnectorCatalog } from './builtinConnectors';
 
 const remoteModes = ['oauth_dcr', 'oauth_static_app', 'api_key_vault'];
 
-/** Remote services without a URL cannot be reached: this deployment does not set their address. */
+/**
+ * Whether the service can be reached. Some services have no URL, because this deployment does not
+ * set their address.
+ */
 const hasAddress = ({ authMode, url }: ConnectorSpec) => !!url || !remoteModes.includes(authMode);
 
 /**
- * Returns the built-in services, with each published aggregator after the entry in its
- * `orderAfter`.
+ * Returns the built-in services. Each published aggregator is inserted after the entry that its
+ * `orderAfter` names.
  */
 export function buildConnectorCatalog(): ConnectorSpec[] {
   const catalog = ConnectorCatalog.filter(hasAddress);

@@ -4,7 +4,7 @@ import type {
   ConnectorSpec,
 } from '../../engine/connectors/types';
 
-/** In display order. */
+/** The groups of the catalogue in display order. */
 export const CONNECTOR_GROUPS: readonly ConnectorGroup[] = [
   {
     id: 'core',
@@ -61,10 +61,13 @@ export const CONNECTOR_GROUPS: readonly ConnectorGroup[] = [
   },
 ];
 
-/** Aggregators whose `group` describes their sign-in method instead. */
+/**
+ * These two aggregators belong to another group in the data, because their `group` describes how
+ * the user signs in.
+ */
 const aggregatorsInOtherGroups = ['make', 'n8n-readonly'];
 
-/** Returns the group that shows the entry. */
+/** Returns the group in which the catalogue shows the entry. */
 export const effectiveConnectorGroup = ({
   id,
   group,

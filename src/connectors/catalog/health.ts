@@ -45,12 +45,16 @@ function updateHealth(): void {
   notifyAggregatorHealth();
 }
 
-// Parses the last file again, because it may contain ids that the catalogue did not know before.
+// When the catalogue changes, the last health reports are parsed again, because they may contain
+// services that were unknown before.
 onAggregatorChange(updateHealth);
 
 let healthPromise: Promise<ReadonlyMap<string, Health>> | undefined;
 
-/** Loads the file once per page. Never rejects: services without a report count as healthy. */
+/**
+ * Loads the health reports once per page. Never rejects: services without a report count as
+ * healthy.
+ */
 export function loadAggregatorHealth(
   fetchFile: typeof fetch | undefined = globalThis.fetch,
 ): Promise<ReadonlyMap<string, Health>> {
@@ -61,7 +65,7 @@ export function loadAggregatorHealth(
       lastDocument = await readHubFile({ path: AGGREGATOR_HEALTH_PATH, ...limits }, fetchFile);
       updateHealth();
     } catch {
-      // Keeps the current state.
+      // If the file cannot be read, the current state stays.
     }
     return aggregatorHealthState;
   })();

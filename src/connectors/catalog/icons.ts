@@ -48,7 +48,7 @@ import {
   Zap,
 } from 'lucide-react';
 
-/** The icon library no longer includes brand icons. */
+/** Drawn here, because the icon library no longer includes brand icons. */
 const Gitlab = createLucideIcon('gitlab', [
   [
     'path',

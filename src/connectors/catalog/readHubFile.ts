@@ -33,5 +33,8 @@ export async function readHubFile(
   }
 }
 
-/** Both files store their data in the field `aggregators`. */
+/**
+ * The published catalogue and the health reports both store their data in the field
+ * `aggregators`.
+ */
 export const getAggregators = (document: unknown): unknown => asRecord(document).aggregators;

@@ -9,8 +9,8 @@ import {
 } from './englishTexts';
 import { CONNECTOR_FORM_TEXT_EN } from './messages';
 
-// The catalogue is written in Russian. These functions return its texts in the user's language,
-// or in Russian if there is no translation.
+// The catalogue is written in Russian. The functions in this file return its texts in the user's
+// language, or in Russian if there is no translation.
 
 function translateFormMessage(message: string): string {
   const exactText = CONNECTOR_FORM_TEXT_EN.get(message);

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 import { loadAggregatorCatalog, onAggregatorChange } from './aggregators';
 import { loadAggregatorHealth, onHealthChange } from './health';
 
-/** Counts the changes of a source. The count also grows when its first load has ended. */
+/**
+ * Makes a component render again when a published file has loaded or its data changes. Returns
+ * the number of changes.
+ */
 function useChangeCount(
   subscribe: (listener: () => void) => () => void,
   load: () => Promise<unknown>,

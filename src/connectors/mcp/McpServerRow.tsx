@@ -11,7 +11,10 @@ export interface TestResult extends Pick<McpServerSettings, 'needsSignIn' | 'nee
   text: string;
 }
 
-/** The stored error of a server, shown until the server is tested again. */
+/**
+ * Converts the error that the engine has stored for a server to a test result. It is shown until
+ * the server is tested again.
+ */
 const toStoredResult = ({ error, ...server }: McpServerSettings): TestResult | null =>
   error ? { ...server, ok: false, text: error } : null;
 

@@ -67,7 +67,8 @@ export function McpServers({ page }: { page: SkillsMcp }) {
   };
   const save = async (values: McpServerForm) => {
     const server = form?.server;
-    // The server may have been switched on or off since the form was opened.
+    // The server may have been switched on or off since the form was opened, so its current state
+    // is used.
     const { enabled } = allServers?.find(({ name }) => name === server?.name) ?? { ...server };
     const saved = await act(
       'mcp-save',
@@ -88,7 +89,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
         : t('Сервер добавлен выключенным — проверьте подключение и включите его.'),
     );
     if (!saved) return;
-    // The test result belongs to the previous settings of the server.
+    // Removes the last test result, because it belongs to the previous settings of the server.
     if (server) setResults(({ [server.name]: _, ...others }) => others);
     close();
   };

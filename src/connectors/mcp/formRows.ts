@@ -5,7 +5,7 @@ export const KEY_HEADER = 'Authorization';
 
 type RowKind = 'headers' | 'env';
 
-/** Header names are case-insensitive. */
+/** Returns the name in the form in which rows are compared. Header names are case-insensitive. */
 const normalizeName = ({ key }: McpFormRow, kind: RowKind): string =>
   kind === 'headers' ? key.trim().toLowerCase() : key.trim();
 
@@ -24,8 +24,8 @@ export function ensureKeyRow(rows: McpFormRow[]): { rows: McpFormRow[]; at: numb
 }
 
 /**
- * A value without a name becomes the `Authorization` header, because most servers expect their
- * key there.
+ * Changes a row. If the user enters a value without a name, the row becomes the `Authorization`
+ * header, because most servers expect their key there.
  */
 export function updateRow(
   rows: readonly McpFormRow[],
@@ -40,6 +40,8 @@ export function updateRow(
   });
 }
 
-/** Saving drops rows without a name, so their value would be lost. */
+/**
+ * Whether a row has a value but no name. Such a row cannot be saved, so its value would be lost.
+ */
 export const isNameMissing = ({ key, value }: McpFormRow): boolean =>
   key.trim() === '' && value !== '';

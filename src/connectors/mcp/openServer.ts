@@ -1,6 +1,6 @@
 let requestedServer: string | null = null;
 
-/** Opens the settings page with the MCP servers and shows this server. */
+/** Opens the settings page with the MCP servers and scrolls to the server with this name. */
 export function openServer(openSettings: (tab: string) => void, name: string): void {
   requestedServer = name;
   openSettings('skills');

@@ -2,7 +2,10 @@ import { loopbackPortFor } from '../../engine/connectors/oauthCallback';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { WRAPPER_FILE } from './craftPaths';
 
-/** These services need no sign-in, so their read access is tested right after saving. */
+/**
+ * Whether the service uses a stored key or a local program instead of a sign-in. Its read access
+ * is then tested right after saving.
+ */
 export const isVaultKeyAuthMode = ({ authMode }: ConnectorSpec): boolean =>
   ['api_key_vault', 'mint_stdio', 'local_stdio'].includes(authMode);
 

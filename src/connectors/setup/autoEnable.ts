@@ -12,18 +12,19 @@ let isRechecking = false;
 const serversInProgress = new Set<string>();
 
 /**
- * Pauses the automatic enabling while the catalogue is open. The catalogue completes sign-ins
- * itself and shows the result on its cards.
+ * Stops servers from being enabled automatically while the catalogue is open. The catalogue
+ * completes sign-ins itself and shows the result on its cards.
  */
 export function holdAutoEnable(isHeld: boolean): void {
   holdCount = Math.max(0, holdCount + (isHeld ? 1 : -1));
 }
 
-/** Enables a server after a successful read test. */
+/** Tests a server and enables it if bots can read from it. */
 async function enableWhenReadable({ engine }: ConnectorWorkspace, id: string): Promise<boolean> {
   const result = await testMcpServer(engine.api, id);
   if (!toolsToEnable(result).enable) {
-    // A server without tools stays off. A failed server stays pending and is tested again later.
+    // A server without tools stays off for good. After a failed test the sign-in stays pending,
+    // and the server is tested again later.
     if (result.ok && !result.error) clearPendingOAuth(id);
     return false;
   }
@@ -34,7 +35,10 @@ async function enableWhenReadable({ engine }: ConnectorWorkspace, id: string): P
   return true;
 }
 
-/** Returns the ids of the servers that it has enabled. */
+/**
+ * Enables the servers with a pending sign-in that pass their test. Returns the ids of those that
+ * were enabled.
+ */
 export async function autoEnablePendingServers(
   workspace: ConnectorWorkspace,
   servers: readonly McpServer[],

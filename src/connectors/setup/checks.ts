@@ -1,4 +1,4 @@
-// All validators for the input on a connector card. They are pure functions.
+// Collects the functions that validate the input on a connector card.
 
 export { isPosixAbsPath, isWindowsAbsPath } from '../../engine/connectors/absolutePaths';
 export { isLocalOrPrivateHost } from '../../engine/connectors/localHosts';

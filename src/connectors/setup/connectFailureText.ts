@@ -2,7 +2,7 @@ import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
 
-/** These errors come from the service, so they are shown without the HTTP status. */
+/** The texts for errors that the service itself reports. They are shown without the HTTP status. */
 const messagesByCode = new Map([
   ['key_needed', 'Этому серверу нужен ключ.'],
   [

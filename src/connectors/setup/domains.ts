@@ -31,8 +31,8 @@ export function validatePublicHttpsDomain(
   if (!isFullyQualified(host)) return fail(connectorMessages.fullDomain);
 
   const suffix = requiredSuffix?.toLowerCase();
-  // The suffix includes its leading dot, so that the bare domain and "evil-zendesk.com" are
-  // rejected.
+  // The suffix starts with a dot, as in ".zendesk.com". This rejects the domain itself and
+  // "evil-zendesk.com".
   if (suffix && !host.endsWith(suffix)) {
     return fail(`Домен должен быть поддоменом ${suffix} (например, your-company${suffix}).`);
   }

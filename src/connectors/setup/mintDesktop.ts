@@ -57,7 +57,10 @@ export function isNodeCommand(text: string): boolean {
   );
 }
 
-/** Returns the first field that differs from what was requested, or null. */
+/**
+ * Compares the desktop app's response with what was requested. Returns the name of the first
+ * field that is wrong, or null.
+ */
 function findInvalidField(
   result: MintDesktopResult | null | undefined,
   expected: MintExpectation,
@@ -81,7 +84,10 @@ function findInvalidField(
   return null;
 }
 
-/** Rejects the whole result if a single field is invalid. */
+/**
+ * Checks what the desktop app has prepared for running a service. A single wrong field rejects
+ * the whole response, because it contains the command to run.
+ */
 export function checkMintMaterialization(
   result: MintDesktopResult | null | undefined,
   expected: MintExpectation,

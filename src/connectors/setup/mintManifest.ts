@@ -4,7 +4,10 @@ import { fail, type ValidationResult } from './validationResult';
 
 export const MINT_ENV_NAME_RE = /^TOLVA_CM_[A-Z0-9_]{1,55}$/;
 
-/** Builds the manifest for the given host and its exact text, which is written, hashed and run. */
+/**
+ * Builds the manifest of a service for this host, as an object and as text. The text is written
+ * to a file and its hash is checked, so it must be exact.
+ */
 export function buildMintManifest(
   { id, mint }: ConnectorSpec,
   customDomain = '',

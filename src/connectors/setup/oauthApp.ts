@@ -22,7 +22,10 @@ export function validateOAuthClientId(text = ''): ValidationResult<{ clientId: s
 
 interface SecretOptions extends VaultOptions {
   required: boolean;
-  /** Whether the service already has a server, which may have a stored secret. */
+  /**
+   * Whether the service is already set up as an MCP server, which may have a stored client
+   * secret.
+   */
   existing: boolean;
   existingHasSecret?: boolean;
   /** Undefined if the stored client id is unknown. */
@@ -30,7 +33,7 @@ interface SecretOptions extends VaultOptions {
 }
 
 export type ClientSecret =
-  /** The engine keeps its stored secret. */
+  /** Nothing is sent, and the engine keeps the secret that it has stored. */
   | { kind: 'keep'; secret: true }
   | { kind: 'none'; secret?: undefined }
   | { kind: 'vault'; secret: string; vaultKeyId: string }
@@ -68,7 +71,10 @@ export function resolveOAuthClientSecret(
   return { ok: true, kind: 'raw', secret };
 }
 
-/** Returns undefined on the local computer, where the engine uses its own loopback callback. */
+/**
+ * Returns the URL to which the provider redirects after the sign-in. Undefined on the local
+ * computer, where the engine uses an address of its own.
+ */
 export function oauthRedirectUriFor(
   { oauthApp }: ConnectorSpec,
   { protocol, hostname }: PageLocation,

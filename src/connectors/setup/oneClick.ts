@@ -27,8 +27,8 @@ interface OpenOptions {
 }
 
 /**
- * Opens the provider's sign-in page. Apps have no Back button, so the page opens in a new window
- * there.
+ * Opens the provider's sign-in page. Inside an app it opens in a new window, because apps have no
+ * Back button.
  */
 export function openProviderUrl(
   url: string,
@@ -43,7 +43,10 @@ export function openProviderUrl(
   else open(url, '_blank', 'noopener,noreferrer');
 }
 
-/** Starts the sign-in to an existing server. Enables the server if it needs no sign-in. */
+/**
+ * Starts the sign-in to a server that is already set up. Enables the server if it needs no
+ * sign-in.
+ */
 export async function signInToServer(
   workspace: ConnectorWorkspace,
   serverId: string,
@@ -61,7 +64,10 @@ export async function signInToServer(
     : { kind: 'error', error: noSignInPageError };
 }
 
-/** Registers the service and starts its sign-in. Rejects if the engine returns an error. */
+/**
+ * Adds the service as an MCP server and starts its sign-in. Rejects if the engine returns an
+ * error.
+ */
 export async function connectOneClick(
   spec: ConnectorSpec,
   workspace: ConnectorWorkspace,

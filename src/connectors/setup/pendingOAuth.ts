@@ -8,7 +8,10 @@ export const OAUTH_PENDING_KEY = 'tolva.oauth.pending.seq64';
 export const OAUTH_PENDING_TTL_MS = 30 * 60_000;
 export const PENDING_OAUTH_ID_RE = /^[a-z][a-z0-9_-]{0,63}$/;
 
-/** Tolerance for start times in the future, in case the clock was set back. */
+/**
+ * Accepts start times that are up to a minute in the future, because the clock may have been set
+ * back.
+ */
 const maxClockSkewMs = 60_000;
 
 // The device storage shares pending sign-ins with other tabs. The tab storage is the fallback if

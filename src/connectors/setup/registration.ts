@@ -14,7 +14,10 @@ export const DEFAULT_MINT_MANIFESTS_DIR = '/opt/tolva/connectors/mint-manifests'
 
 const wrapperArgs = ['<wrapperPath>', '--project', '<boundAbsProjectPath>'];
 
-/** The request body that creates the server. Without `name` it updates a server. */
+/**
+ * The request body for an MCP server. With a `name` the engine creates the server, without one it
+ * updates an existing server.
+ */
 export interface ConnectorPayload {
   name: string;
   enabled: false;
@@ -24,7 +27,7 @@ export interface ConnectorPayload {
 export interface ConnectorRegistration {
   resolvedUrl?: string;
   payload: ConnectorPayload;
-  /** The only host to which the runner sends the key. */
+  /** The only host that receives the service's key. */
   credHost?: string;
   manifestSha256?: string;
   manifestJson?: string;
@@ -51,7 +54,10 @@ export function connectorUrlForRegion(
   return region?.url ?? url ?? null;
 }
 
-/** Builds the result for a server with a URL. The order of the fields in the payload matters. */
+/**
+ * Builds the registration of a service that is reached by URL. The order of the fields in its
+ * payload must not change.
+ */
 const createRemoteResult = (
   id: string,
   resolvedUrl: string,
@@ -88,8 +94,8 @@ function buildRemoteRegistration(
 }
 
 /**
- * Builds the registration of the only local program that may run. It starts only through its
- * wrapper.
+ * Builds the registration of a program on the user's computer. Only Craft Anything is allowed,
+ * and Tolva's wrapper script has to start it.
  */
 function buildLocalRegistration(
   { id, local }: ConnectorSpec,

@@ -7,7 +7,7 @@ const trustedConsoleHosts = [
   'entra.microsoft.com',
 ];
 
-/** Accepts only HTTPS URLs without credentials and port. */
+/** Parses a link. Returns null unless it is an HTTPS URL without credentials and port. */
 function parsePlainHttpsUrl(link: string | undefined): URL | null {
   if (!link || !URL.canParse(link)) return null;
   const url = new URL(link);

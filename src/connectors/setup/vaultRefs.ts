@@ -33,7 +33,10 @@ export function parseVaultRef(
   return { ok: true, ref: `vault:${itemId}`, itemId };
 }
 
-/** True for errors after which the input may be an actual key, so the form clears it. */
+/**
+ * Whether the error means that the user may have entered an actual key instead of a reference.
+ * The form then clears the field.
+ */
 export const isVaultRefError = (message: string): boolean =>
   message === connectorMessages.vaultRefNeeded || message === connectorMessages.vaultUnavailable;
 
@@ -69,7 +72,10 @@ export function guessVaultItem(
   return best;
 }
 
-/** Builds the request header for an API key. The engine replaces the reference with the key. */
+/**
+ * Builds the request header with the API key of a service. It contains only a reference to the
+ * Vault, which the engine replaces with the key.
+ */
 export function bindApiKeyHeader(
   { id, key }: ConnectorSpec,
   text: string,

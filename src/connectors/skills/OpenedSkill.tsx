@@ -12,7 +12,7 @@ interface OpenedSkillProps {
   onSave?: (name: string, text: string) => void;
 }
 
-/** Shows the open skill file below its list. */
+/** Shows the open skill file below the list that contains the skill. */
 export function OpenedSkill({ page, file, botId, onSave }: OpenedSkillProps) {
   const opened = file.getOpenFile(botId);
   if (!opened) return null;

@@ -60,7 +60,8 @@ export function SkillFileViewer({
       {text === null ? (
         <Spinner label={t('Загружаем…')} />
       ) : isEditing ? (
-        // The settings ask before unsaved input in a `form` element is lost.
+        // A `form` element, because the settings then warn before the user closes them with
+        // unsaved input.
         <form className="skill-file__form">
           <textarea
             className="text-input skill-file__draft"

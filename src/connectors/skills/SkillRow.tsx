@@ -12,7 +12,7 @@ interface SkillRowProps {
   botId: string | null;
   skill: { name: string; description: string; enabled: boolean };
   badge: ReactNode;
-  /** Further actions of this list. */
+  /** Additional buttons that only this list has. */
   actions?: ReactNode;
   switchAction: string;
   onSwitch: () => void;

@@ -88,7 +88,7 @@ it('accepts a client secret from the vault or as text, and clears it after a sav
 
   fireEvent.change(secretIn('slack-mcp'), { target: { value: 's3cret' } });
   expect(slack.queryByText(/^From Vault/)).toBeNull();
-  // Without a client id nothing is sent, but the secret is cleared anyway.
+  // The client id is missing, so nothing is sent. The typed secret is cleared anyway.
   fireEvent.click(slack.getByRole('button', { name: 'Save and connect: Slack' }));
   expect(await slack.findByRole('alert')).toBeTruthy();
   await vi.waitFor(() => expect(secretIn('slack-mcp').value).toBe(''));

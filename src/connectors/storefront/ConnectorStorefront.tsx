@@ -19,7 +19,10 @@ import { createStorefront } from './createStorefront';
 import { findConnectors } from './findConnectors';
 import './storefront.css';
 
-/** Waits until the window that contains the catalogue has opened. */
+/**
+ * The window that contains the catalogue needs this time to open before a card can be scrolled
+ * into view.
+ */
 const FOCUS_DELAY_MS = 60;
 
 function consumeFocusedSpec() {

@@ -6,7 +6,10 @@ import type { ConnectorCardState } from './cardState';
 interface CardEnvironment {
   server: McpServer | undefined;
   isCloud: boolean;
-  /** Set if the desktop app has reported the path of the wrapper program to the engine. */
+  /**
+   * The path of the program that starts Craft Anything. Undefined if the desktop app has not
+   * reported it to the engine.
+   */
   craftWrapperPath: string | undefined;
 }
 

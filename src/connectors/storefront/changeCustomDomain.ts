@@ -3,7 +3,10 @@ import { sha256Hex } from '../../engine/sha256Hex';
 import { buildMintManifest } from '../setup/mintManifest';
 import { patchCardState, type StorefrontContext } from './storefrontContext';
 
-/** Validates the domain on every keystroke and shows the resulting host and manifest hash. */
+/**
+ * Called on every keystroke in the domain field. Validates the domain and shows the host and the
+ * manifest hash that result from it.
+ */
 export function changeCustomDomain(
   context: StorefrontContext,
   spec: ConnectorSpec,

@@ -12,7 +12,7 @@ import { runCardAction, testAndEnableConnector } from './testConnector';
 
 const messages = connectorMessages;
 
-/** The state of the service before its settings were saved. */
+/** Whether the service was new, off or on before its settings were saved. */
 type PreviousState = 'new' | 'off' | 'on';
 
 function getSignInMessage(previousState: PreviousState, hasPage: boolean): string {

@@ -66,7 +66,7 @@ export function createStorefront(workspace: ConnectorWorkspace) {
     isRechecking: false,
   };
 
-  /** Starts to watch pending sign-ins. The returned function stops this. */
+  /** Starts to watch for completed sign-ins. Returns a function that stops this. */
   function open(): () => void {
     context.isOpen = true;
     holdAutoEnable(true);
@@ -91,8 +91,8 @@ export function createStorefront(workspace: ConnectorWorkspace) {
       context.isOpen = false;
       context.clientSecrets.clear();
       holdAutoEnable(false);
-      // Completes sign-ins to servers that have no card in the catalogue. They were paused while
-      // it was open.
+      // The open catalogue completes only sign-ins to servers that have a card. This completes
+      // the others.
       void recheckPendingOAuth(workspace);
     };
   }

@@ -11,8 +11,8 @@ import { runCardAction, showTestFailure, testAndEnableConnector } from './testCo
 const { signedInAlreadyOn, signInNotFinished, signInContinue } = connectorMessages;
 
 /**
- * Handles a sign-in result without a pending sign-in in this browser. Another person may have
- * sent the link, so the user has to enable the service.
+ * Handles the result of a sign-in that was not started in this browser. Another person may have
+ * sent the link, so the service stays off until the user enables it.
  */
 export async function confirmOAuthReturn(
   context: StorefrontContext,
@@ -53,7 +53,8 @@ async function completeSignIn(context: StorefrontContext, spec: ConnectorSpec, i
     return patchCardState(context, spec, { status: 'verified', authUrl: null, detail });
   }
   const { busy } = getCardState(context, spec);
-  // Another action is running on this card. The next check completes the sign-in.
+  // The sign-in is completed at the next check, because another action is still running on this
+  // card.
   if (busy && busy !== 'configure') return;
   const detail = connectorMessages.signedInChecking;
   patchCardState(context, spec, { busy: 'configure', detail });

@@ -20,7 +20,10 @@ interface WrittenManifest {
   command?: string;
 }
 
-/** The desktop app writes the manifest. Its response is used only if every field is valid. */
+/**
+ * Lets the desktop app write the manifest, and returns what is needed to run the service. Returns
+ * null if any field of the response is invalid.
+ */
 async function writeManifestInDesktopApp(
   { workspace }: StorefrontContext,
   { id, mint }: ConnectorSpec,
@@ -54,8 +57,8 @@ async function writeManifestOnStaging(
 }
 
 /**
- * Writes the manifest for the runner and returns the registration that starts it. After an error
- * nothing can be started.
+ * Writes the manifest of a service to a file, and returns the registration that runs the service
+ * with it. After an error the service cannot be started.
  */
 export async function prepareMint(
   context: StorefrontContext,

@@ -250,6 +250,6 @@ it('sends the secret of a custom OAuth app once, and does not store it', async (
   expect(bodies).toMatchObject([{ oauth: { clientId: 'my-app', clientSecret: 's3cret' } }]);
   expect(storefront.get().cards['hubspot-mcp']?.secretNonce).not.toBe(secretNonce);
   await storefront.configureConnector(hubspot);
-  // `true` tells the engine to keep its stored secret.
+  // The second request contains `true` instead of the secret, so the engine keeps the stored one.
   expect(JSON.stringify([bodies[1], storefront.get()])).not.toContain('s3cret');
 });

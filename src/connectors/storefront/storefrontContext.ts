@@ -6,7 +6,7 @@ import type { MintDesktopCapabilities } from '../setup/mintDesktop';
 import { type ConnectorCardState, initialConnectorCardState } from './cardState';
 
 export interface StorefrontState {
-  /** By connector id. Cards without changes are missing. */
+  /** The state of each card by connector id. Cards that the user has not changed are missing. */
   cards: Readonly<Record<string, ConnectorCardState>>;
   /** Message about the service that was last switched on or off. */
   statusLine: string | null;
@@ -14,7 +14,7 @@ export interface StorefrontState {
   mint: MintDesktopCapabilities;
 }
 
-/** Shared by all actions of the storefront. */
+/** The data that all actions of the open catalogue share. */
 export interface StorefrontContext {
   workspace: ConnectorWorkspace;
   store: Store<StorefrontState>;

@@ -83,7 +83,9 @@ export async function testAndEnableConnector(
   }
 }
 
-/** Tests a server without enabling it. A successful test unlocks the card's switch. */
+/**
+ * Tests a server without enabling it. After a successful test the user can switch the service on.
+ */
 export const testConnectorRead = (context: StorefrontContext, spec: ConnectorSpec): Promise<void> =>
   runCardAction(context, spec, 'test', async () => {
     const { ok, toolsCount, error } = await testMcpServer(context.workspace.engine.api, spec.id);

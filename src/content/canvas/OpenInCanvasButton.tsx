@@ -7,7 +7,7 @@ import './OpenInCanvasButton.css';
 
 interface OpenInCanvasButtonProps {
   kind: ArtifactKind;
-  /** A function is called on each click. */
+  /** The code to open, or a function that returns it at the time of the click. */
   code: string | (() => string);
   title?: string | undefined;
   messageId?: string | undefined;

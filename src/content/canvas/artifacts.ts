@@ -28,7 +28,10 @@ export interface CanvasArtifact {
   /** The version number among the artifacts of the same kind, starting at 1. */
   version: number;
   total: number;
-  /** A key for the app's stored state that the opener has set and that has been validated. */
+  /**
+   * The key of the app's stored state. Set if the canvas was opened with a valid key, as the
+   * library does.
+   */
   trustedStateKey78?: string;
 }
 
@@ -105,7 +108,10 @@ export function extractArtifacts(messages: readonly Message[]): CanvasArtifact[]
   }));
 }
 
-/** Returns the versions that belong to a requested artifact, and its index among them. */
+/**
+ * Returns the list of versions in which the canvas shows a requested artifact, and the artifact's
+ * index in it.
+ */
 export function resolveCanvasOpen(
   artifacts: readonly CanvasArtifact[],
   { kind, code, title, messageId, threadId }: CanvasOpenRequest,

@@ -6,10 +6,10 @@ import { buildOfflineDocument, type LibraryPayload } from './buildOfflineDocumen
 export interface OfflineExportResult {
   /** Number of libraries whose script is part of the file. */
   inlined: number;
-  /** Number of libraries whose script could not be fetched. */
+  /** Number of libraries whose script could not be fetched, the same as `missing`. */
   linked: number;
   missing: number;
-  /** Number of fonts, which math formulas need. */
+  /** Number of embedded fonts. Only math formulas need them. */
   fonts: number;
 }
 
@@ -38,7 +38,7 @@ export const fetchDataUrl = (url: string, type: string, timeout = 4000): Promise
   fetchBody(url, timeout, async (response) => {
     const bytes = new Uint8Array(await response.arrayBuffer());
     let binary = '';
-    // Some browsers throw if a call has too many arguments.
+    // Converts the bytes in parts, because some browsers throw if a call has too many arguments.
     for (let start = 0; start < bytes.length; start += 32_768) {
       binary += String.fromCharCode(...bytes.subarray(start, start + 32_768));
     }

@@ -1,6 +1,6 @@
 /**
- * Removes the page's own content security policy, which would conflict with the one that its copy
- * gets.
+ * Removes the content security policy of a page, because it would conflict with the policy that
+ * Tolva adds to the copy.
  */
 export const removeContentPolicy = (html: string): string =>
   html.replace(/<meta\s[^<>]*http-equiv\s*=\s*["']?\s*Content-Security-Policy\b[^>]*>/gi, '');

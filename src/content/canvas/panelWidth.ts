@@ -1,4 +1,4 @@
-/** In pixels. */
+/** The minimum width of the canvas in pixels. */
 export const CANVAS_MIN_WIDTH = 320;
 /** The minimum width of the chat beside the canvas, in pixels. */
 export const CANVAS_CHAT_RESERVE = 360;

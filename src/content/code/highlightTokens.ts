@@ -10,7 +10,10 @@ export interface HighlightRequest {
 }
 export type HighlightResponse = { id: number } & ({ lines: HighlightLine[] } | { error: string });
 
-/** Some grammars can hang on malicious code. */
+/**
+ * Highlighting is stopped after this time, because malicious code can make some grammars run
+ * forever.
+ */
 const highlightTimeoutMs = 10_000;
 
 interface PendingRequest {

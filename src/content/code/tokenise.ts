@@ -70,8 +70,8 @@ async function highlightLines(
     lang: language,
     themes: { light: 'github-light-default', dark: 'github-dark-default' },
     tokenizeMaxLineLength: maxLineLength,
-    // The first lines of a language are slow. With a time limit they would lose their
-    // highlighting permanently.
+    // Disables the time limit per line. The first lines of a language take long, and lines that
+    // exceed a limit would stay without highlighting.
     tokenizeTimeLimit: 0,
   });
   return lines.map(mergeTokens);

@@ -13,8 +13,8 @@ export function useNearViewport(element: RefObject<Element | null>, initially: b
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) setNear(true);
       },
-      // The feed is a scroll container, so `rootMargin` does not apply to it and `scrollMargin`
-      // is needed too.
+      // `rootMargin` only extends the viewport. Messages are in a scroll container, which needs
+      // `scrollMargin`.
       { rootMargin: '400px 0px', scrollMargin: '400px 0px' },
     );
     observer.observe(element.current);

@@ -28,6 +28,9 @@ export const autofillOffForm = {
 export const insertZeroWidthSpaces = (text: string, words: RegExp): string =>
   text.replace(words, (word) => `${word[0]}\u200b${word.slice(1)}`);
 
-/** For the labels and placeholders of fields that must not be autofilled. */
+/**
+ * Hides words such as "name" from browsers in the labels and placeholders of fields that must not
+ * be autofilled.
+ */
 export const breakNameWords = (text: string): string =>
   insertZeroWidthSpaces(text, /name|имя|название|role|роль/gi);

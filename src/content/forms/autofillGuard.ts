@@ -4,7 +4,10 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 const guardedAttribute = 'data-no-autofill-seq77-done';
 
-/** Input types without plain text, or for which autofill is useful. */
+/**
+ * Input types that contain no plain text, or for which autofill is useful. Their fields are not
+ * changed.
+ */
 const ignoredTypes = new Set(
   (
     'email password tel file checkbox radio range hidden color date time datetime-local month ' +

@@ -18,7 +18,10 @@ export function serveWorkerQueue<Job, Result>(
 /** Thrown if the worker's script could not be loaded. A retry may succeed. */
 export class WorkerLoadError extends Error {}
 
-/** Has no timeout, because the connection may be slow. */
+/**
+ * Waits until the worker's script has loaded. There is no timeout, because the connection may be
+ * slow.
+ */
 function waitUntilReady(worker: Worker): Promise<Worker> {
   return new Promise((resolve, reject) => {
     worker.onmessage = () => resolve(worker);

@@ -65,7 +65,10 @@ const isPriceText = (words: string) =>
     .slice(1, -1)
     .some((word) => /\p{L}{2}/u.test(word));
 
-/** Brackets are also escaped in normal text: "\[sic\]" is not a formula. */
+/**
+ * Whether a text between escaped brackets is a formula. Normal text also contains escaped
+ * brackets, as in "\[sic\]".
+ */
 export const looksLikeTex = (source: string) =>
   /[\\^_=+<>]/.test(source) && /[\p{L}\p{N}]/u.test(source);
 
@@ -135,7 +138,8 @@ function findFormulas(text: string): FormulaRange[] {
       start,
       text.slice(start + markerLength, end - markerLength),
     ).trim();
-    // The Markdown parser sees code or two table cells here, not a formula.
+    // The Markdown parser would not see a formula here, because the text crosses code or the
+    // border of a table cell.
     const hasCells = isTable && /(?<!\\)\|/.test(tex);
     const isInterrupted =
       found.includes('\0') || (hasCells && !(/\p{L}/u.test(tex) && isInWideRow(start)));
@@ -154,7 +158,7 @@ function findFormulas(text: string): FormulaRange[] {
       const standsAlone = isAtLineStart(text, start) && isAtLineEnd(text, start + found.length);
       const hasOwnLines = /^[ \t]*\n[\s\S]*\n[ \t>]*$/.test(tex);
       if (standsAlone || hasOwnLines) return addFormula(found, 2, start, true);
-      // "$$ to $$" is a price range.
+      // Double dollar signs may also belong to a price range, as in "$$ to $$".
       const isPrice = /^\s|\s$/.test(tex) || !/[\p{L}\p{N}\\]/u.test(tex) || blankLine.test(tex);
       return isPrice ? found : addFormula(found, 2, start, false);
     })

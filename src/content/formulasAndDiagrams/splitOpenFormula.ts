@@ -25,7 +25,8 @@ export function splitOpenFormula(text: string): { words: string; formula: string
     }
   }
   const [inLine = ''] = openInlineFormula.exec(rest) ?? [];
-  // A single dollar sign may have another meaning, as in "$HOME".
+  // A single dollar sign may have another meaning, as in "$HOME". The text after it is only
+  // hidden if it looks like TeX.
   const isFormula = /^\\|\\[a-z]|\^/i.test(inLine);
   return { words: isFormula ? text.slice(0, -inLine.length) : text, formula: '' };
 }

@@ -8,7 +8,7 @@ import '../../shell/kit/MoreMenu.css';
 import './CanvasDialog.css';
 
 interface CanvasDialogProps {
-  /** The accessible name. */
+  /** The name of the dialog for screen readers. */
   label: string;
   /** The prefix of the data attributes on the dialog and its close button. */
   attributePrefix: 'data-share' | 'data-library';

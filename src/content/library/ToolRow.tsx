@@ -28,7 +28,8 @@ function RenameForm({ tool, library }: ToolRowProps) {
     event.preventDefault();
     const row = event.currentTarget.parentElement;
     library.rename(tool, title);
-    // The title button replaces the field in the next render.
+    // Waits for the next render, in which the button with the tool's title replaces the text
+    // field, and focuses that button.
     window.setTimeout(() => row?.querySelector('button')?.focus());
   };
   return (

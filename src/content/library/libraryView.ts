@@ -68,7 +68,7 @@ export function createLibraryView(
     notify,
     readThreadJson,
 
-    /** Call this after the stored library was changed elsewhere. */
+    /** Must be called after the stored library was changed outside this dialog. */
     reload: () => view.set({ tools: readTools(accountId) }),
 
     open(tool: Parameters<typeof openTool>[0]): void {

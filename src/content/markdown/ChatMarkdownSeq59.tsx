@@ -19,11 +19,11 @@ export interface ChatMarkdownProps {
 const initialRenderLimit = 60_000;
 /** Text beyond this number of characters is shown as plain text. */
 const maxRenderLimit = 150_000;
-/** The render cost of each block, as a number of characters. */
+/** Each block takes as long to render as this number of characters, in addition to its text. */
 const blockCost = 60;
 /**
- * The render cost of each dollar sign. A formula has two or more and is as expensive as a line of
- * text.
+ * Each dollar sign takes as long to render as this number of characters. A formula has two or
+ * more and is as expensive as a line of text.
  */
 const dollarCost = 40;
 

@@ -12,7 +12,7 @@ const MermaidView = lazyNamed(() => import('../formulasAndDiagrams/MermaidView')
 
 const InlinePage = lazyNamed(() => import('../sandbox/InlinePage'), 'InlinePage');
 
-/** Pages that are too large stay code blocks. */
+/** Whether a code block is shown as a rendered HTML page. Pages that are too large stay code. */
 const canShowAsPage = (code: string, isOpen: boolean) =>
   (isOpen ? mayBecomeHtmlPage(code) : isHtmlPage(code)) && fitsCard(code);
 

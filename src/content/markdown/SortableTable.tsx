@@ -47,7 +47,7 @@ const maxStickyTextLength = 16;
 
 function getMinColumnWidth(textLength: number, columns: number): number | string | undefined {
   if (textLength > minLongTextLength) return minTextColumnWidth;
-  // Half of the text, plus space for the longest word and the padding.
+  // Wide enough for the text in two lines, plus space for its longest word and the padding.
   return columns > maxFittingColumns && textLength > maxStickyTextLength / 2
     ? `${Math.ceil(textLength / 2) + 5}ch`
     : undefined;
@@ -57,7 +57,7 @@ const emptyCell: TableCell = { content: null, text: '' };
 const getTexts = (cells: TableCell[]) => cells.map(({ text }) => text);
 
 const ariaSort = { asc: 'ascending', desc: 'descending' } as const;
-/** The label names the effect of the next click. */
+/** The label of a sort button describes what the next click does. */
 const sortLabels = {
   none: 'Сортировка: по возрастанию',
   asc: 'Сортировка: по убыванию',

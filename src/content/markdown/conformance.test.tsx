@@ -62,8 +62,8 @@ const examples = commonmark
   }));
 
 /**
- * Examples that differ on purpose: URLs with unsafe characters are no links, and an image without
- * a description is labelled with its host.
+ * Examples that Tolva renders differently on purpose: URLs with unsafe characters are not links,
+ * and an image without a description is labelled with its host.
  */
 const exceptions = [
   '![](https://a.example/url)\n',

@@ -21,7 +21,7 @@ import { getInlineText } from './parse/getInlineText';
 import type { RenderContext } from './renderContext';
 import { SortableTable } from './SortableTable';
 
-// The headings of the page use the higher levels.
+// Headings in messages start at h3, because the page itself uses h1 and h2.
 const headingTags = ['h3', 'h4', 'h5', 'h6', 'h6', 'h6'] as const;
 
 /** Links in messages that open a settings page or the list of access requests. */

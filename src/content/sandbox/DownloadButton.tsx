@@ -11,7 +11,9 @@ export interface AppDownload {
   fileName: string;
 }
 
-/** Saves the app as one HTML file, and shows a notice if libraries are missing in it. */
+/**
+ * Saves the app as one HTML file. Shows a notice if libraries could not be included in the file.
+ */
 export function DownloadButton({ download }: { download: AppDownload }) {
   const { t } = useI18n();
   const [isSaving, setIsSaving] = useState(false);

@@ -7,7 +7,10 @@ import { PageStatus } from './PageStatus';
 import './HtmlCard.css';
 
 const titleTag = /<(?:title|h1)\b[^>]{0,200}>([^<]{1,200})</i;
-/** While code is being streamed, only its last lines are rendered. */
+/**
+ * While code is being streamed, only this many lines at its end are rendered. The card has no
+ * space for more.
+ */
 const visibleLineCount = 40;
 
 interface InlinePageProps {

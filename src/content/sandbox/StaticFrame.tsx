@@ -13,7 +13,10 @@ const hiddenStyle = {
   pointerEvents: 'none',
 } as const;
 
-/** A loaded page is painted up to two frames later. The iframe may have been removed by then. */
+/**
+ * Calls `run` when the loaded page has been painted, which takes up to two animation frames. Does
+ * nothing if the iframe has been removed by then.
+ */
 function runAfterPaint(frame: HTMLIFrameElement, run: () => void): void {
   const runIfConnected = () => frame.isConnected && run();
   requestAnimationFrame(() => requestAnimationFrame(runIfConnected));
@@ -21,7 +24,7 @@ function runAfterPaint(frame: HTMLIFrameElement, run: () => void): void {
 
 /**
  * Gives a new iframe the size of the visible one, so that its page does not have to be laid out
- * again. Attributes are used because CSS overrides them.
+ * again later. The size is set by attributes, so that CSS rules can still change it.
  */
 function copyPreviousSize(frame: HTMLIFrameElement | null): void {
   const previous = frame?.previousElementSibling;

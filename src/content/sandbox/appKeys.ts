@@ -4,7 +4,7 @@ import { findAppVersions } from './findAppVersions';
 import { accountStateKey, canvasStateKey, copyStateIfEmpty, isTrustedStateKey } from './stateStore';
 
 const KEY = 'tolva.canvas.apps';
-/** Written by earlier versions, in which all pages of a thread shared one key. */
+/** The storage key of earlier versions, in which all pages of a thread shared one state. */
 const SHARED_KEY = 'tolva.canvas.app-keys';
 const MAX_KEYS = 500;
 
@@ -30,9 +30,9 @@ interface AppLookup {
 }
 
 /**
- * Returns the key for an app's stored state. The first version of an app may leave the list, and
- * loading older messages adds earlier ones. So the key is saved for each version, and the app
- * keeps its state.
+ * Returns the key under which an app's state is stored. The key cannot be derived from the first
+ * version of the app, because the list of artifacts may lose old versions or gain even older
+ * ones. So the key is saved for each version.
  */
 export function findAppKey({ threadKey, accountId, artifact, artifacts }: AppLookup): string {
   const versions = findAppVersions(artifact, artifacts);
@@ -43,7 +43,8 @@ export function findAppKey({ threadKey, accountId, artifact, artifacts }: AppLoo
   const versionKeys = versions.map(({ id }) => canvasStateKey(threadKey, artifact.kind, id));
   const savedKeys = readKeys(KEY);
   const at = versions.findIndex(({ id }) => id === artifact.id);
-  // The key of this version, or else of the nearest previous one.
+  // Prefers the key of this version, then those of the previous versions, then those of the later
+  // ones.
   const candidates = [...versionKeys.slice(0, at + 1).reverse(), ...versionKeys.slice(at + 1)];
   const sharedKey = findKey(readKeys(SHARED_KEY), versionKeys);
   const isOnlyApp = versions.length === artifacts.length;

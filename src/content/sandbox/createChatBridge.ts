@@ -44,7 +44,10 @@ export function createChatBridge(
     if (sentLabel) sentTimer = window.setTimeout(() => view.set({ sentLabel: null }), 4000);
   }
 
-  /** The chat may be unable to send, for example without a model. The sent state is reset then. */
+  /**
+   * If the chat could not send a message of the app, for example because no model is connected,
+   * the app no longer shows it as sent.
+   */
   function handleSendResult(detail: unknown): void {
     const { ok, kind } = asRecord(detail);
     if (!pendingMessages.delete(kind) || ok) return;
@@ -109,7 +112,10 @@ export function createChatBridge(
       emitPageEvent('tolva:canvas-heal-seq77', { artifactId, text });
     },
 
-    /** Listens for the send results of the chat. Returns a function that stops it. */
+    /**
+     * Listens for the chat's reports on whether the messages were sent. Returns a function that
+     * stops listening.
+     */
     listen(): () => void {
       const stopListening = onPageEvent('tolva:canvas-sent-seq77', handleSendResult);
       return () => {

@@ -1,7 +1,7 @@
 import { createNonce } from '../../engine/sandbox/nonce';
 import type { ExportReply } from './protocol';
 
-/** An error that the app's page has returned for an export. */
+/** The error that the app's page reports if it cannot create a screenshot or an HTML snapshot. */
 export class ExportErrorSeq77 extends Error {
   override readonly name = 'ExportErrorSeq77';
 }

@@ -7,7 +7,10 @@ const heightAttribute = /\sheight\s*=\s*["']?([\d.]+)(?:px)?["'\s>]/i;
 const invisibleElements = /<(script|style|title)\b[\s\S]*?(?:<\/\1>|$)/gi;
 const svgElements = /<svg\b[\s\S]*?(?:<\/svg>|$)/gi;
 
-/** In pixels. Smaller SVGs are icons within the text. */
+/**
+ * The minimum width of a chart in pixels. Smaller SVGs are icons within the text and need no
+ * space of their own.
+ */
 const minChartWidth = 160;
 
 function estimateChartHeight(tag: string): string[] {

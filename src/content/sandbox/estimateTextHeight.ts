@@ -1,6 +1,9 @@
-/** The sum of a page's left and right margins, in pixels. */
+/**
+ * The left and right margins of a typical page together, in pixels. Its top and bottom margins
+ * take about as much.
+ */
 export const pageMargins = 48;
-/** The default margins of the `body` element. */
+/** The default top and bottom margins of the `body` element together, in pixels. */
 const browserMargins = 16;
 const [lineHeight, characterWidth] = [25, 8];
 const headingScale: Record<string, number> = { h1: 2, h2: 1.5, h3: 1.2 };

@@ -1,7 +1,7 @@
 import { readJson, tabStorage } from '../../engine/deviceStorage';
 
 const KEY = 'tolva.canvas.heal.seq77';
-/** Used if the tab's storage is unavailable. */
+/** The number of requested fixes by artifact id. Needed if the tab's storage is unavailable. */
 const counts = new Map<string, number>();
 
 function readStored(): Record<string, unknown> {
@@ -21,7 +21,10 @@ function saveHealCount(artifactId: string, count: number): void {
   tabStorage.write(KEY, JSON.stringify({ ...readStored(), [artifactId]: count }));
 }
 
-/** Uses the single fix request per artifact and tab. Returns false if it has already been used. */
+/**
+ * Returns true if the user may ask the bot to fix this artifact, and counts the request. Each tab
+ * allows only one request per artifact.
+ */
 export function takeHealBudget(artifactId: string): boolean {
   const count = healCount(artifactId);
   if (count >= 1) return false;
@@ -29,5 +32,5 @@ export function takeHealBudget(artifactId: string): boolean {
   return true;
 }
 
-/** Allows another request after the chat could not send the first one. */
+/** Allows another fix request if the chat could not send the first one. */
 export const restoreHealBudget = (artifactId: string): void => saveHealCount(artifactId, 0);

@@ -28,8 +28,8 @@ const POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none'; child-src 'none'; worker-src 'none'; manifest-src 'none'";
 
 /**
- * Only static pages scale their canvas elements to fit. Running apps rely on pixel coordinates
- * for clicks.
+ * Scales `canvas` elements to the width of the card. Running apps do without this, because they
+ * need exact pixel positions for clicks.
  */
 const createStaticStyle = (colorScheme: string): string => `
 :root { color-scheme: ${colorScheme}; }
@@ -101,7 +101,7 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
   const root = page.documentElement;
   if (theme) root.dataset.theme = theme;
   if (theme && hasBothThemes(html)) root.style.setProperty('color-scheme', theme);
-  // Pages without dark colours expect a white background.
+  // Pages that never mention a colour scheme expect a white background.
   const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
   const srcDoc = [
     '<!doctype html>',

@@ -9,7 +9,7 @@ test.each([
   ['http://localhost/', undefined, 'http://sandbox.localhost'],
   ['http://192.168.1.5:18899/', undefined, 'http://192.168.1.5:18899'],
   ['https://tolva.example/', undefined, 'https://tolva.example'],
-  // The phone app serves its own files under this origin.
+  // The phone app serves its own files under https://localhost.
   ['https://localhost/', undefined, 'https://localhost'],
   ['https://tolva.example/', 'https://apps.example/', 'https://apps.example'],
 ])('finds the sandbox origin for %s with the setting %s', (address, setting, origin) => {

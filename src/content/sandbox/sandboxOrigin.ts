@@ -8,9 +8,10 @@ interface PageLocation {
 const loopbackHost = /^(localhost|127(\.\d+){3}|\[::1\])$/;
 
 /**
- * On the engine's own computer, the sandbox has a separate host name on the same port. Everywhere
- * else, and in the phone app, it uses the client's origin. That is safe too, because the iframe's
- * sandbox attribute gives its pages an opaque origin.
+ * Returns the origin from which sandbox pages are loaded. On the engine's own computer, it is a
+ * separate host name on the same port. Everywhere else, and in the phone app, it is the client's
+ * own origin. That is safe too, because the `sandbox` attribute of the iframe gives its pages an
+ * opaque origin.
  */
 export function findSandboxOrigin(
   page: PageLocation,
@@ -28,8 +29,8 @@ export const SANDBOX_ORIGIN = findSandboxOrigin(
 );
 
 /**
- * Returns the URL of a sandbox page. It contains the client's origin, so that the page accepts
- * messages from no other one.
+ * Returns the URL of a sandbox page. The URL contains the client's origin, so that the page can
+ * reject messages from other origins.
  */
 export function createSandboxPageUrl(
   page: 'canvas.v2.html' | 'canvas.v3.html',

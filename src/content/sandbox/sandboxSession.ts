@@ -74,7 +74,8 @@ export function createSandboxSession(
   let readyTimer = 0;
 
   const post = (message: Record<string, unknown>) =>
-    // The frame has an opaque origin, so a target origin cannot be given.
+    // "*" allows any receiver. A specific origin is impossible here, because sandboxed pages have
+    // an opaque one.
     frame?.contentWindow?.postMessage({ nonce, ...message }, '*');
   const exports = createFrameExports((message) =>
     // Pages with protocol version 2 identify an export by its nonce.
@@ -186,7 +187,7 @@ export function createSandboxSession(
     exportPng: () => exports.request('png'),
     snapshot,
 
-    /** Starts listening to the frame. Returns a function that stops it. */
+    /** Starts listening to the messages of the frame. Returns a function that stops listening. */
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
       frame = element;
       const handleOffline = () => showFallback('offline');

@@ -8,7 +8,10 @@ const findThemedElement = (element: Element | null) => element?.closest('[data-t
 export const sandboxThemeOf = (element: Element | null): SandboxTheme =>
   findThemedElement(element)?.getAttribute('data-theme') === 'light' ? 'light' : 'dark';
 
-/** Calls `onChange` when the theme around the element changes. Returns a function that stops it. */
+/**
+ * Calls `onChange` when the theme around the element changes. Returns a function that stops
+ * watching.
+ */
 export function watchTheme(element: Element, onChange: (theme: SandboxTheme) => void): () => void {
   const themedElement = findThemedElement(element);
   let lastTheme = sandboxThemeOf(element);

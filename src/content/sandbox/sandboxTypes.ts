@@ -14,7 +14,10 @@ export interface SandboxExports {
 
 export interface CanvasExports extends SandboxExports {
   caps: string[];
-  /** Returns false if the page does not support the pick mode. */
+  /**
+   * Turns the mode on or off in which the user picks an element of the app by a click. Returns
+   * false if the page does not support it.
+   */
   setPickMode(isActive: boolean): boolean;
   /** Passes new data to the app. Returns false if the page does not support that. */
   hydrate(data: unknown): boolean;
@@ -27,7 +30,7 @@ export interface LiveSandboxFrameProps {
   fileName?: string;
   version?: number;
   artifactId?: string;
-  /** Shown instead if the app cannot run. */
+  /** Shown in place of the app if it cannot run. */
   fallback: ReactNode;
   /** `auto` uses the height that the app reports. */
   sizing?: 'fill' | 'auto';
@@ -40,8 +43,8 @@ export interface LiveSandboxFrameProps {
   /** Hides the download button while the app is running. */
   compactBar?: boolean;
   /**
-   * Whether the page is only a preview. It then sends nothing to the open chat, which may be
-   * another one.
+   * Whether the app is only shown as a preview. Then it sends nothing to the chat, because the
+   * open chat may not be its own.
    */
   isPreview?: boolean;
 }

@@ -49,7 +49,10 @@ type Values = Map<string, unknown>;
 
 const storageKey = (stateKey: string) => `tolva.canvas.state.seq78.${stateKey}`;
 
-/** Replaces the device storage if that is unavailable. */
+/**
+ * The state of each app by its key, if the device storage is unavailable. It is lost when the
+ * page closes.
+ */
 const memoryState = new Map<string, Values>();
 let hasStorage: boolean | undefined;
 
@@ -95,7 +98,7 @@ function parseValue(text: unknown): unknown {
   }
 }
 
-/** Executes an app's request on its stored state. */
+/** Reads or changes the stored state of an app, as the app has requested. */
 export function canvasStateOp(stateKey: string, { op, key, value }: StateRequest): StateResult {
   const values = loadValues(stateKey);
   switch (op) {

@@ -4,7 +4,8 @@ import type { SandboxSession } from './sandboxSession';
 import type { SandboxFrameProps } from './sandboxTypes';
 
 /**
- * Passes the functions of the running app to `onApi` and `onApi78`, and null when the app stops.
+ * Gives the parent component functions that control the running app, through its props `onApi`
+ * and `onApi78`. Passes null when the app stops.
  */
 export function useSandboxExports(
   session: SandboxSession,

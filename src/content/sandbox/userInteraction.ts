@@ -4,10 +4,13 @@ export interface AppInteraction {
   sinceKey: number;
 }
 
-/** Browsers keep the user activation of a page for the same time. */
+/**
+ * How long a click or key press allows the app to send messages. Browsers also count a user as
+ * active for this time.
+ */
 const INTERACTION_VALID_MS = 5000;
 
-/** Whether the user is interacting with the app or has done so within the last two seconds. */
+/** Returns whether the user is active in the app, or was within the last two seconds. */
 export function hasRecentActivation(
   lastInteraction: number,
   isFrameFocused: boolean,
@@ -21,9 +24,10 @@ export function hasRecentActivation(
 }
 
 /**
- * Whether the user has recently clicked or typed in the app itself. `sinceFocusMoved` is the time
- * since the focus moved from a text field of the client to the app. Keys pressed after that were
- * meant for the text field, unless a click in the app has moved the focus.
+ * Returns whether the user has recently clicked or typed in the app itself. An app can take the
+ * focus while the user types in the chat, so keys do not count if the focus came from a text
+ * field of the client, unless the user has also clicked in the app. `sinceFocusMoved` is the time
+ * since then.
  */
 export function hasAppInteraction(
   { sincePress, sinceKey }: AppInteraction,
@@ -60,15 +64,18 @@ export function watchInteraction(container: HTMLElement, frame: HTMLIFrameElemen
     window.setTimeout(() => {
       if (signal.aborted) return;
       const hasFrameFocus = document.activeElement === frame;
-      // Focus changes between iframes are not visible here, and another app may have a text field
-      // too.
+      // If the focus came from a text field, the next keys may have been meant for that field.
+      // The same applies if it moved between two iframes, which this page cannot detect.
       focusMovedAt = hasFrameFocus && !isTyping ? Number.NEGATIVE_INFINITY : Date.now();
       if (hasFrameFocus) recordInteraction();
     });
   window.addEventListener('blur', onBlur, { signal });
 
   return {
-    /** Whether a message of the app was caused by a user action. */
+    /**
+     * Returns whether a click or key press of the user caused the app's message. `touch` contains
+     * the times that the app has reported.
+     */
     isUserInitiated(touch: AppInteraction | undefined): boolean {
       if (touch && !hasAppInteraction(touch, Date.now() - focusMovedAt)) return false;
       return hasRecentActivation(lastInteraction, document.activeElement === frame);

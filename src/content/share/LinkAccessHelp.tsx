@@ -17,7 +17,10 @@ interface LinkAccessHelpProps {
   audience: Exclude<ShareAudience, 'everybody'>;
   /** Whether the link is an invitation, whose recipient has to sign in, and not just a page. */
   isInvitation?: boolean;
-  /** Called with the new origin for links when the home network has got access. */
+  /**
+   * Called when devices in the home network can open links. `origin` is the address that links
+   * have from then on.
+   */
   onOpened: (origin: string) => void;
 }
 

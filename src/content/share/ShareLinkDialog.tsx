@@ -15,12 +15,12 @@ export interface ShareLinkDialogProps {
   stateKey: string;
   title: string;
   version: number;
-  /** The page to publish. Null until its diagram has been rendered. */
+  /** The page to publish. Null while a diagram is still being rendered for it. */
   html: string | null;
   onClose: () => void;
   /** Saves the page as a file instead. */
   onSaveFile: () => void;
-  /** The current notice of the canvas, which the dialog covers. */
+  /** The current notice of the canvas. The dialog shows it too, because it covers the canvas. */
   notice: string | null;
   accountId?: string | null;
 }

@@ -87,7 +87,7 @@ test.each([
   ['write to anna.k+trip@mail.example.com or a@b', [1, 0, 0]],
   ['card 4111 1111 1111 1111, not 4111 1111 1111 1112', [0, 0, 1]],
   ['0000000000000000', [0, 0, 0]],
-  // A phone number has fewer digits.
+  // Counts as a card number, because phone numbers have fewer digits.
   ['+4111111111111111', [0, 0, 1]],
   ['+7 (495) 123-45-67', [0, 1, 0]],
   ['<STYLE>a{left:+74951234567px}</style > #12345678 <style>a@b.cc', [1, 0, 0]],

@@ -15,8 +15,8 @@ export interface SharedPage {
 let client: EngineClient | undefined;
 
 async function sendRequest(path: string, body?: object): Promise<RawResponse> {
-  // A separate client, because an expired session must not sign the user out here. The dialog
-  // shows the error.
+  // This client is separate from that of the page, so that a request with an expired session only
+  // shows an error in the dialog and does not sign the user out.
   client ??= new EngineClient();
   const init = body && { method: 'POST', body: JSON.stringify(body) };
   try {

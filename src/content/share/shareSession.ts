@@ -16,7 +16,7 @@ import { openShareStore } from './shareStore';
 
 export interface ShareView extends ShareOptions {
   isBusy: boolean;
-  /** Translation keys. Empty if there is no message. */
+  /** Translation keys of the messages in the dialog. Empty if there is no message. */
   error: string;
   notice: string;
   /** The links to this app that were created on this device. */
@@ -89,7 +89,10 @@ export function createShareSession(stateKey: string, accountId: string | null | 
     view,
     sync,
 
-    /** Loads the links. Returns a function that ignores responses after the dialog has closed. */
+    /**
+     * Loads the links when the dialog opens. Call the returned function when it closes, so that
+     * late responses are ignored.
+     */
     open(): () => void {
       isOpen = true;
       void sync();

@@ -1,9 +1,9 @@
 import { createRequestCore, type RequestCore } from './requestCore';
 
 /**
- * Sends all requests to the engine. Every function in `endpoints/` takes it as its first
- * argument. `onAuthLost` is called with the path of each request that failed because this page is
- * signed out.
+ * Sends all requests to the engine. Every function in `endpoints/` takes this client as its first
+ * argument. `onAuthLost` is called if a request fails because the user is no longer signed in,
+ * with the path of that request.
  */
 export class EngineClient implements RequestCore {
   private readonly core = createRequestCore((path) => this.onAuthLost(path));

@@ -1,12 +1,12 @@
 import { phoneApp } from '../phoneApp';
 import { isLoopbackHost, stripHostBrackets } from './loopback';
 
-/** The cloud host names in this file are build settings. */
+/** The parts of `window.location` that this file needs. */
 type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;
 
 /**
- * The address under which other devices reach the engine. The phone app serves its page from an
- * address of its own, so the paired server counts there.
+ * Returns the address under which other devices reach the engine. The phone app loads its page
+ * from the phone itself, so there it is the address of the paired server.
  */
 export const engineLocation = (): PageLocation => phoneApp()?.server ?? window.location;
 

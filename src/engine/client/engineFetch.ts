@@ -46,8 +46,8 @@ export interface EngineResponse {
 }
 
 /**
- * Fetches JSON and resolves for every status. Rejects only if the caller cancels. Offline mode
- * does not block it, so use it for services that work without the engine client.
+ * Fetches JSON and resolves for every status. Rejects only if the caller cancels. Also works in
+ * offline mode, in which the engine client blocks all requests.
  */
 export async function fetchEngineJson(
   path: string,

@@ -16,8 +16,8 @@ export function failureMessage(body: RawRecord, status: number): string {
 }
 
 /**
- * Returns the message for errors that protect a sponsor's quota, with the numbers that screens
- * show.
+ * Returns the message for an error that protects the quota of a bot's owner from guests. Screens
+ * read the numbers in it.
  */
 export function quotaProtectedMessage(
   body: RawRecord,

@@ -1,4 +1,7 @@
-/** The engine refuses protected requests without these headers. */
+/**
+ * The engine rejects some requests without these headers. Pages of other websites cannot send
+ * them, which prevents CSRF.
+ */
 export const csrfHeader = { 'X-Tolva-CSRF': '1' };
 export const deleteConfirmHeader = { 'X-Tolva-Delete-Confirm': '2-step' };
 

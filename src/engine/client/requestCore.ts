@@ -46,7 +46,10 @@ export interface RequestCore {
   send590(path: string, init?: RequestInit, timeoutMs?: number): Promise<RawResponse>;
   /** Downloads a file. Rejects like `request`. */
   requestBlob(path: string, init?: RequestInit): Promise<BlobDownload>;
-  /** The queued follow-up messages in the last bot list, unparsed. */
+  /**
+   * The follow-up messages that wait in the engine, as the last response with the bot list
+   * contained them.
+   */
   lastQueued579?: unknown;
 }
 
@@ -66,7 +69,10 @@ function parseResponse(text: string, response: Response): unknown {
 
 const unreachableError = () => new EngineError('Engine unreachable', 0, undefined, true);
 
-/** Keeps engine errors and cancellations. Any other error means that there was no response. */
+/**
+ * Returns engine errors and cancellations unchanged. Any other error means that the engine did
+ * not respond.
+ */
 function toRequestError(error: unknown, signal: AbortSignal): unknown {
   if (error instanceof EngineError) return error;
   // Browsers throw different errors when the body of a cancelled request breaks off.
@@ -101,7 +107,10 @@ function readBlob(response: Response, onChunk: () => void): Promise<Blob> {
   return new Response(response.body.pipeThrough(watch), { headers }).blob();
 }
 
-/** The methods don't use `this`, so they can be passed on separately. */
+/**
+ * Creates the three request functions. They don't use `this`, so they can be passed on without
+ * their object.
+ */
 export function createRequestCore(onAuthLost: (path: string) => void): RequestCore {
   return {
     async request<T>(

@@ -2,7 +2,10 @@ import type { Language } from '../../i18n/translate';
 
 export type LocalizedText = Record<Language, string>;
 
-/** Packages that the client accepts, in display order. */
+/**
+ * The packages that come with the client, in display order. Other packages of the engine are not
+ * shown.
+ */
 export const BUILTIN_PACKAGE_IDS = [
   'founder-chief-of-staff',
   'concierge-watchdog',
@@ -166,7 +169,7 @@ export const BUILTIN_PACKAGES: readonly ComputerPackage[] = [
 export const findPackage = (packageId: string | null): ComputerPackage | undefined =>
   BUILTIN_PACKAGES.find((one) => one.packageId === packageId);
 
-/** The parts of a package, in installation order. */
+/** The components that a package sets up on a computer, in installation order. */
 export const PACKAGE_LAYER_IDS = [
   'tailscale_exit',
   'human_handoff',

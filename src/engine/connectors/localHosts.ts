@@ -5,7 +5,8 @@ const wholeNumber = /^(?:\d+|0x[0-9a-f]+)$/;
 export const normalizeHostName = (host: string) => host.trim().toLowerCase().replace(/\.$/, '');
 
 /**
- * Also true for every numeric address, because services that people sign in to have a host name.
+ * Returns true for local and private host names, and for every numeric IP address. Public
+ * services that people sign in to have a host name.
  */
 export function isLocalOrPrivateHost(hostName: string): boolean {
   const host = normalizeHostName(hostName);

@@ -7,7 +7,7 @@ export interface MintExpectation {
   serviceId: string;
   manifestSha256: string;
   credHost: string;
-  /** Null if the service needs no key. */
+  /** The environment variable that contains the API key. Null if the service needs no key. */
   envName: string | null;
 }
 

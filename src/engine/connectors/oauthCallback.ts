@@ -1,6 +1,7 @@
 import { hashText } from '../hashText';
 
-// Shared by the client and the engine, because people enter this address in their OAuth app.
+// The path to which a service redirects after the user has signed in there. Users enter this
+// address in their own OAuth app, so it must never change.
 
 export const oauthCallbackPath = '/mcp-oauth/callback';
 

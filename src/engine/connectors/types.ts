@@ -51,8 +51,9 @@ export interface MintEndpoint {
 }
 
 /**
- * The requests that the runner may send to one service. The order of the fields matters, because
- * the JSON text is hashed.
+ * Lists the requests that bots may send to a service without an MCP server. A small MCP server of
+ * Tolva's own sends them. The order of the fields matters, because the engine compares the hash
+ * of the JSON text.
  */
 export interface ConnectorMintManifest {
   serviceId: string;
@@ -94,7 +95,7 @@ export interface ConnectorOAuthAppSpec {
   scopesNote?: string;
 }
 
-/** A program that runs on the user's own computer. */
+/** An MCP server that runs as a program on the user's own computer. */
 export interface ConnectorLocalSpec {
   command: string;
   args: string[];
@@ -108,7 +109,7 @@ export interface ConnectorLocalSpec {
 
 /** An external service that can be connected to bots. */
 export interface ConnectorSpec {
-  /** Also the name of its MCP server. */
+  /** The id of the service. Its MCP server has the same name. */
   id: string;
   name: string;
   subtitle?: string;

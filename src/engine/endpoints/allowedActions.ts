@@ -7,7 +7,7 @@ import { botPath } from './botPath';
 /** Something that a bot may do without approval. */
 export interface AllowedAction {
   allowKey: string;
-  /** Completes the sentence "It may …". */
+  /** What the bot may do, as the end of the sentence "It may …". */
   scope: string;
   /** The only thread in which the action is allowed; empty if it is allowed everywhere. */
   threadId: string;
@@ -31,7 +31,7 @@ export const getAllowedActions = (client: RequestCore, botId: string): Promise<A
     }),
   );
 
-/** Makes the bot ask for approval again. */
+/** Removes the permission, so that the bot has to ask for approval again. */
 export const disallowAction = (
   client: RequestCore,
   botId: string,

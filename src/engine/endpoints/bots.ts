@@ -57,7 +57,10 @@ const patch = (
     ...(grant && { headers: stepUpHeaders(grant) }),
   });
 
-/** Only the mode "auto" on this computer needs a separate consent. */
+/**
+ * Confirms that the user allows the bot to work on this computer without asking for approval. The
+ * engine requires this only for the mode "auto".
+ */
 const localAutoConsent = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
   mode === 'auto' && isLocalAutoAcknowledged ? { acknowledgeLocalAuto: true } : {};
 

@@ -71,7 +71,7 @@ export const respondToRequest = (
     ),
   );
 
-/** True if the card was answered elsewhere or no longer exists. */
+/** True if a response means that the card was already answered elsewhere or no longer exists. */
 export const isMissingCardRoute = (status: number, text: string): boolean =>
   status === 404 || status === 409 || text === 'unavailable';
 

@@ -57,8 +57,8 @@ export async function saveCredential(
     return;
   }
   if (target === 'anthropicApiKey') {
-    // The first Anthropic key must not switch every bot to it. A later key leaves that setting
-    // unchanged.
+    // When the first Anthropic key is saved, the bots with Claude models must not all switch to
+    // it. Later keys leave this setting unchanged.
     const choice = (await hasAnthropicKey(client)) ? {} : { everyClaudeBot: false };
     await client.request('/api/config', jsonInit('PUT', { anthropic: { key: value, ...choice } }));
     return;

@@ -1,8 +1,9 @@
 let loadNames: () => Promise<unknown> = () => Promise.resolve();
 
 /**
- * Sets the function that loads the connector catalogue. The catalogue registers names that are
- * shown unchanged, so a server has the same label in every response.
+ * Sets the function that loads the connector catalogue. Some service names in it must not be
+ * changed by the usual clean-up of names. They have to be known before server names are
+ * displayed.
  */
 export function setConnectorNamesLoader(loader: () => Promise<unknown>): void {
   loadNames = loader;

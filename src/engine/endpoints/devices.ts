@@ -23,7 +23,7 @@ export function pairingCancelRequest(
     : { path, method: 'DELETE' };
 }
 
-/** Returns an empty list for engines that only know sessions. */
+/** Returns the paired devices. The list is empty for older engines, which only list sessions. */
 async function readPairedDevices(client: RequestCore): Promise<Device[]> {
   try {
     return await client.request('/api/tolva-devices', {}, normalizeDevices);

@@ -17,7 +17,7 @@ export const markInbox = (
 ): Promise<unknown> =>
   client.request(`/api/inbox/${encodeURIComponent(itemId)}/${action}`, jsonInit('POST', {}));
 
-/** Call it while the user is looking at the thread. */
+/** Marks the answers in a thread as read. Call it while the user is looking at the thread. */
 export const markThreadSeen = (client: RequestCore, threadId: string): Promise<unknown> =>
   client.request(`/api/threads/${encodeURIComponent(threadId)}/seen`, jsonInit('POST', {}));
 

@@ -23,7 +23,9 @@ export interface LeaseState {
   expiresAt: number | null;
 }
 
-/** Gives this device control of the screen. It is needed to renew and to release that control. */
+/**
+ * Proves that this device controls the screen. It has to be sent to keep or release that control.
+ */
 export interface LiveScreenLease {
   leaseId: string;
   fencingToken: string;

@@ -82,7 +82,8 @@ export function updateMcpServerEntry(
   keptKeys: readonly string[],
 ): Promise<ApiResult<McpServerSettings | null>> {
   const body = buildMcpServerBody(form, isEnabled, 'update', keptKeys);
-  // A partly edited URL still contains the mask, which would replace the stored secret.
+  // In a URL from the engine, secrets are replaced by a mask. If the user has edited only a part
+  // of that URL, saving it would overwrite the secret with the mask.
   if (typeof body.url === 'string' && hasHiddenSecret(body.url)) {
     const error = translate('Секрет в адресе скрыт. Введите адрес целиком.');
     return Promise.resolve(failureResult(400, { error }));

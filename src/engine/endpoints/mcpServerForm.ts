@@ -54,10 +54,7 @@ export interface McpServerForm {
   url: string;
   env: McpFormRow[];
   headers: McpFormRow[];
-  /**
-   * The values when editing started. Fields that still show them do not change anything in the
-   * engine.
-   */
+  /** The values when editing started. The form sends only fields that differ from them. */
   saved?: { url?: string; args: string[] };
 }
 
@@ -176,7 +173,8 @@ function parseArgs({ args: text, saved }: McpServerForm): string[] {
 }
 
 /**
- * Returns the URL to store, or undefined if it is unchanged: the engine has it with its secrets.
+ * Returns the URL to store. Returns undefined if the user has not changed it, because the engine
+ * then keeps its own URL with all secrets.
  */
 export function getChangedUrl({ url, saved }: McpServerForm): string | undefined {
   const typed = url.trim();

@@ -8,7 +8,10 @@ type RemoteAccessOption = 'wifi' | 'tailscale' | 'computers' | 'keepAwake';
 export const getRemoteAccess = (client: RequestCore): Promise<RawRecord> =>
   client.request('/api/outside', {}, asRecord);
 
-/** Returns the same as `getRemoteAccess`, after testing the addresses again. */
+/**
+ * Tests again whether other devices can reach the engine, and returns the same data as
+ * `getRemoteAccess`.
+ */
 export const checkRemoteAccess = (client: RequestCore): Promise<RawRecord> =>
   client.request('/api/outside/check', jsonInit('POST', {}), asRecord);
 

@@ -56,7 +56,10 @@ const post = (path: string, payload: object = {}): Promise<RawRecord> =>
 const postToRoom = (roomId: string, action: string, payload?: object) =>
   post(`${roomsPath}/${encode(roomId)}/${action}`, payload);
 
-/** The workspace for new rooms, as last reported by the engine. */
+/**
+ * The id of the workspace in which new rooms are created. The engine reports it with each list of
+ * rooms.
+ */
 let workspaceId: string | null = null;
 
 const workspaceField = () => (workspaceId === null ? {} : { workspaceId });
@@ -242,7 +245,10 @@ export const RoomsApi = {
   setCap: (roomId: string, capUsd: number) =>
     postToRoom(roomId, 'budget', { roomBudgetCapUsd: capUsd }),
 
-  /** Returns the name of the concierge who accepted the request, or null if it is still open. */
+  /**
+   * Asks the concierge service for a person who helps in the room. Returns the name of that
+   * person, or null if the request has not been accepted yet.
+   */
   async briefConcierge(roomId: string): Promise<string | null> {
     return nonEmptyText((await postToRoom(roomId, 'concierge/request')).acceptedBy);
   },

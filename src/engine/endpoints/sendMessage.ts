@@ -16,7 +16,10 @@ export interface SendResult {
   queueId?: string;
 }
 
-/** The message that is replied to. It is read when the text is written, not when it is sent. */
+/**
+ * The message that the user replies to. Set it when the message is written, because the user may
+ * choose another one before it is sent.
+ */
 export interface ReplyLink {
   replyToId?: string | null;
 }
@@ -100,7 +103,7 @@ export function submitWidget(
   return send(client, botId, { text: '', threadId, sendId, widgetAction });
 }
 
-/** The message waits in the engine until the running turn has ended. */
+/** Sends a message that waits in the engine until the running turn has ended. */
 export function sendFollowUp579(
   client: RequestCore,
   botId: string,

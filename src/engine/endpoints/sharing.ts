@@ -19,8 +19,8 @@ const listings = '/api/marketplace/listings';
 const encode = encodeURIComponent;
 
 /**
- * Each call gets a new key, because a user who repeats a request for money or time wants it
- * twice.
+ * Returns a new key for each call. The engine ignores a second request with the same key, but a
+ * user who repeats a request for money or time wants it twice.
  */
 const newIdempotencyKey = () => ({ idempotency_key: randomId() });
 
@@ -34,8 +34,8 @@ export interface InviteTarget {
 }
 
 /**
- * Rejects with the reason if an invite is no longer valid. It also works before sign-in, and the
- * sign-in then counts as invited.
+ * Returns what an invite link opens. Rejects with the reason if the invite is no longer valid.
+ * Also works before sign-in: the engine then remembers the invite and lets the new user in.
  */
 export async function checkInvite(code: string): Promise<InviteTarget | null> {
   const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${encode(code)}`);
@@ -83,7 +83,7 @@ export const SharingApi = {
     sharingPost(`${invitesPath}/${encode(inviteId)}/${action}`),
   grantAction: (grantId: string, action: AccessAction) =>
     sharingPost(`${invitesPath}/grants/${encode(grantId)}/${action}`),
-  /** Returns the model that the bot uses now, if the engine reports it. */
+  /** Changes the model that a guest's bot uses. Returns the new model if the engine reports it. */
   async grantModel(grantId: string, body: object) {
     const path = `${invitesPath}/grants/${encode(grantId)}/model`;
     const response = await sharingPost(path, { ...body, ...newIdempotencyKey() });
@@ -121,7 +121,10 @@ export const SharingApi = {
   demoClaim: (demoId: string, claimToken: string) =>
     sharingPost('/api/demo/claim', { demo_session_id: demoId, claim_token: claimToken }),
 
-  /** Returns the id of the bot if the access needs no approval. */
+  /**
+   * Asks the owner of a showcase bot for access. Returns the id of the bot if it needs no
+   * approval.
+   */
   async requestAccess(listingId: string, message: string, refCreator: string | null) {
     const response = await sharingPost('/api/access-requests', {
       listing_id: listingId,

@@ -78,7 +78,8 @@ export async function copySkillAsNewVersion(
   ownNames: readonly string[],
 ): Promise<ApiResult<SkillCopy>> {
   const name = nextSkillVersionName(skill.name, ownNames);
-  // The new name has to be valid only if the old one was: users may have chosen any name.
+  // Users may have given the old skill a name that breaks the rules. The name of the new version
+  // may then break them too.
   if (!SKILL_NAME_RE.test(name) && SKILL_NAME_RE.test(skill.name)) {
     return failureResult(400, { error: 'bad name' });
   }

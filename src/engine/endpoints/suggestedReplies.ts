@@ -2,7 +2,10 @@ import { type ApiResult, callApi, jsonInit } from '../callApi';
 import { asSentText, cutText } from '../records/coerce';
 import type { ApiClient } from './callFeatureApi';
 
-/** Suggests a reply to the message `after`. Returns null if there is none. */
+/**
+ * Asks the engine for a reply that the user could send after the message `after`. Returns null if
+ * there is none.
+ */
 export const suggestReply = (
   client: ApiClient,
   botId: string,

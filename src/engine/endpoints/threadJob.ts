@@ -23,7 +23,7 @@ const statuses = [
   'cancelled',
 ] as const;
 
-/** The part of one bot in a job that several bots share. */
+/** What one bot has to do in a job that several bots work on together. */
 export interface ThreadJobNode {
   id: string;
   botId: string;

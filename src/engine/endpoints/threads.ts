@@ -48,7 +48,10 @@ export function getThreadMetadata(
 
 const emptyPost = jsonInit('POST', {});
 
-/** Moves a thread back into the bot's list. */
+/**
+ * Moves a thread to the start of the bot's list. Older threads may be missing in that list, and
+ * this adds them again.
+ */
 export function activateThread(
   client: RequestCore,
   botId: string,

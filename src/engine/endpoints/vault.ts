@@ -8,13 +8,16 @@ const secretPath = (id: string) => `/api/vault/secrets/${encodeURIComponent(id)}
 
 const loginPath = (id: string) => `/api/logins/${encodeURIComponent(id)}`;
 
-/** Throws for an id that could lead the deletion to another path. */
+/**
+ * Returns the path that deletes a vault item. Throws for an unusual id, because it could lead to
+ * the deletion of something else.
+ */
 export function vaultDeletePath(kind: 'secret' | 'login', id: string): string {
   if (!/^[A-Za-z0-9_-]{1,128}$/.test(id)) throw new Error('Not a deletable Vault item');
   return kind === 'secret' ? secretPath(id) : loginPath(id);
 }
 
-/** Returns the names of the servers that used the deleted key. */
+/** Returns the names of the MCP servers that used a deleted key and no longer have it. */
 export const keysOffFrom = (response: unknown): string[] =>
   collect(asRecord(response).keysOff, nonEmptyText, 50);
 

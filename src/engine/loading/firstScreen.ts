@@ -5,8 +5,8 @@ let firstScreenShown: Promise<void> = Promise.resolve();
 let resolveFirstScreen = () => {};
 
 /**
- * From now on, everything that the first screen does not need waits, so that the connection is
- * free for it.
+ * Call this before the first screen loads. Everything that waits for `firstScreenShown` then
+ * starts later, so that the first screen has the whole connection.
  */
 export function beginFirstScreen(): void {
   firstScreenShown = new Promise((resolve) => {
@@ -14,7 +14,10 @@ export function beginFirstScreen(): void {
   });
 }
 
-/** The build marks the large scripts that are needed next, so that they load first. */
+/**
+ * Call this when the first screen is shown. It first loads the large scripts that are needed
+ * next. The build marks them with `rel="next"`.
+ */
 export function endFirstScreen(): void {
   for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel~=next]')) {
     link.rel = 'modulepreload';

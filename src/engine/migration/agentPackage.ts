@@ -1,7 +1,7 @@
 import type { ImportedSchedule } from './importedSchedule';
 import { slugify } from './text';
 
-/** The format for installing a team of agents. */
+/** The name of the file format from which an engine can install a team of agents. */
 export const PACKAGE_FORMAT = 'openkova.package';
 export const BACKUP_FORMAT = 'openkova.backup';
 

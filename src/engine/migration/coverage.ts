@@ -55,7 +55,10 @@ export const isAttachedFile = (name: string): boolean =>
 export const attachmentsNote = (entries: readonly { name: string }[], absent: string): string =>
   entries.some(({ name }) => isAttachedFile(name)) ? 'mig.note_grok_zip_files' : absent;
 
-/** Only the names of files are imported. Files that contain keys are left out completely. */
+/**
+ * Explains which attached files are missing in the import. Only their names are imported, and
+ * files that contain keys are left out completely.
+ */
 export function describeMissingFiles(
   { seen, refused }: { seen: number; refused: number },
   note: string,

@@ -29,7 +29,7 @@ export class JsonItemParser {
     const items: Uint8Array[] = [];
     let from = 0;
     for (let at = 0; at < chunk.length; at++) {
-      // Skips the inside of strings quickly, because most of an item consists of it.
+      // Skips the contents of strings quickly, because they make up most of an item.
       if (this.isInString && !this.isEscaped && this.depth > 0) {
         while (at < chunk.length && chunk[at] !== QUOTE && chunk[at] !== BACKSLASH) at++;
         if (at === chunk.length) break;

@@ -87,7 +87,10 @@ const getFingerprints = ({ messages }: ArchiveThread): Iterable<MessageFingerpri
 
 const bodyHash = (body: string) => sha256Hex(body).slice(0, HASH_LENGTH);
 
-/** Disables cards that were already imported, and adds the previous text to changed cards. */
+/**
+ * Disables memory cards that were already imported. Adds the earlier text to cards that have
+ * changed since.
+ */
 export function markPassportDiffs(
   document: MigrationDocument,
   ledger: ImportLedger,
@@ -112,7 +115,10 @@ interface Recording {
   bots?: ReadonlyMap<string, { id: string; name: string }>;
   disabledCards?: ReadonlySet<string>;
   now: number;
-  /** Required for chats whose messages are stored elsewhere. */
+  /**
+   * Returns the fingerprints of a chat's messages. Required if the document contains the chats
+   * without their messages.
+   */
   prints?: (thread: ArchiveThread) => Iterable<MessageFingerprint>;
 }
 

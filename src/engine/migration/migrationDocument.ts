@@ -9,8 +9,8 @@ export const MIGRATION_FORMAT = 'tolva.migration/v1';
 export const MAX_ARCHIVE_MESSAGES = 200_000;
 
 /**
- * In characters, for the text of a file in a chat. Longer texts would slow down everything around
- * them.
+ * The maximum length of a file's text in a chat, in characters. Longer texts would slow down the
+ * chat and the search.
  */
 export const MAX_FILE_TEXT = 100_000;
 
@@ -161,7 +161,7 @@ export interface ImportedConnection {
 
 export interface MigrationAgent {
   source_agent_id: string;
-  /** If it is empty, the key is derived from the name. */
+  /** Identifies the agent in a package. If it is empty, it is derived from the name. */
   key: string;
   name: string;
   title?: string;

@@ -19,8 +19,9 @@ export interface ZipReader {
   /** Returns undefined if there is no such entry. */
   json(entry: ZipEntry | undefined, label?: string): Promise<unknown>;
   /**
-   * Returns the objects of a list one by one. The list may be too large for memory and may
-   * continue in further files. `lists` contains its possible names if it is not the whole file.
+   * Returns the objects of a JSON list one by one, because the list may be too large for memory.
+   * It may continue in several files. If the list is only a part of the file, `lists` contains
+   * the names that it may have.
    */
   items(files: ZipEntry[], ...lists: string[]): AsyncGenerator<unknown>;
   /** Returns at least `length` characters from the start of the entry, if it is long enough. */

@@ -33,8 +33,8 @@ const firstFilledList = (...lists: unknown[]): Json[] =>
   recordsOf(lists.find((list) => Array.isArray(list) && list.length > 0));
 
 /**
- * Finds the lists of a package, a backup or an answer to the export prompt, whose structures
- * differ.
+ * Returns the agents, skills and other lists of an import. Packages, backups and answers to the
+ * export prompt store them in different places.
  */
 export function readPackageLists(value: Json) {
   const source = isRecord(value.package) ? value.package : value;
@@ -48,7 +48,10 @@ export function readPackageLists(value: Json) {
   };
 }
 
-/** Puts each routine on one line, because its trigger alone would mean nothing as a memory. */
+/**
+ * Puts each routine on one line. Each line later becomes a separate memory, and a trigger without
+ * its routine would mean nothing.
+ */
 const joinRoutineLines = (notes: string): string =>
   notes
     .split(/^## /m)

@@ -9,7 +9,7 @@ import {
 } from './migrationDocument';
 import { cutText, normalizeMessageText } from './text';
 
-/** The order is that of the sections in the memory file. */
+/** The headings of the sections in an agent's memory file, in their order. */
 export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
   fact: 'Facts',
   decision: 'Decisions',
@@ -20,7 +20,9 @@ export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
 
 const keywordPattern = (words: string, russian: string) =>
   new RegExp(`(?<![A-Za-z0-9_])(?:${words})|${russian}`, 'iu');
-/** The first match counts. */
+/**
+ * The words by which a memory is assigned to a category. The first category that matches is used.
+ */
 const categories: [CardCategory, RegExp][] = [
   ['decision', keywordPattern('decid|decision|agreed|we chose|we will', 'решил|решени|договорил')],
   [
@@ -116,7 +118,10 @@ export const REMEMBER_TRIGGER =
   /^(?:remember that|remember|please remember|note that|i prefer|we decided|my name is|запомни|я предпочитаю|мы решили|важно)(?=$|[\s:,.!—-])/iu;
 const MAX_STATEMENT = 1500;
 
-/** Collects what users asked their assistant to remember, while an importer reads the chats. */
+/**
+ * Collects the messages in which users asked their assistant to remember something. An importer
+ * passes all messages to `add` while it reads the chats.
+ */
 export function createRememberCollector(limit = 40) {
   const found: { agent: string; text: string; message: ArchiveMessage }[] = [];
   return {

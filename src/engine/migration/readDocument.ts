@@ -25,8 +25,8 @@ const timeOf = (value: unknown): number =>
 const roles = ['user', 'assistant', 'system_event'] as const;
 
 /**
- * The keys that identify a message are computed again, because a document may come from any
- * source.
+ * Reads a message. The keys that identify it are computed again, because those in a document from
+ * an unknown source may be wrong.
  */
 function readMessage(value: ArchiveMessage, thread: string, agent: string): ArchiveMessage {
   const { source_account, source_message_id } = isRecord(value.dedup) ? value.dedup : {};
@@ -134,7 +134,10 @@ export function readMigrationDocument(value: unknown): MigrationDocument | null 
   };
 }
 
-/** Also reads the chats. Secrets are removed before anything is counted or hashed. */
+/**
+ * Like `readMigrationDocument`, but also reads the chats. Secrets are removed first, so that they
+ * are neither counted nor hashed.
+ */
 export function readDocumentWithChats(value: MigrationDocument): MigrationDocument {
   const document = readMigrationDocument(redactMigrationDocument(value)) as MigrationDocument;
   for (const agent of document.agents) {

@@ -37,7 +37,10 @@ export function isSecretKeyName(key: string): boolean {
 const shortNames =
   /^пароль$|_(?:pass|pwd)$|(?:^|_)(?:account|app|encryption|master|signing|storage)_?key$/;
 
-/** Like `isSecretKeyName`, for names in plain text, where people use short forms. */
+/**
+ * Like `isSecretKeyName`, for settings that people mention in normal text, where short forms such
+ * as "pass" are common.
+ */
 export const isSecretSettingName = (name: string): boolean =>
   isSecretKeyName(name) || shortNames.test(snakeKeyName(name));
 

@@ -28,14 +28,14 @@ const apiKeys = [
   'ya29\\.[\\w-]{20,}',
   '1//0[\\w-]{30,}',
   'GOCSPX-[\\w-]{20,}',
-  // Tokens of messenger bots.
+  // The tokens of Telegram and Discord bots.
   '\\d{8,10}:[\\w-]{35}',
   '[MNO][\\w-]{23,27}\\.[\\w-]{6}\\.[\\w-]{27,40}',
 ].join('|');
 
 const pemLabel = '[A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----';
 const keyNames = '(?:api|access|private|secret)[ _-]?key|client[_-]?secret|token|secret';
-/** Text that is already redacted is not a name. */
+/** Prevents a match with a secret that is already redacted. */
 const notRedactedName = '(?!REDACTED_SECRET:)';
 /** Matches the name of a setting, such as JWT_SECRET, that contains one of the words. */
 const settingName = (words: string) =>
@@ -157,7 +157,7 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     ),
   },
   {
-    // As in .env files, where everything after "=" is the value.
+    // Matches lines of .env files, where everything after "=" is the value.
     kind: 'api_key',
     isNamed: true,
     shape: new RegExp(

@@ -35,10 +35,10 @@ export const hasTeamGraph = (graph: TeamGraph | null | undefined): graph is Team
   Boolean(graph && Object.values(graph).some((list) => Array.isArray(list) && list.length > 0));
 
 const SEPARATOR = ' · ';
-/** Returns the name of the missing team member from the note of a link. */
+/** Returns the name of a team member that was not imported. The note of a link begins with it. */
 export const teamNoteName = (note: string): string => note.split(SEPARATOR, 1)[0] ?? '';
 
-/** Names of agents by their ids. The first name that is found counts. */
+/** Names of agents by their ids. If an id has several names, the first one is used. */
 type Names = Map<string, string>;
 
 function readMemberId(value: unknown, names: Names, ...fields: string[]): string {

@@ -31,7 +31,7 @@ export interface ZipEntry {
   isLocked: boolean;
 }
 
-/** Checks the signature of an archive, which may be empty. */
+/** Returns true if the file begins like a zip archive. The archive may be empty. */
 export const isZipBytes = (bytes: Uint8Array): boolean =>
   bytes.length > 4 && bytes[0] === 0x50 && bytes[1] === 0x4b && (bytes[2] === 3 || bytes[2] === 5);
 

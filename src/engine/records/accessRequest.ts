@@ -10,7 +10,10 @@ export interface AccessRequest {
   email: string | null;
   message: string | null;
   at: number | null;
-  /** The used-up limit that the guest gets again if the owner approves. */
+  /**
+   * The limit that the guest has used up. If the owner approves the request, the guest can use
+   * the same amount again.
+   */
   renews: LimitRecord | undefined;
 }
 

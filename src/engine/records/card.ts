@@ -2,7 +2,10 @@ import { asCleanText, asLabel, collect, hasFields, isNumber, nonEmptyText, oneOf
 import { copyFlags, copyIds, copyNumbers, copySentTexts, copyTexts } from './copyFields';
 import type { ChangeKind, MessageCard, SecretRequest, SignInRequest } from './types';
 
-/** If a card contains several changes, the first kind in this list counts. */
+/**
+ * The kinds of changes that a card can ask for. If a card contains several of them, the first one
+ * in this order is used.
+ */
 export const CHANGE_KINDS: readonly ChangeKind[] = [
   'routineRequest',
   'webhookRequest',

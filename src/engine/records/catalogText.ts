@@ -6,7 +6,10 @@ export type BilingualText = Record<Language, string>;
 /** A text from the engine or from an author: one for all languages, or one for each language. */
 export type CatalogText = string | BilingualText;
 
-/** The first field that exists counts, even if it is empty. */
+/**
+ * Returns a text in both languages. In each language, the first field that exists is used, even
+ * if it is empty.
+ */
 export function readBilingualText(
   record: RawRecord,
   russian: string[],

@@ -9,8 +9,8 @@ import {
   oneOf,
   type RawRecord,
 } from './coerce';
-import { readParity } from './configParity';
 import { copyBooleans, copyFlags, copySentTexts, copyTexts } from './copyFields';
+import { readModelConfig } from './modelConfig';
 import type {
   BrowserEngine,
   ConfigFeatures,
@@ -40,7 +40,8 @@ const readKeys = <Name extends string>(raw: RawRecord, names: readonly Name[]) =
   ) as Record<Name, { configured: boolean }>;
 
 /**
- * The path becomes part of a command, so only a plain absolute path to the known file is
+ * Returns the path of a program that connects bots to the "Craft anything" service, or an empty
+ * text. The path becomes part of a command, so only a plain absolute path to that program is
  * accepted.
  */
 export function craftWrapperPathOrEmpty(value: unknown): string {
@@ -160,7 +161,7 @@ export function normalizeConfig(response: unknown): EngineConfig {
       dailyCheckin: asTrue(privacy.dailyCheckin),
     },
     imagePrimary: readImagePrimary(asRecord(raw.imageGen).primary),
-    parity656: readParity(raw),
+    parity656: readModelConfig(raw),
   };
   const craftWrapperPath = craftWrapperPathOrEmpty(asRecord(raw.capabilities).craftWrapperPath);
   if (craftWrapperPath) config.craftWrapperPath = craftWrapperPath;

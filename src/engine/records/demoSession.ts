@@ -14,7 +14,10 @@ export interface DemoSession {
   id: string;
   /** Moves the conversation to the account of a user who signs in later. */
   claimToken: string;
-  /** Null if the limit of the listing applies. */
+  /**
+   * The maximum number of messages that the user can send. Null if the limit in the bot's
+   * showcase entry applies.
+   */
   mostTurns: number | null;
   usedTurns: number;
   starters: CatalogText[];

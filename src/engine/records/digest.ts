@@ -44,7 +44,7 @@ function readFiles(value: unknown): TurnDigest['files'] {
   return files;
 }
 
-/** The summary of a finished turn: its duration, its tools and its changes. */
+/** Reads the summary of a finished turn: its duration, its tools and its changes. */
 export function normalizeTurnDigest(value: unknown): TurnDigest | undefined {
   if (!hasFields(value)) return undefined;
   const digest: TurnDigest = {

@@ -5,7 +5,7 @@ import type { Handoff } from './types';
 const states: readonly Handoff['state'][] = ['claimed', 'working', 'waiting', 'done', 'failed'];
 const waitingKinds = ['bot', 'person'] as const;
 
-/** The state of work that was handed over to another bot or person. */
+/** Reads the state of a task that was handed over to another bot or person. */
 export function normalizeHandoff(value: unknown): Handoff | undefined {
   const raw = asRecord(value);
   const id = nonEmptyText(raw.id);

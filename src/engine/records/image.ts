@@ -1,7 +1,10 @@
 const dataImage = /^data:image\/(png|jpeg|jpg|gif|webp);base64,/i;
 const notBase64 = /[^a-z0-9+/=\s]/i;
 
-/** Accepts only images that are embedded, created by this page or served by the engine. */
+/**
+ * Returns the address of an image if the page may show it: it has to be embedded, created by this
+ * page or served by the engine.
+ */
 export function safeImageSrc(
   value: unknown,
   pageOrigin: string = window.location.origin,

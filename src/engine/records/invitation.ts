@@ -21,7 +21,10 @@ export interface Invitation {
   /** May be a general text without a name. */
   invitedBy: string;
   tier: string;
-  /** What the guest may do with the bot, and then on which computer. */
+  /**
+   * The texts that describe the invitation: first what the guest may do with the bot, then which
+   * computer the bot can use.
+   */
   lines: CatalogText[];
   callToAction: string;
   /** The guest also has to confirm in Telegram. */

@@ -18,7 +18,7 @@ interface InviteGrant {
   isRevoked: boolean;
   /** Null for a guest without an email address. */
   email: string | null;
-  /** In the unit of the limit. */
+  /** What the guest has used, in the unit of the limit (tokens or dollars). */
   used: number;
 }
 
@@ -35,16 +35,22 @@ export interface Invite {
   /** New guests can no longer use the link. Earlier guests still can. */
   isShutToNew: boolean;
   endsAt: number | null;
-  /** In dollars; null if the limit counts tokens. */
+  /** The amount that the guests have spent, in dollars. Null if the limit counts tokens. */
   spent: number | null;
-  /** The price of some usage is unknown. */
+  /** True if the amount is incomplete, because the price of some usage is unknown. */
   hasUnpriced: boolean;
-  /** In the unit of the limit; null means no limit. */
+  /**
+   * What all guests together may use, in the unit of the limit (tokens or dollars). Null means no
+   * limit.
+   */
   budget: number | null;
   limit: LimitRecord | undefined;
   /** There is one grant for each guest. */
   grants: InviteGrant[];
-  /** The owner's account that answers the guests; null if the shared pool answers. */
+  /**
+   * The owner's AI account that answers the guests. Null if a free account answers them, which
+   * everyone can use.
+   */
   accountId: string | null;
   slug: string | null;
   creatorId: string | null;

@@ -25,7 +25,10 @@ export interface Lease {
   endedBy: 'owner' | 'guest' | null;
   /** Null if the lease has no end. */
   endsAt: number | null;
-  /** Needed to ask the owner for more. */
+  /**
+   * The id of the bot's entry in the showcase. The guest needs it to ask the owner for more
+   * usage.
+   */
   listingId: string | null;
   authorPage: string | null;
   templateId: string | null;

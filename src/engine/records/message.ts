@@ -79,11 +79,12 @@ function shownText(raw: RawRecord, kind: string, hasArtifact: boolean): string {
   if ((kind === 'digest' || /^\s*\[digest\]/i.test(text)) && isAuthErrorLine(text)) {
     return 'error: authentication required · not logged in';
   }
-  // The artifact is shown instead of its caption.
+  // A text that begins with "[App]" is only the caption of an app. The app itself is shown
+  // instead.
   return hasArtifact && /^\s*\[App\] /.test(text) ? '' : text;
 }
 
-/** Each of these parts is read from the field with the same name, without other fields. */
+/** Reads the parts of a message that are stored in a field of the same name. */
 const partReaders = Object.entries({
   widget: normalizeWidgetEnvelope,
   secret: normalizeSecretRequest,

@@ -120,7 +120,10 @@ function readInstall(raw: RawRecord, instanceId: string): ProviderInstall {
   return install;
 }
 
-/** Adds the sign-in method and the identity of the account. */
+/**
+ * Adds how the user signs in to the account. For Claude accounts, also adds the folder and the
+ * command for signing in.
+ */
 function addAccount(instance: ProviderInstance, raw: RawRecord): void {
   const { authentication, claudeAccount } = raw;
   const method = oneOf(asRecord(authentication).method, signInMethods);

@@ -180,7 +180,7 @@ export interface ImageModelChoice {
   configured: boolean;
 }
 
-export interface ConfigParity {
+export interface ModelConfig {
   opencodeProviderKeys: string[];
   tts: {
     hearWith: 'elevenlabs' | 'device';
@@ -261,7 +261,7 @@ export interface EngineConfig {
   features?: ConfigFeatures;
   browserEngine?: BrowserEngine;
   host579d?: HostInfo;
-  parity656: ConfigParity;
+  parity656: ModelConfig;
 }
 
 export type UsageGrouping = 'bot' | 'model';
@@ -288,7 +288,10 @@ export interface UsageReport {
   groupBy: UsageGrouping;
   groups: UsageGroup[];
   total: UsageGroup;
-  /** Cannot be derived from the groups, because a bot may be billed for only some of its turns. */
+  /**
+   * The usage that costs nothing extra. It cannot be derived from the groups, because a bot may
+   * be billed for only some of its turns.
+   */
   notBilled: { usd: number; turns: number; tokens: number };
   billing: { currency: string } | null;
 }

@@ -66,7 +66,7 @@ function resolveAlias<T>(aliases: Record<string, T>, value: unknown): T | null {
   return Object.hasOwn(aliases, name) ? (aliases[name] as T) : null;
 }
 
-/** The engine sends links without a host. */
+/** Adds the origin of this page to a link, because the engine sends links without one. */
 export function absoluteUrl(link: string): string {
   if (!link || /^https?:\/\//i.test(link)) return link;
   try {

@@ -73,8 +73,8 @@ export interface RoomLearning {
 export interface RoomDecision {
   approvalId: string;
   /**
-   * A "tool" has an owner, who alone decides about it. Room admins can decide about all other
-   * kinds too.
+   * What has to be decided. If it is a "tool", only the owner of the tool can decide. Room admins
+   * can decide about all other kinds too.
    */
   kind: string;
   amountUsd: number | null;
@@ -97,7 +97,7 @@ export interface RoomMessage {
   seqNo: number;
   at: number;
   authorKind: RoomAuthorKind;
-  /** The handle, if the author is a bot. */
+  /** The name of the author. Bots have their handle here. */
   authorName: string;
   authorId: string | null;
   text: string;
@@ -105,7 +105,7 @@ export interface RoomMessage {
   turnId: string | null;
   turnState: RoomTurnState | null;
   stoppedBy: string | null;
-  /** The first bot in the queue, while this turn waits. */
+  /** While this turn waits, the name of the bot that is next in the queue. */
   nextName: string | null;
   /** The engine's text about who pays. */
   payerLabel: string | null;
@@ -151,7 +151,10 @@ export interface Room {
   isAdmin: boolean;
   /** Translation keys or plain texts. */
   rights: string[];
-  /** Null if no concierge can be called. */
+  /**
+   * The state of the request for a person from the concierge service. Null if the service is not
+   * available.
+   */
   concierge: { requested: boolean; acceptedBy: string | null } | null;
   /**
    * The first message that others wrote since the current user's last visit. Set only by the

@@ -1,6 +1,6 @@
 import type { ServerLimitValues } from './providerTypes';
 
-/** The limits of a workspace until its owner changes them. Their order is that of the settings. */
+/** The limits of a workspace until its owner changes them. The settings show them in this order. */
 export const SERVER_LIMIT_DEFAULTS: Readonly<ServerLimitValues> = Object.freeze({
   maxBots: 500,
   excludeArchivedBots: false,

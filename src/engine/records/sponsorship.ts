@@ -20,8 +20,8 @@ const nestedFields = [
 ];
 
 /**
- * Some responses contain these fields in `sponsorship`. This copies them to the top level, where
- * all readers expect them.
+ * Some responses contain the fields above in an object `sponsorship`. Copies them to the top
+ * level, where all readers expect them.
  */
 export function flattenSponsorship(response: RawRecord): RawRecord {
   const { sponsorship } = response;

@@ -15,8 +15,8 @@ const isAutomation = (raw: RawRecord): boolean =>
   nonEmptyText(raw.routineId) !== null;
 
 /**
- * The titles of new threads. Clients save them in the language of that moment, and they are shown
- * in the current language.
+ * The titles that clients give to new threads, in both languages. They are stored, so they have
+ * to be translated when the user changes the language.
  */
 export const defaultThreadTitles = new Map<unknown, string>([
   ['New thread', 'Новый диалог'],

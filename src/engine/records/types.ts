@@ -146,8 +146,8 @@ export interface Message {
   turnId?: string;
   replyToId?: string;
   /**
-   * Null: the message is the root of a conversation with branches. Absent: the message takes no
-   * part in branching.
+   * The id of the previous message in a conversation with branches. Null for its first message.
+   * Missing if the conversation has no branches.
    */
   parentId?: string | null;
   helperIntro?: true;
@@ -387,7 +387,10 @@ export type StreamFrame =
       threadId: string;
       message: Message;
       patch: boolean;
-      /** More than this message has changed, so the thread has to be loaded again. */
+      /**
+       * True if the engine has changed more than this message, so that the whole thread has to be
+       * loaded again.
+       */
       reread?: boolean;
     }
   | { type: 'bot'; bot: Bot; tasksPartial: boolean }

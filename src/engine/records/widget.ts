@@ -21,7 +21,7 @@ const MAX_HTML_LENGTH = 120_000;
 const unsafeTypes = /^(script|iframe|object|embed)$/i;
 const unsafeProps = /^(on(?!clickaction$)|dangerously|srcdoc|style)/i;
 
-/** Fields that a node may contain directly, instead of in its `props`. */
+/** Fields that a bot may write directly into a node of a widget, instead of into its `props`. */
 const plainMembers = [
   'label',
   'title',

@@ -100,7 +100,8 @@ export function normalizeMintManifest(response: unknown): MintManifestResult {
 }
 
 /**
- * Replaces an argument that is not a text, so that the check before the command runs rejects it.
+ * Replaces an argument that is not a text. No valid command contains this character, so the check
+ * before the start rejects it.
  */
 const invalidArgument = '\0';
 

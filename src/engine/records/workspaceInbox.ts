@@ -43,8 +43,8 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
   const card = asRecord(row.card);
   const origin = readOrigin(row);
   const at = row.at ?? row.createdAt;
-  // An item may contain a card that can be answered in the inbox, so it is also read as a
-  // message.
+  // An inbox item may contain a card that the user can answer there. The card is read like one in
+  // a chat message.
   const message = normalizeMessage({
     ...row,
     id: origin?.messageId ?? id,

@@ -56,7 +56,7 @@ export interface ConnectedService {
 export interface McpServer {
   /** The name of the server in the engine. All requests about the server use it. */
   id: string;
-  /** The same name as a label for people. */
+  /** The name of the server as people see it. */
   name: string;
   enabled: boolean;
   scope: 'person' | 'team';

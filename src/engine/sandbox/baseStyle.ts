@@ -1,7 +1,7 @@
 /**
- * Default style for pages of bots, both in the static preview and in the running app. As a
- * cascade layer, it gives way to every rule of the page. The margin of the body stays that of the
- * browser, because pages expect it and remove it themselves.
+ * The default style for pages of bots, both in the static preview and in the running app. It is
+ * in a cascade layer, so that every rule of the page overrides it. It leaves the browser's margin
+ * of `body` unchanged, because pages expect that margin and remove it themselves.
  */
 export const baseStyle = `@layer tolva {
 :root { font-family: Inter, system-ui, sans-serif; }

@@ -2,7 +2,7 @@ export type LibraryId = 'echarts' | 'chartjs' | 'mermaid' | 'katex' | 'lucide' |
 
 interface Library {
   id: LibraryId;
-  /** Names for this library in the list that a page declares. */
+  /** The names by which a page can request this library in its list of libraries. */
   names: string[];
   script: string;
   style?: string;

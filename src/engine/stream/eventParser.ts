@@ -26,7 +26,7 @@ function parseBlock(block: string): StreamEvent | null {
 export function createEventParser(): (piece: string) => StreamEvent[] {
   let buffer = '';
   return (piece) => {
-    // A line break of two characters may be split between two chunks.
+    // The two characters of a Windows line break may arrive in different chunks.
     buffer = (buffer + piece).replaceAll('\r\n', '\n');
     if (buffer.length > MAX_BUFFER_LENGTH) {
       buffer = '';

@@ -106,7 +106,7 @@ describe('connecting', () => {
       const made = FakeSource.all.length;
       FakeSource.latest.onerror?.();
       await vi.advanceTimersByTimeAsync(wait - 1);
-      // The watchdog may reconnect before the longest delays are over.
+      // For longer delays this cannot be checked, because the watchdog may reconnect earlier.
       if (wait < 10_000) expect(FakeSource.all).toHaveLength(made);
       await vi.advanceTimersByTimeAsync(1);
       expect(FakeSource.all.length).toBeGreaterThan(made);

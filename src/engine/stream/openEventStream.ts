@@ -13,7 +13,7 @@ export interface EventStreamHandlers {
    */
   onSession?(id: string | null): void;
   onFrame(frame: StreamFrame): void;
-  /** Reloads the data that the frames change. Returns false if that failed. */
+  /** Loads all data again that the events change. Returns false if that failed. */
   onSnapshotRequired(): Promise<boolean>;
   isDefaultThread?(threadId: string): boolean;
 }
@@ -24,7 +24,7 @@ export interface EventStreamHandle {
   reconnect(): void;
 }
 
-/** Frames that have to wait until the snapshot is loaded. */
+/** Events that arrive while all data is loaded again. They are handled afterwards. */
 interface SnapshotBuffer {
   newestId: string;
   frames: StreamFrame[];
@@ -141,7 +141,8 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
   }
 
   /**
-   * The engine could not continue from the cursor. Frames wait until everything is loaded again.
+   * Loads all data again, if the engine cannot continue after the last received event. New events
+   * wait until then.
    */
   async function reloadSnapshot(boundary: string): Promise<void> {
     const waiting: SnapshotBuffer = { newestId: boundary, frames: [] };
@@ -151,7 +152,8 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
     if (buffer !== waiting) return;
     if (!isLoaded) {
       close();
-      // The connection itself opens each time, so only this counter makes the delays longer.
+      // Connecting succeeds each time and resets the delay. So failed reloads are counted
+      // separately, to make the delays longer.
       attempt = failedReloads;
       failedReloads += 1;
       scheduleRetry();

@@ -36,8 +36,8 @@ export function normalizeRuntimeEvent(value: unknown): RuntimeEvent | null {
     threadId,
     ...(turnId && { turnId }),
     ...(itemId && { itemId }),
-    // Deltas are not cleaned, because they may contain half a tag, or a part of a URL or of code.
-    // The joined text has to be cleaned before it is shown.
+    // `delta` is the next piece of an answer. It is not cleaned, because it may contain only half
+    // of a tag or a URL. The joined text has to be cleaned before it is shown.
     ...(typeof raw.delta === 'string' && { delta: raw.delta }),
     ...(typeof raw.text === 'string' && { text: replaceAttachmentTags(raw.text) }),
     ...(streamKind && { streamKind }),

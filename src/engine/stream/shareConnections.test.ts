@@ -13,7 +13,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Each connection belongs to a window of its own. */
+/** Opens a connection, as if in a new window. */
 function open(kind: 'room' | 'screen') {
   vi.advanceTimersByTime(1);
   const line = { isHeld: true, end: () => {} };
@@ -39,7 +39,8 @@ it('prefers screen connections to newer room connections', () => {
   const lines = [open('room'), open('screen'), open('screen'), open('room')];
   expect(held(lines)).toEqual([false, true, true, true]);
   lines.push(open('screen'));
-  // The new window learns about the existing screens when they broadcast again.
+  // Every window broadcasts its connections every few seconds. Only then does the new window know
+  // about the existing ones.
   vi.advanceTimersByTime(4000);
   expect(held(lines)).toEqual([false, true, true, false, true]);
 });

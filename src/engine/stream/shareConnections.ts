@@ -19,7 +19,10 @@ interface LongConnection {
   /** Screens are preferred, because rooms can poll instead. */
   kind: 'room' | 'screen';
   isHeld(): boolean;
-  /** Called repeatedly with whether this connection is allowed next to those of other windows. */
+  /**
+   * Called repeatedly. `mayHold` is true if this connection may be open, and false if the
+   * connections of other windows have a higher rank.
+   */
   settle(mayHold: boolean): void;
 }
 

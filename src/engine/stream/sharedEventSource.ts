@@ -1,10 +1,15 @@
 import { newUuid } from '../newUuid';
 
-/** The message that a window with a connection broadcasts to the others. */
+/**
+ * The message by which a window with its own connection passes an event on to the other windows.
+ */
 interface BroadcastEvent {
   reader: string;
   session: string | null;
-  /** The id of the previous event. A window with another position has missed something. */
+  /**
+   * The id of the previous event. If a window has another id as its last one, it has missed an
+   * event.
+   */
   before: string;
   id: string;
   /** Absent in a message that only shows that the window is still alive. */
@@ -62,7 +67,8 @@ export function openSharedEventSource(
     ownSource.onopen = handlers.open;
     ownSource.onerror = handlers.error;
     ownSource.onmessage = ({ data, lastEventId }) => {
-      // Events before the first id, such as the greeting, are only for this window.
+      // Events without an id, such as the greeting, are only meant for this window and are not
+      // passed on.
       if (lastEventId) {
         broadcast(position, lastEventId, data);
         position = lastEventId;
@@ -80,7 +86,8 @@ export function openSharedEventSource(
     ownSource.onmessage = null;
     ownSource.close();
     ownSource = null;
-    // An empty position does not match, so that listening windows open their own connection.
+    // Tells the windows that listen to this one to open their own connections. The empty position
+    // matches none of theirs.
     broadcast('', '');
   }
 

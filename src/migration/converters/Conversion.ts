@@ -33,7 +33,10 @@ import { translate } from '../../i18n/translate';
 export interface ConversionListener {
   /** Called with the number of messages that have been read so far. */
   onProgress?: (messages: number) => void;
-  /** Called with each finished thread. Returns the thread that the document stores in its place. */
+  /**
+   * Called with each finished thread. Returns a shorter version that the document contains in its
+   * place, so that a large export fits into memory.
+   */
   onThread?: (agentId: string, thread: ArchiveThread) => ArchiveThread;
 }
 const PROGRESS_INTERVAL = 2000;
@@ -47,7 +50,7 @@ interface ThreadHeader {
 
 interface ConversionResult {
   exporter: string;
-  /** Identify the export, so that importing it again is detected. */
+  /** The ids of the exported agents. By them, a later import recognizes the same export. */
   ids: string[];
   agents: MigrationAgent[];
   categories: Record<MigrationCategory, CategoryCoverage>;
@@ -63,7 +66,7 @@ export class Conversion {
   readonly counter = createRedactionCounter();
   readonly memoryCollector = createRememberCollector();
   messages = 0;
-  /** Items that exceed the limits. */
+  /** The number of messages and memories that were left out because they exceed the limits. */
   readonly skipped = { history: 0, memory: 0 };
   readonly files = { seen: 0, imported: 0, refused: 0 };
 
@@ -79,8 +82,8 @@ export class Conversion {
   }
 
   /**
-   * Yields the redacted items one by one and empties the list meanwhile, because a large export
-   * can fill the memory.
+   * Yields the items one by one with their secrets removed. It also takes them out of the list,
+   * because a large export could fill the memory.
    */
   *redactItems<Item>(items: Item[], scope: SecretScope): Generator<Item> {
     for (const item of items.splice(0).reverse().values()) items.push(item);
@@ -107,8 +110,8 @@ export class Conversion {
   }
 
   /**
-   * Exports describe their attachments and may contain their text, but never the files
-   * themselves.
+   * Describes a file that was attached to a message. Exports may contain its text, but never the
+   * file itself.
    */
   buildAttachment({ text, ...file }: Omit<ArchiveAttachment, 'status'>): ArchiveAttachment {
     const isRefused = isSecretFileName(file.name);

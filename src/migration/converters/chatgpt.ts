@@ -72,8 +72,8 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
 }
 
 /**
- * Counts the branches of all chats. Each edited message and each regenerated response starts a
- * branch.
+ * The number of branches in all chats. Each edited message and each regenerated answer starts a
+ * new branch.
  */
 interface BranchCounts {
   ends: number;
@@ -130,7 +130,8 @@ class ChatTree {
         branches.ends += 1;
         if (label !== 'main') branches.extra += 1;
       }
-      // The branch that the user saw last keeps its label.
+      // The answer that the user saw last continues the current branch. All others get a new
+      // branch label.
       const main = children.find((id) => this.current.has(id)) ?? children[0];
       const below = children.map((id) => ({
         key: id,

@@ -48,7 +48,9 @@ export function claudeMessageText({ text, content }: Json): string {
     .join('\n\n');
 }
 
-/** Returns the documents that the assistant created with tools, and the commands that it ran. */
+/**
+ * Returns the texts that the assistant wrote with its tools: documents, and commands that it ran.
+ */
 function extractWrittenFiles({ content }: Json): { name: string; text: string }[] {
   return recordsOf(content).flatMap(({ type, name: tool, input }) => {
     if (type !== 'tool_use') return [];
@@ -108,7 +110,7 @@ function buildAgents(projects: Json[], now: number): Map<string, MigrationAgent>
   return agents;
 }
 
-/** Returns the number of chats. */
+/** Adds all chats to their agents and returns the number of chats. */
 async function addChats(
   conversion: Conversion,
   agents: Map<string, MigrationAgent>,
@@ -157,7 +159,10 @@ async function addChats(
   return count;
 }
 
-/** Converts the stored memories to passport cards. Returns false if the export has none. */
+/**
+ * Converts the stored memories to cards that the user reviews before the import. Returns false if
+ * the export has none.
+ */
 function addMemories(
   conversion: Conversion,
   agents: Map<string, MigrationAgent>,

@@ -8,7 +8,7 @@ import { stripUrlSecrets } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { getPackage, readKeys } from './migrationToPackage';
 
-/** The catalogue fields that matching needs. */
+/** The part of a catalogue entry that is needed to find the service of an imported app. */
 export interface CatalogueEntry {
   id: string;
   name: string;
@@ -115,7 +115,10 @@ export interface ImportedConnectionGroup {
   agentIds: string[];
   agentNames: string[];
   match: ConnectorHubMatch;
-  /** Undefined for apps that are set up manually, and if the catalogue no longer has the entry. */
+  /**
+   * The catalogue entry of the service. Missing if the user has to set up the app manually, or if
+   * the catalogue no longer has the entry.
+   */
   spec?: CatalogueEntry;
 }
 

@@ -33,7 +33,10 @@ function readChat(item: Json): GrokChat {
   return { conv, responses };
 }
 
-/** Stops reading the file at the first chat with a user id. */
+/**
+ * Returns the user id from the first chat that contains one. The rest of the file does not have
+ * to be read.
+ */
 async function findUserId(chats: AsyncIterable<unknown>): Promise<string> {
   for await (const chat of chats) {
     const id = isRecord(chat) && firstText(readChat(chat).conv, 'user_id', 'userId');

@@ -92,7 +92,10 @@ function readApp(one: unknown): GrokBotAgent['apps'] {
 
 const findList = (...values: unknown[]): unknown[] => values.find(Array.isArray) ?? [];
 
-/** Converts a bot of the export to uniform field names. Returns null if it has no name. */
+/**
+ * Converts an exported bot to uniform field names, because exports use different ones. Returns
+ * null if the bot has no name.
+ */
 export function normalizeGrokBotAgent(bot: Json): GrokBotAgent | null {
   const name = collapseText(trimmed(bot.name));
   if (!name) return null;

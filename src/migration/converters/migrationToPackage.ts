@@ -40,8 +40,8 @@ function addSkills(agent: MigrationAgent, entries: PackageSkillEntry[], used: Se
 }
 
 /**
- * Builds the memory notes from the enabled passport cards, with a `MEMORY.md` that points to
- * them.
+ * Builds the memory notes of an agent from its enabled memory cards, with a `MEMORY.md` that
+ * points to them.
  */
 function buildSeed(agent: MigrationAgent, platform: ImportPlatform): PackageAgent['seed'] {
   const count = agent.passport.cards.filter(({ enabled }) => enabled).length;

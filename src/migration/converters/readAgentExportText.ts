@@ -14,7 +14,7 @@ import { type AgentExportSummary, grokExportToPackage } from './grokBot';
 
 export type { AgentExportSummary } from './grokBot';
 
-/** The maximum number of characters. */
+/** The maximum length of an export, in characters. */
 export const EXPORT_TEXT_LIMIT = 4 * 1024 * 1024;
 
 /** Extracts the JSON from a text that may also contain other parts of a chat response. */
@@ -28,7 +28,7 @@ export function parseExportJson(text: string): unknown {
     try {
       return JSON.parse(candidate);
     } catch {
-      // Tries the next candidate.
+      // This part of the text is not JSON, so the next one is tried.
     }
   }
   throw new Error(

@@ -9,8 +9,8 @@ interface HubStepProps {
   /** Undefined for the result page, which is not a numbered step. */
   number?: number;
   /**
-   * Returns to the previous step, also with the Back button of the browser or the phone. Without
-   * it, that button closes the window.
+   * Returns to the previous step. The Back button of the browser or the phone calls it too.
+   * Without this function, that button closes the whole window.
    */
   onBack?: (() => void) | undefined;
   children: ReactNode;

@@ -76,7 +76,7 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
       if (!connector || !match.one_click_available) {
         if (spec) setCatalogFocus(spec.id);
         emitPageEvent('tolva:open-apps-589');
-        // Only the full catalogue can show a single connector.
+        // Opens the full catalogue of apps, because only there a single app can be highlighted.
         navigation.showClassic('apps');
         return showNote(spec ? 'mig.w2_opened_apps' : 'mig.w2_opened_manual');
       }

@@ -21,8 +21,8 @@ interface ImportTeamPanelProps {
 }
 
 /**
- * Shows how the imported agents worked together. For missing teammates the user chooses whether
- * to import them later.
+ * Shows how the imported agents worked together. If a teammate was not imported, the user chooses
+ * whether to import it later.
  */
 export function ImportTeamPanel({ graph, agents, bots, scope, migrationId }: ImportTeamPanelProps) {
   const { t } = useI18n();

@@ -8,7 +8,7 @@ import type { CardSwitches } from './cardSwitches';
 
 interface ImportedAgentsProps {
   agents: ReviewAgent[];
-  /** By agent id. */
+  /** The created bots by the id of their agent. */
   bots: ReadonlyMap<string, CreatedBot>;
   on: CardSwitches;
   onSendToCloud: (agentId: string) => void;

@@ -4,7 +4,10 @@ import { HubEntry } from './HubEntry';
 import { openExport } from './openMigrationHub';
 import '../../settings/layout/settings.css';
 
-/** Opens the migration hub, and offers a simple import of single files. */
+/**
+ * The card in the settings that opens the import window. It also imports single small files
+ * itself.
+ */
 export function MigrationHubEntryCard() {
   return (
     <ExportDropZone onExport={openExport}>

@@ -9,8 +9,8 @@ import { PENDING_HISTORY_KEY } from '../service/pendingHistoryKey';
 import { findPlatform } from './platforms';
 
 /**
- * Opens the migration hub on its page event. An open window survives a lost connection, because
- * it may contain an export that took minutes to read.
+ * Shows the import window when a page event asks for it. The window stays open if the connection
+ * is lost, because it may contain an export that took minutes to read.
  */
 export function MigrationHubLauncher() {
   const { engine } = useWorkspace();

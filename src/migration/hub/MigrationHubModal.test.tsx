@@ -177,7 +177,7 @@ it('sends only the selected data to the cloud', async () => {
   const [agentId, choice] = vi.mocked(session.sendCloud).mock.calls[0] ?? [];
   expect(agentId).toBe('ada');
   expect(choice).toMatchObject({ includePassport: false, threadIds: new Set(['t']) });
-  // This engine has no endpoint for imports, so nothing is sent.
+  // The engine cannot copy agents to the cloud, so nothing is sent.
   expect(screen.getByText(/doesn't accept moved agents yet/)).toBeTruthy();
   expect(next().disabled).toBe(true);
   expect(vi.mocked(getCloudTarget)).toHaveBeenCalledOnce();

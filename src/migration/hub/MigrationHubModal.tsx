@@ -18,7 +18,7 @@ import { useHub } from './useHub';
 import './MigrationHubModal.css';
 
 interface MigrationHubModalProps {
-  /** Skips the platform selection. */
+  /** The platform to import from. If it is set, the window does not ask for it. */
   initialPlatform?: ImportPlatform;
   /** An export that was dropped outside this window. */
   initialFile?: File | Promise<File>;
@@ -58,7 +58,8 @@ export function MigrationHubModal({
   }
 
   const names = agents.map(({ name }) => name);
-  // Going back waits until the running action has ended, like the disabled button.
+  // While an action is running, going back is not possible. The Back button of the browser must
+  // not do it either.
   const goBack = () => void (isBusy || hub.back());
   const back = (
     <Button variant="ghost" disabled={isBusy} onClick={hub.back}>

@@ -26,7 +26,7 @@ interface PassportCardRowProps {
   onToggle: (on: boolean) => void;
 }
 
-/** One memory of an imported agent, with a switch that includes it. */
+/** One memory of an imported agent, with a switch that decides whether it is imported. */
 export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
   const { t } = useI18n();
   const [isOpen, setOpen] = useState(false);

@@ -9,7 +9,7 @@ import './PlatformPicker.css';
 const MAX_RECORDS = 6;
 
 interface MigrationPlatformPickerProps {
-  /** Earlier imports. */
+  /** The earlier imports of the account, which are listed below the platforms. */
   records: ImportRecord[];
   onPick: (platform: ImportPlatform) => void;
 }

@@ -4,7 +4,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import type { MigrationPlatform } from './platforms';
 
-/** A prompt that the user copies to the other assistant, to get a description of its agent. */
+/**
+ * A prompt for the user to copy. The other assistant answers it with a description of its agent,
+ * which can then be imported.
+ */
 export function PromptToCopy({
   copy: label,
   hint,

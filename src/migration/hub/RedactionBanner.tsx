@@ -5,10 +5,7 @@ import './RedactionBanner.css';
 
 interface RedactionBannerProps {
   report?: RedactionReport;
-  /**
-   * True if everything except the secrets is imported. If false, the banner mentions only the
-   * secrets.
-   */
+  /** Whether the banner also says that everything except the secrets will be imported. */
   isComplete?: boolean;
   /** Shows a single line without the hint. */
   compact?: boolean;

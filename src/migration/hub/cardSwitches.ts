@@ -1,15 +1,16 @@
 import type { ReviewAgent, ReviewDocument } from '../service/types';
 
-/** Whether each memory card is included, by card id. Missing cards are not included. */
+/**
+ * Whether each memory card is imported, by the id of the card. Cards that are missing here are
+ * not imported.
+ */
 export type CardSwitches = Readonly<Record<string, boolean>>;
 
 type Agents = readonly Pick<ReviewAgent, 'passport'>[];
 
 export const getCards = (agents: Agents) => agents.flatMap(({ passport }) => passport.cards);
 
-/**
- * Starts with the switches of the export. Choices that the user has already made take precedence.
- */
+/** Returns the switches that the export suggests, changed by what the user has already chosen. */
 export const getCardSwitches = (
   { agents }: Pick<ReviewDocument, 'agents'>,
   chosen: CardSwitches = {},

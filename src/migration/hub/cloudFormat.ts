@@ -16,5 +16,8 @@ export function formatTransferSize(bytes: number, language: Language): string {
 export const maskAccountId = (id: string): string =>
   id.length > 4 ? `•••${id.slice(-4)}` : '••••';
 
-/** A placeholder for estimating the transfer size before the account is known. */
+/**
+ * An empty target account. It is used to estimate the size of the transfer before the real
+ * account is known.
+ */
 export const NO_TARGET: CloudTarget = { account_id: '', workspace_label: '' };

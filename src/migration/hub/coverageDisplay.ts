@@ -14,8 +14,8 @@ const wasEmptyInSource = ({ zero_in_source, total, source_reported_count }: Cate
   zero_in_source === true || total === 0 || source_reported_count === 0;
 
 /**
- * Returns the status to show for a category. If the source had no items, "zero" is shown, not a
- * loss.
+ * Returns the status to show for a category. If the source had no items in it, nothing is
+ * missing, so the status is "zero".
  */
 export function coverageDisplayStatus(
   category: MigrationCategory,

@@ -20,13 +20,13 @@ export interface MigrationPlatform {
   /** Shown larger than the other platforms. */
   isFeatured?: true;
   Icon: LucideIcon;
-  /** File types for the file picker. Dropped files are read whatever their type is. */
+  /** The file types that the file picker offers. Dropped files may have any type. */
   accept: string;
   dropTitle: string;
   dropHint: string;
   /**
-   * Texts for the prompt that the user copies to the other assistant, so that it describes its
-   * agent.
+   * The texts around a prompt that the user copies to the other assistant. The assistant answers
+   * with a description of its agent.
    */
   prompt?: { copy: string; hint: string; note?: string };
   acceptsText: boolean;
@@ -35,7 +35,8 @@ export interface MigrationPlatform {
 /** The supported platforms, in display order. */
 export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
   {
-    // Needs no file, because the engine finds these bots on the computer.
+    // This platform needs no exported file, because the engine finds the bots on its own
+    // computer.
     id: 'openkova_local',
     title: 'mig.p_kova',
     subtitle: 'mig.p_kova_sub',

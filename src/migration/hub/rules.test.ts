@@ -72,7 +72,7 @@ it('formats transfer sizes and masks account IDs', () => {
   expect(['abcd', 'abcde'].map(maskAccountId)).toEqual(['••••', '•••bcde']);
 });
 
-/** Creates a folder entry like those of browsers. The sizes of its files are in MB. */
+/** Creates a folder as browsers pass it after a drop. `sizes` are the sizes of its files in MB. */
 function createFolder(sizes: number[]): FileSystemDirectoryEntry {
   const entries = sizes.map((size, at) => ({
     fullPath: `/export/${at}.json`,

@@ -2,7 +2,7 @@ import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { type TeamGraph, teamNoteName } from '../../engine/migration/teamGraph';
 import { asRecord } from '../../engine/records/coerce';
 
-/** The account scope and the id of the import follow. */
+/** The first part of the storage key. The account and the id of the import follow. */
 const TEAM_CHOICES_PREFIX = 'tolva.migration.w2.team:';
 
 export type TeamChoices = Record<string, 'later' | 'skip'>;

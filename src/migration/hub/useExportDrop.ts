@@ -1,7 +1,10 @@
 import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { zipFolder } from './zipFolder';
 
-/** Accepts a dropped export file or folder. Drops from other pages may contain no file. */
+/**
+ * Accepts a dropped export file or folder. Calls `onEmptyDrop` if no file was dropped, for
+ * example only a text from another page.
+ */
 export const useExportDrop = (
   onExport: (file: File | Promise<File>) => void,
   onEmptyDrop = () => {},
@@ -10,7 +13,8 @@ export const useExportDrop = (
     ([file]) => (file ? onExport(file) : onEmptyDrop()),
     (folder) => {
       const packed = zipFolder(folder);
-      // Avoids an unhandled rejection. The window that shows the error may not have loaded yet.
+      // The window that shows this error may still be loading. Until then, the browser would
+      // report the error as unhandled.
       packed.catch(() => {});
       onExport(packed);
     },

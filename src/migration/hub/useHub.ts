@@ -20,7 +20,7 @@ function useImportRecords(scope: string) {
   return { records: answer ?? noRecords, reload };
 }
 
-/** Returns the earlier import of the same agents. */
+/** Finds the earlier import that contains one of these agents. */
 const findImportRecord = (
   records: readonly ImportRecord[],
   { agents, source }: Pick<ReviewDocument, 'agents' | 'source'>,
@@ -43,7 +43,7 @@ interface Source {
   text?: string;
 }
 
-/** Holds the state of the migration hub and runs its steps. */
+/** Holds the state of the import window and runs its steps. */
 export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Promise<File>) {
   const { engine, settingsStore } = useWorkspace();
   const scope = useStore(engine, ({ cloudSession }) =>
@@ -108,7 +108,7 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
       setError(null);
     },
 
-    /** Reloads the lists after an import outside this hook. */
+    /** Loads the earlier imports and the bots again, after an import that did not use this hook. */
     refresh() {
       reload();
       engine.refreshBots().catch(() => {});
@@ -136,8 +136,7 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
         setResult(await session.commit(disabledCardIds, settingsStore.importTeam));
         setStep('done');
         reload();
-        // A failed refresh does no harm, because the bot list also updates with the next engine
-        // event.
+        // If the bot list cannot be loaded now, the next event of the engine updates it.
         engine.refreshBots().catch(() => {});
       }),
 

@@ -5,8 +5,8 @@ import type { ImportInput, ImportSession } from '../service/types';
 type Source = Pick<ImportInput, 'file' | 'text' | 'platform'>;
 
 /**
- * Holds the open export of a screen. Closes it when another export replaces it or the screen
- * unmounts, and aborts a running read.
+ * Holds the export that a screen has opened. The export is closed when another one replaces it or
+ * the screen unmounts. If it is still being read then, reading stops.
  */
 export function useOpenExport(scope: string) {
   const [session, setSession] = useState<ImportSession | null>(null);

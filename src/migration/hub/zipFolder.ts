@@ -6,7 +6,10 @@ import { translate } from '../../i18n/translate';
 
 const isJsonFile = (path: string) => /\.jsonl?$/i.test(path);
 
-/** Yields attachments without their content, because the import does not read it. */
+/**
+ * Yields the files of a folder that matter for the import. Attached files come without their
+ * content, because only their names are needed.
+ */
 async function* listFiles(
   folder: FileSystemDirectoryEntry,
 ): AsyncGenerator<{ path: string; file: File | null }> {
@@ -37,13 +40,14 @@ async function* listFiles(
 export async function zipFolder(folder: FileSystemDirectoryEntry): Promise<File> {
   const files: { path: string; file: File }[] = [];
   let size = 0;
-  // Throws an error that fits folders. The error for archives would tell the user to unpack them.
+  // Throws an error with a text for folders. The texts for archives would tell the user to unpack
+  // them.
   const throwError = (text: string) => {
     throw new ImportError(translate(text));
   };
   let hasAttachment = false;
   for await (const { path, file } of listFiles(folder)) {
-    // One attachment is enough for the report to mention that there are some.
+    // The import report only mentions whether there are attached files, so one of them is enough.
     if (!file && hasAttachment) continue;
     hasAttachment ||= !file;
     const entry = { path, file: file ?? new File([], path) };

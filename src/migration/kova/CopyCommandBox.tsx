@@ -15,8 +15,8 @@ interface CopyCommandBoxProps {
 }
 
 /**
- * Copies a command for the chat of Kova. After copying, the command is also shown, so that it can
- * be copied by hand.
+ * Copies a command that the user pastes into the chat of Kova, the predecessor of Tolva. After
+ * copying, the command is also shown, in case the user has to copy it by hand.
  */
 export function CopyCommandBox({ text, label, testId, names }: CopyCommandBoxProps) {
   const { t } = useI18n();

@@ -38,7 +38,10 @@ interface CutoverStepsProps {
   sourceBotId: string;
 }
 
-/** The steps of an exclusive cutover, which keeps a task from running in both apps. */
+/**
+ * The steps that move a bot's schedules from Kova to Tolva. They make sure that no task runs in
+ * both apps.
+ */
 export function CutoverSteps({ cutover, sourceBotId }: CutoverStepsProps) {
   const { t } = useI18n();
   const { isActive, confirmed, busy, detection, isChecking, canActivate } = cutover;

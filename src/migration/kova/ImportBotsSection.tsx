@@ -10,7 +10,10 @@ import './ImportBotsSection.css';
 const tabs = ['platforms', 'centre'] as const;
 type Tab = (typeof tabs)[number];
 
-/** Tabs with the import platforms and with the bots that were imported from Kova. */
+/**
+ * Two tabs: the assistants to import from, and the bots that were imported from Kova, the
+ * predecessor of Tolva.
+ */
 export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: Tab }) {
   const { t } = useI18n();
   const [chosen, setChosen] = useState<Tab>(initialTab);
@@ -34,7 +37,7 @@ export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: T
   );
 }
 
-/** The same section as a settings page. */
+/** Shows `ImportBotsSection` as a page of the settings. */
 export const ImportBotsSettingsTab = () => (
   <div className="settings-card" data-seq86-settings="">
     <ImportBotsSection />

@@ -20,7 +20,9 @@ interface KovaBotListProps {
   onChange: (part: Partial<Choice>) => void;
 }
 
-/** Lists the bots that were found. Bots that the search hides stay selected. */
+/**
+ * Lists the bots that were found in Kova. Selected bots stay selected when the search hides them.
+ */
 export function KovaBotList({ found, choice, chosenIds, onChange }: KovaBotListProps) {
   const { t } = useI18n();
   const [query, setQuery] = useState('');

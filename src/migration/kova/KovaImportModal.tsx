@@ -46,7 +46,10 @@ function ReviewStep({ move: kovaImport }: { move: KovaImport }) {
   );
 }
 
-/** Imports bots from the Kova installation on this computer: selection, review and result. */
+/**
+ * The window that imports bots from Kova, the predecessor of Tolva, if it is installed on this
+ * computer. Its steps are selection, review and result.
+ */
 export function KovaImportModal({ onBack, onClose, onImported }: KovaImportModalProps) {
   const { t } = useI18n();
   const kovaImport = useKovaImport(onImported);

@@ -25,7 +25,10 @@ import {
 import { SwitchRow } from './SwitchRow';
 import './KovaLocalSelector.css';
 
-/** The user's selection, with everything that is needed to restore it in the form. */
+/**
+ * The user's selection of bots, with everything that is needed to show it again after a later
+ * step.
+ */
 export interface KovaSelectionSnapshot {
   found: KovaDiscovery;
   sourceDir: string;
@@ -51,7 +54,7 @@ const defaultChoice: Choice = {
   includeDailyLogs: true,
 };
 
-/** Removes bots and departments from the choice that were not found again. */
+/** Removes bots and departments from the selection if a new search no longer finds them. */
 const removeMissingBots = (choice: Choice, { bots, departments }: KovaDiscovery): Choice => {
   const has = (id: string) => bots.some((bot) => bot.id === id);
   return {

@@ -18,7 +18,10 @@ import './KovaSyncCentre.css';
 
 type Listing =
   | { state: 'demo' }
-  /** An explanation, which may be empty, and the folders that the engine has searched. */
+  /**
+   * `reason` explains the error and may be empty. `lookedIn` contains the folders in which the
+   * engine has searched for Kova.
+   */
   | { state: 'error'; reason: string; lookedIn: string[] }
   | { state: 'ready'; bots: KovaBot[] };
 
@@ -61,8 +64,8 @@ function groupPausedBots(bots: readonly KovaBot[], overrides: Overrides): Map<st
 }
 
 /**
- * Lists all bots that were imported from Kova. Syncs their new messages and moves their
- * schedules.
+ * Lists all bots that were imported from Kova, the predecessor of Tolva. The user can import
+ * their new messages and move their schedules.
  */
 export function KovaSyncCentre() {
   const { t } = useI18n();

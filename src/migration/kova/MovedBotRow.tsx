@@ -17,7 +17,7 @@ interface MovedBotRowProps {
   onSync: () => Promise<ArchiveCounts>;
 }
 
-/** A bot that was imported from Kova, with its cutover panel. */
+/** A bot that was imported from Kova, with the panel that moves its schedules to Tolva. */
 export function MovedBotRow({
   bot,
   override,

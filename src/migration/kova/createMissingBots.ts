@@ -17,7 +17,8 @@ function buildPackage(document: ReviewDocument, agents: ReviewDocument['agents']
   const team = migrationToPackage(withoutRoutines as unknown as MigrationDocument, cards).document;
   for (const [at, { source_agent_id }] of agents.entries()) {
     const member = team.package.agents[at];
-    // Lets the engine recognize a bot that it has already created, even if its response was lost.
+    // If the response to this request is lost, the engine recognizes the bot by these ids in the
+    // next attempt.
     if (member) member.moved_from = { migration_id: document.migration_id, source_agent_id };
   }
   return team;

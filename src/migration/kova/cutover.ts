@@ -10,7 +10,10 @@ import type {
 
 export interface CutoverState {
   stage: ShadowStage;
-  /** The schedules are confirmed to be paused in Kova. */
+  /**
+   * Whether the schedules are known to be paused in Kova. The user or the engine has confirmed
+   * it.
+   */
   confirmed: boolean;
   busy: boolean;
   error: string;
@@ -37,7 +40,10 @@ export const cutoverPanelInitialState = (cutover?: ShadowCutover): CutoverState 
 export const canActivateCutover = ({ confirmed, busy, stage }: CutoverState): boolean =>
   confirmed && !busy && stage !== 'active_in_tolva';
 
-/** The stage never moves backwards. */
+/**
+ * Moves the schedules of a bot from Kova to Tolva step by step. No event leads back to an earlier
+ * stage.
+ */
 export function shadowCutoverReducer(state: CutoverState, event: CutoverEvent): CutoverState {
   const isActive = state.stage === 'active_in_tolva';
   switch (event.type) {
@@ -77,8 +83,8 @@ export function pausedDetectedFor(status: KovaCutoverStatus | null, sourceBotId:
 export type Detection = 'idle' | 'detected' | 'not' | 'manual';
 
 /**
- * Returns the changes after a status check of Kova. An automatic confirmation is withdrawn if the
- * schedules are no longer paused. A confirmation by the user stays.
+ * Returns what changes after checking whether the schedules are paused in Kova. If they are
+ * running again, an automatic confirmation is withdrawn, but one by the user is kept.
  */
 export function cutoverDetection(
   status: KovaCutoverStatus | null,
@@ -104,7 +110,10 @@ export interface CutoverOverride {
   mode?: ShadowMode;
 }
 
-/** Applies a reported change to the bot's record, which avoids another request. */
+/**
+ * Updates the bot's record with a change that the panel has reported, so that the record does not
+ * have to be loaded again.
+ */
 export function applyCutoverResult(
   { id, routines_count, shadow_cutover }: KovaBot,
   override: CutoverOverride | undefined,

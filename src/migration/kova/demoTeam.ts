@@ -2,8 +2,8 @@ import { translate } from '../../i18n/translate';
 import { type KovaDiscovery, normalizeKovaDiscovery } from './kovaRecords';
 
 /**
- * Returns sample data for pages without access to the data folder of Kova. The sample bots cannot
- * be imported.
+ * Returns sample bots, for pages whose engine cannot read the data folder of Kova. They show what
+ * an import looks like, but cannot be imported.
  */
 export function kovaDemoDiscovery(): KovaDiscovery {
   const [sales, care, ops] = ['sales', 'care', 'ops'].map((one) => translate(`mig.kv_demo_${one}`));

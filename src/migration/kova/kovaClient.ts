@@ -24,7 +24,10 @@ import {
 } from './kovaRecords';
 import type { KovaSelection } from './kovaSelection';
 
-/** Replaces the error of an engine without these endpoints with a hint where the import works. */
+/**
+ * If the engine cannot import from Kova, replaces its error with a text that says where the
+ * import works.
+ */
 async function requireLocalEngine<Answer>(request: Promise<Answer>): Promise<Answer> {
   try {
     return await request;
@@ -38,8 +41,8 @@ const postChange = (path: string, body: object) =>
   requireLocalEngine(postKovaLocal(path, body, { isWriting: true }));
 
 /**
- * Finds the bots in the data folder of Kova. Returns demo data if the engine cannot read that
- * folder.
+ * Finds the bots in the data folder of Kova, the predecessor of Tolva. Returns sample bots if the
+ * engine cannot read that folder.
  */
 export async function discoverKovaBots(sourceDir?: string): Promise<KovaDiscovery> {
   try {
@@ -51,7 +54,10 @@ export async function discoverKovaBots(sourceDir?: string): Promise<KovaDiscover
   }
 }
 
-/** Connections are imported without their sign-ins. */
+/**
+ * Removes secrets from a connection. The user has to sign in to the service again after the
+ * import.
+ */
 const removeSignIn = ({ mcp_url, ...connection }: ImportedConnection): ImportedConnection => ({
   ...connection,
   ...(mcp_url && { mcp_url: stripUrlSecrets(mcp_url) }),
@@ -149,8 +155,8 @@ export async function syncKovaIncremental({ botId, sourceBotId, sourceDir }: Mov
 }
 
 /**
- * Set after the engine has reported that it has no such endpoint. It is not called again until
- * the page reloads.
+ * True if the engine has reported that it cannot check the schedules in Kova. It is not asked
+ * again until the page reloads.
  */
 let isStatusUnsupported = false;
 

@@ -23,7 +23,10 @@ const errorKeys: Record<string, string> = {
   ROUTINE_SCHEDULE_MISSING: 'mig.kv_err_schedule',
 };
 
-/** This device lacks the permission. Signing in again does not help. */
+/**
+ * The error code for a device that lacks the permission. Signing in again does not help, so the
+ * user gets a text of its own.
+ */
 export const NOT_ALLOWED = 'not_allowed';
 
 export function kovaErrorText(status: number, code: string): string {
@@ -89,7 +92,8 @@ export async function postKovaLocal(
   const code = isKnown ? String(errorCode) : '';
   const hasNoResponse = status === 0 || status === 408;
   if (!ok && !code) {
-    // The user's account has no access to this computer. Signing in again does not help.
+    // The engine runs on a computer that the user's account may not access. Signing in again does
+    // not help.
     const isOtherComputer = errorCode === 'not_your_computer';
     if (isOtherComputer || [404, 405, 501].includes(status)) throw new KovaLocalUnavailable();
     if (hasNoResponse && !isWriting) throw new KovaLocalUnavailable();

@@ -40,7 +40,7 @@ export interface KovaDiscovery {
   departments: { name: string; bot_count: number }[];
   bots: KovaBot[];
   rooms: { id: string; name: string; section?: string; member_ids: string[] }[];
-  /** `demo` marks sample data that does not come from an engine. */
+  /** "demo" marks sample bots that the page itself has created. */
   via: 'server' | 'demo';
 }
 
@@ -104,7 +104,7 @@ function readBot(value: unknown): KovaBot | null {
   };
 }
 
-/** Parses the engine's response. If several bots have the same id, the first one counts. */
+/** Parses the engine's response. If several bots have the same id, the first one is used. */
 export function normalizeKovaDiscovery(
   response: unknown,
   via: KovaDiscovery['via'] = 'server',
@@ -141,7 +141,10 @@ export function normalizeKovaDiscovery(
   };
 }
 
-/** What the engine can detect about the schedules in Kova. */
+/**
+ * What the engine knows about the bots' schedules in Kova: whether it can check them, and whether
+ * they are paused.
+ */
 export interface KovaCutoverStatus {
   available: boolean;
   sourceDirAvailable: boolean;

@@ -23,7 +23,7 @@ export interface CutoverBot {
   sourceBotId: string;
   sourceDir?: string;
   shadow: ShadowCutover | undefined;
-  /** The number of schedules that the caller knows about. */
+  /** The number of paused schedules that the parent component knows about. */
   pausedCount: number;
   /** Called after the schedules were activated. */
   onStage?: (change: CutoverOverride) => void;

@@ -29,10 +29,13 @@ export function useKovaImport(onImported: () => void) {
   const [document, setDocument] = useState<ReviewDocument | null>(null);
   const [on, setOn] = useState<CardSwitches>({});
   const [applied, setApplied] = useState<AppliedBot[]>([]);
-  /** Survives failed attempts, so that a retry creates no duplicate bots. */
+  /**
+   * The bots that were already created. They are kept after a failed attempt, so that the next
+   * one creates no duplicates.
+   */
   const created = useRef(new Map<string, CreatedBot>());
 
-  /** The document with the current switches of its memory cards. */
+  /** The document to import. Each of its memory cards has the state that the user has chosen. */
   const selected = useMemo(() => {
     if (!document) return null;
     const agents = document.agents.map((agent) => {

@@ -21,7 +21,10 @@ const errorKeys: Record<string, string> = {
   INVALID_PREVIEW_TOKEN: 'vault87.err_expired',
 };
 
-/** Thrown if the engine cannot access both vaults on its own computer. */
+/**
+ * Thrown if the engine cannot copy the vault. That works only if Kova is on the engine's own
+ * computer.
+ */
 export class VaultLocalOnly extends Error {}
 
 export class VaultTransferError extends Error {

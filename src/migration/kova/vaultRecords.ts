@@ -18,7 +18,7 @@ export interface VaultItem {
   mapped_tolva_bots: 'all' | string[];
   unmapped_source_bots_count: number;
   needed_by_migrated_bots: boolean;
-  /** The result of comparing the item with the Vault of Tolva. */
+  /** Whether the Vault of Tolva already has this item, and which of the two is newer. */
   conflict_status: (typeof conflicts)[number];
 }
 
@@ -52,7 +52,7 @@ export interface VaultTransferPreview {
   logins: VaultTransferLogin[];
   secrets: VaultTransferSecret[];
   providers: VaultTransferProvider[];
-  /** Number of items that were left out because several items have the same id. */
+  /** Number of items that cannot be transferred, because several items have the same id. */
   ambiguous: number;
 }
 

@@ -83,7 +83,10 @@ export function vaultEmptyState(preview: VaultTransferPreview): 'ambiguous' | 'n
 export interface VaultTransferRequest {
   preview_token: string;
   source_dir?: string;
-  /** Required by the engine, because the user confirms values that are never shown. */
+  /**
+   * Confirms that the user agrees to copy values without seeing them. The engine rejects requests
+   * without it.
+   */
   confirmed_blind_transfer: true;
   login_ids: string[];
   secret_ids: string[];

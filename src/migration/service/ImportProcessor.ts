@@ -32,7 +32,7 @@ import type {
 } from './types';
 
 export interface OpenInput extends ExportSource {
-  /** The stored ledger of earlier imports. */
+  /** The stored list of what this device has already imported, as JSON. */
   ledger: string | null;
   catalogue: CatalogueEntry[];
 }
@@ -95,8 +95,8 @@ export class ImportProcessor {
   }
 
   /**
-   * Lets the engine review the document. Returns null if the engine has no such endpoint. The
-   * response omits the chats, so they are added again here.
+   * Asks the engine to review the document. Returns null if the engine cannot do that. Its
+   * response contains no chats, so they are added again.
    */
   private async review(redacted: MigrationDocument, platform: string) {
     const call = { document: redacted, platform, channel: 'reviewed_document' };
@@ -137,7 +137,10 @@ export class ImportProcessor {
     };
   }
 
-  /** Applies the user's switches to the memory cards. They take precedence over the ledger. */
+  /**
+   * Applies the user's choice of memory cards. It also applies to cards that were disabled
+   * because they had already been imported.
+   */
   private applyCardSwitches(disabled: ReadonlySet<string>): MigrationDocument {
     for (const { passport } of this.document.agents) {
       for (const card of passport.cards) card.enabled = !disabled.has(card.id);
@@ -145,7 +148,9 @@ export class ImportProcessor {
     return redactExceptChats(this.document);
   }
 
-  /** Returns null if the engine has no such endpoint. */
+  /**
+   * Imports the document through the engine. Returns null if the engine cannot import documents.
+   */
   async send(disabled: ReadonlySet<string>): Promise<Omit<ImportCommitResult, 'via'> | null> {
     const document = this.applyCardSwitches(disabled);
     const body = jsonBody({ document, disabled_card_ids: [...disabled] }, this.chats);
@@ -179,7 +184,7 @@ export class ImportProcessor {
     });
   }
 
-  /** Returns null if the engine has no such endpoint. */
+  /** Adds new messages to an earlier import. Returns null if the engine cannot do that. */
   async sync(record?: ImportRecord): Promise<ArchiveCounts | null> {
     const recordIds = record && { record_id: record.record_id, bot_id: record.bot_id };
     const body = jsonBody({ ...recordIds, document: redactExceptChats(this.document) }, this.chats);
@@ -187,7 +192,7 @@ export class ImportProcessor {
     return response && toArchiveCounts(response);
   }
 
-  /** Adds the import to the ledger text. */
+  /** Adds this import to the stored list of earlier imports. */
   record(text: string | null, bots: CreatedBot[] = [], disabledCards?: ReadonlySet<string>) {
     const ledger = parseImportLedger(text);
     const counts = recordInLedger(ledger, this.document, {

@@ -16,9 +16,9 @@ interface StoredRange {
 }
 
 /**
- * Stores the chats of one agent as JSON in a Blob, which browsers can keep outside the page's
- * memory. Chats of several years would fill that memory. The document contains them without
- * messages.
+ * Stores the chats of one agent as JSON in a Blob. Browsers can keep Blobs outside the page's
+ * memory, which the chats of several years would fill. The document then contains the chats
+ * without their messages.
  */
 class ChatBlob {
   private readonly chunks: Blob[] = [];
@@ -101,8 +101,8 @@ export class ChatStore {
     const mergedRanges: { from: number; to: number }[] = [];
     for (const { from, to } of ranges) {
       const last = mergedRanges.at(-1);
-      // Threads that were stored one after the other are separated by a single comma, so they can
-      // be copied together.
+      // Two threads that were stored one after the other are separated only by a comma. So they
+      // can be copied as a single range.
       if (last && last.to + 1 === from) last.to = to;
       else mergedRanges.push({ from, to });
     }

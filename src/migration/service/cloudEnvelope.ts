@@ -10,7 +10,8 @@ import type { CloudChoice, CloudTarget } from './types';
 const CLOUD_TRANSFER_FORMAT = 'tolva.cloud-transfer/v1';
 
 /**
- * Copies the selected parts of an agent. Excerpts from chats that were not selected are removed.
+ * Copies the parts of an agent that the user has selected. Memory cards may quote chats. Quotes
+ * from chats that were not selected are removed.
  */
 function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
   let strippedExcerpts = 0;
@@ -123,7 +124,8 @@ export async function packForCloud(
   if (!prepared) throw new Error('agent_not_in_document');
   const { agent, manifest, strippedExcerpts } = prepared;
   const buildBody = () => jsonBody(createEnvelope(redacted, agent, manifest), chats);
-  // The estimated size is part of the body, so it is measured twice.
+  // The body contains its own size. The first pass measures it without the final number, the
+  // second one with it.
   for (const _pass of [1, 2]) manifest.estimated_bytes = buildBody().size;
   const key = (await hashBlob(buildBody())).slice(0, 16);
   if (confirmedAt !== undefined) manifest.confirmed_by_user_at = confirmedAt;

@@ -1,7 +1,10 @@
 import type { ArchiveThread } from '../../engine/migration/migrationDocument';
 import type { ChatStore } from './chatStore';
 
-/** Serializes an object that contains a document, and inserts the stored chats of its agents. */
+/**
+ * Converts an object that contains a document to JSON, and inserts the chats, which are stored
+ * outside the document.
+ */
 export function jsonBody(value: object, chats: ChatStore): Blob {
   const lists: ArchiveThread[][] = [];
   const placeholder = `chats ${Math.random()} ${Math.random()} `;

@@ -6,7 +6,7 @@ import {
   parseImportLedger,
 } from '../../engine/migration/ledger';
 
-/** Holds values for the lifetime of the page if the device storage is full. */
+/** Keeps values that the device storage could not store. They are lost when the page closes. */
 const memoryFallback = new Map<string, string>();
 
 export const readStoredText = (key: string): string | null =>

@@ -23,8 +23,8 @@ export class MigrationServiceError extends ImportError {
 }
 
 /**
- * Thrown if the engine has no such endpoint. Callers then use a fallback, so its message is never
- * shown.
+ * Thrown if the engine does not support the request. The caller then imports without the engine's
+ * help, so the message of this error is never shown.
  */
 export class MigrationServiceUnavailable extends Error {}
 
@@ -68,10 +68,10 @@ export async function migrationFetch(
   try {
     answer = JSON.parse(text);
   } catch {
-    // The response does not come from an engine, but for example from a proxy.
+    // A response without JSON does not come from the engine, but for example from a proxy.
   }
   if (status === 409) {
-    // The conflict needs an action of the user. The workspace may be full, for example.
+    // The user has to solve this conflict. For example, the workspace may be full.
     const code = typeof answer?.code === 'string' ? answer.code : undefined;
     throw new MigrationServiceError(engineErrorText(new EngineError('', status, code)), status);
   }
@@ -79,7 +79,7 @@ export async function migrationFetch(
   return answer;
 }
 
-/** Resolves to null if the engine has no such endpoint. */
+/** Returns null in place of the error for requests that the engine does not support. */
 export async function nullIfUnavailable<Answer>(request: Promise<Answer>): Promise<Answer | null> {
   try {
     return await request;

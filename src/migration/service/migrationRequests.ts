@@ -5,7 +5,10 @@ import { listLocalRecords } from './ledgerStore';
 import { migrationFetch, nullIfUnavailable } from './migrationFetch';
 import type { CloudTarget, CreatedBot } from './types';
 
-/** Returns all earlier imports. Uses the ledger of this device if the engine cannot list them. */
+/**
+ * Returns all earlier imports. If the engine cannot list them, returns those that this device has
+ * stored.
+ */
 export async function listImports(scope: string): Promise<ImportRecord[]> {
   try {
     return await fetchImports();

@@ -32,7 +32,7 @@ function mockEngine(answers: Answers): void {
   });
 }
 
-/** The response omits the chats, as the request asks. */
+/** Simulates the review by the engine. Its response contains no chats, as the request asks. */
 const review = ({ document }: { document: MigrationDocument }) => ({
   ...document,
   agents: document.agents.map((agent) => ({ ...agent, archive_threads: [] })),
@@ -104,7 +104,8 @@ describe('choosing between the engine and the browser', () => {
     [404, 'browser'],
     [405, 'browser'],
     [501, 'browser'],
-    // The engine may have created the bots, so a retry could duplicate them.
+    // The engine may already have created the bots. Importing them in the browser could create
+    // them a second time.
     [networkError, tryLaterMessage],
     [504, tryLaterMessage],
     [403, signInMessage],

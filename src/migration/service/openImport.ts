@@ -5,7 +5,7 @@ import { savePendingHistory } from './pendingHistory';
 import { startImportWorker } from './startImportWorker';
 import type { CreatedBot, ImportInput, ImportSession } from './types';
 
-/** The account scope and the id of the target account follow. */
+/** The first part of the storage key. The user's account and the target account follow. */
 const CLOUD_SENT_PREFIX = 'tolva.migration.cloud.v1:';
 
 /**

@@ -11,7 +11,7 @@ export interface BotHistory {
 
 interface PendingChats {
   botId: string;
-  /** The key of the chats in the database. */
+  /** The number under which IndexedDB contains these chats. */
   key: number;
 }
 

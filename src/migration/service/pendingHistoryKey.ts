@@ -1,2 +1,5 @@
-/** Lists the chats that are stored on this device for a later upload. Missing if there are none. */
+/**
+ * The storage key for the list of chats that this device still has to upload. Nothing is stored
+ * if there are none.
+ */
 export const PENDING_HISTORY_KEY = 'tolva.migration.kept';

@@ -23,8 +23,8 @@ import type { AgentExportSummary } from '../converters/grokBot';
 import { readAgentExportText } from '../converters/readAgentExportText';
 
 /**
- * Packages limit the number of skills and routines per agent. Adds those beyond the limit to the
- * coverage report.
+ * Adds skills and routines that did not fit into a package to the coverage report, so that the
+ * user learns what is missing.
  */
 function countSkippedItems(
   document: MigrationDocument,
@@ -61,8 +61,8 @@ export interface ExportSource {
 }
 
 /**
- * Names of the files in an unpacked export. A single one of them does not tell which assistant it
- * comes from.
+ * Matches single files of an unpacked export. One file alone does not show which assistant it
+ * comes from, so the user has to select the whole export.
  */
 const exportPartPattern =
   /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
@@ -90,7 +90,7 @@ export async function readExport(
   }
 }
 
-/** Adds the data that needs the whole document. Calling it again changes nothing. */
+/** Adds the data that can only be determined from the whole document. Safe to repeat. */
 export function finishMigrationDocument(
   document: MigrationDocument,
   catalogue: CatalogueEntry[],

@@ -8,8 +8,8 @@ import type {
 import type { RedactionReport } from '../../engine/migration/redaction';
 
 /**
- * The message texts are left out. Those of a large export stay in the worker, so that the page
- * remains responsive.
+ * A chat without its messages. The messages of a large export stay in the worker, so that the
+ * page remains responsive.
  */
 type ReviewThread = Omit<ArchiveThread, 'messages'> & { message_count: number };
 export type ReviewAgent = Omit<MigrationAgent, 'archive_threads'> & {
@@ -19,7 +19,7 @@ export type ReviewDocument = Omit<MigrationDocument, 'agents' | 'openkova_packag
   agents: ReviewAgent[];
 };
 
-/** Whether the engine's migration service or the page runs the import. */
+/** Whether the engine ("server") or the page ("browser") processes the import. */
 export type Via = 'browser' | 'server';
 
 export interface ImportInput {

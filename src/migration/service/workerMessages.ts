@@ -14,8 +14,8 @@ export type WorkerResponse =
   { read: number } | { id: number; value: unknown } | { id: number; failure: string };
 
 /**
- * Returns the error message for the user. Only `ImportError` and plain `Error` objects have
- * messages that users understand; other errors come from the browser.
+ * Returns the error message to show to the user. Only `ImportError` and plain `Error` objects are
+ * thrown with a text for users; all other errors come from the browser and get a general message.
  */
 export function getFailureText(error: unknown): string {
   const hasUserMessage =

@@ -1,4 +1,4 @@
-/** Returns random-looking letters that are unique for each seed. */
+/** Creates text that looks random, like a key. The same seed always gives the same text. */
 const letters = (seed: number, length: number): string => {
   let text = '';
   for (let value = seed * 7919 + 1; text.length < length; value = (value * 48271) % 2147483647) {
@@ -7,28 +7,37 @@ const letters = (seed: number, length: number): string => {
   return text.slice(0, length);
 };
 
-/** Text formats in which users paste secrets. Each returns the text and its secret. */
+/**
+ * The forms in which users paste secrets, such as an API key or a password in a sentence. Each
+ * function returns the whole text and the secret in it.
+ */
 const shapes: ((secret: (length: number) => string) => [text: string, secret: string])[] = [
-  (any) => [`sk-${any(40)}`, any(40)],
-  (any) => [`sk-ant-${any(40)}`, any(40)],
-  (any) => [`sk_live_${any(24)}`, any(24)],
-  (any) => [`ghp_${any(36)}`, any(36)],
-  (any) => [`github_pat_${any(40)}`, any(40)],
-  (any) => [`glpat-${any(20)}`, any(20)],
-  (any) => [`xoxb-${any(30)}`, any(30)],
-  (any) => [`AKIA${any(16).toUpperCase()}`, any(16).toUpperCase()],
-  (any) => [`AIza${any(35)}`, any(35)],
-  (any) => [`hf_${any(34)}`, any(34)],
-  (any) => [`npm_${any(36)}`, any(36)],
-  (any) => [`whsec_${any(32)}`, any(32)],
-  (any) => [`eyJ${any(20)}.${any(30)}.${any(30)}`, any(30)],
-  (any) => [`Authorization: Bearer ${any(32)}`, any(32)],
-  (any) => [`postgres://ada:${any(12)}@db.example/app`, any(12)],
-  (any) => [`password: ${any(12)}`, any(12)],
-  (any) => [`Пароль = ${any(12)}`, any(12)],
-  (any) => [`{"password": "${any(14)}"}`, any(14)],
-  (any) => [`client_secret='${any(24)}'`, any(24)],
-  (any) => [`-----BEGIN PRIVATE KEY-----\n${any(64)}\n-----END PRIVATE KEY-----`, any(64)],
+  (createSecret) => [`sk-${createSecret(40)}`, createSecret(40)],
+  (createSecret) => [`sk-ant-${createSecret(40)}`, createSecret(40)],
+  (createSecret) => [`sk_live_${createSecret(24)}`, createSecret(24)],
+  (createSecret) => [`ghp_${createSecret(36)}`, createSecret(36)],
+  (createSecret) => [`github_pat_${createSecret(40)}`, createSecret(40)],
+  (createSecret) => [`glpat-${createSecret(20)}`, createSecret(20)],
+  (createSecret) => [`xoxb-${createSecret(30)}`, createSecret(30)],
+  (createSecret) => [`AKIA${createSecret(16).toUpperCase()}`, createSecret(16).toUpperCase()],
+  (createSecret) => [`AIza${createSecret(35)}`, createSecret(35)],
+  (createSecret) => [`hf_${createSecret(34)}`, createSecret(34)],
+  (createSecret) => [`npm_${createSecret(36)}`, createSecret(36)],
+  (createSecret) => [`whsec_${createSecret(32)}`, createSecret(32)],
+  (createSecret) => [
+    `eyJ${createSecret(20)}.${createSecret(30)}.${createSecret(30)}`,
+    createSecret(30),
+  ],
+  (createSecret) => [`Authorization: Bearer ${createSecret(32)}`, createSecret(32)],
+  (createSecret) => [`postgres://ada:${createSecret(12)}@db.example/app`, createSecret(12)],
+  (createSecret) => [`password: ${createSecret(12)}`, createSecret(12)],
+  (createSecret) => [`Пароль = ${createSecret(12)}`, createSecret(12)],
+  (createSecret) => [`{"password": "${createSecret(14)}"}`, createSecret(14)],
+  (createSecret) => [`client_secret='${createSecret(24)}'`, createSecret(24)],
+  (createSecret) => [
+    `-----BEGIN PRIVATE KEY-----\n${createSecret(64)}\n-----END PRIVATE KEY-----`,
+    createSecret(64),
+  ],
 ];
 
 /** One hundred secrets of all formats, each with its surrounding text. */

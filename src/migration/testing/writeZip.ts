@@ -8,7 +8,7 @@ interface ZipFile {
    * and the content is stored uncompressed.
    */
   method?: number;
-  /** A false uncompressed size for the directory. */
+  /** An uncompressed size to write into the archive's directory instead of the true one. */
   claims?: number;
   /** Marks the file as encrypted. */
   isLocked?: boolean;
@@ -20,7 +20,10 @@ const record = (length: number, fields: [at: number, bytes: 2 | 4, value: number
   return buffer;
 };
 
-/** Writes a small zip archive like those of other programs. */
+/**
+ * Creates a small zip archive for tests. The options also create archives with wrong or
+ * unsupported entries.
+ */
 export function writeZip(files: ZipFile[], { comment = '', count = files.length } = {}) {
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];

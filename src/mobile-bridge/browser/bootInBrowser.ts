@@ -16,8 +16,8 @@ function getPageOrigin(): string | null {
 }
 
 /**
- * Starts the bridge in browsers and the desktop app. They reach the engine directly, so no
- * transport is installed.
+ * Starts the bridge in browsers and in the desktop app. Their page comes from the engine itself,
+ * so `fetch` and the other network functions need no replacement.
  */
 export function bootInBrowser(): void {
   const platform = createBrowserPlatform();

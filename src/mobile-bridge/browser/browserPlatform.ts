@@ -7,7 +7,10 @@ const detectSurface = (): BrowserSurface =>
 
 const doNothing = async () => {};
 
-/** Supports only health checks. To sign in to another server, the user opens that server's page. */
+/**
+ * Sends only the request that checks whether a server responds. To sign in to another server, the
+ * user opens that server's page.
+ */
 async function http({ url, headers, readTimeout }: Parameters<NativePlatform['http']>[0]) {
   if (!url.endsWith('/api/health')) throw new Error('Browsers ask nothing else.');
   const response = await fetch(url, {
@@ -41,7 +44,10 @@ function createMemoryFiles(): NativePlatform['files'] {
   };
 }
 
-/** Replaces the phone's native plugin. Secrets are kept in memory until the page closes. */
+/**
+ * Replaces the phone's secure storage and fingerprint reader, which browsers do not have. Secrets
+ * are kept in memory until the page closes.
+ */
 function createPlugin(): NativePlatform['plugin'] {
   const secrets = new Map<string, string>();
   return {
@@ -59,7 +65,7 @@ function createPlugin(): NativePlatform['plugin'] {
   };
 }
 
-/** Replaces the native platform in browsers. */
+/** Creates the object that replaces the phone app's native functions in browsers. */
 export function createBrowserPlatform() {
   return {
     platform: detectSurface(),

@@ -2,7 +2,10 @@ import type { TolvaMobileNative } from '../nativePlatform';
 
 interface BiometricUnlockResult {
   ok: boolean;
-  /** The user must authenticate in another way. */
+  /**
+   * True if the phone could not check a fingerprint or face, so that the user must unlock the
+   * screen in another way.
+   */
   fallbackRequired: boolean;
   reason?: string;
 }
@@ -46,8 +49,8 @@ export function createBiometricsAdapter(plugin: TolvaMobileNative) {
     unlockLocalScreen,
 
     /**
-     * Biometric authentication only unlocks the screen. It never replaces the server's own
-     * confirmation.
+     * Asks for a fingerprint or face before a protected action. This only unlocks the screen. The
+     * server still requires its own confirmation.
      */
     async confirmC9Action(challenge: C9Challenge | null | undefined) {
       const result = (status: string, biometryVerified = false) => ({

@@ -51,7 +51,7 @@ export function createFilesAdapter(files: NativePlatform['files']) {
         createdAt: Date.now(),
       };
       const folder = getFolder(accountScope);
-      // Fails if the folder exists already.
+      // An error is ignored, because it usually means that the folder already exists.
       await files.makeFolder(folder).catch(() => {});
       const path = `${folder}/${meta.opaqueRef}`;
       await files.writeBase64(`${path}.bin`, base64Data);

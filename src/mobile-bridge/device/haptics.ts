@@ -22,7 +22,8 @@ export function createHapticsAdapter(haptics: NativePlatform['haptics']) {
       try {
         localStorage.setItem(HAPTICS_PREF_KEY, String(isEnabled));
       } catch {
-        // The setting then applies only until the page is reloaded.
+        // If the browser's storage is blocked or full, the setting applies only until the page is
+        // reloaded.
       }
     },
     async impact(style?: string): Promise<void> {

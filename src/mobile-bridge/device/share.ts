@@ -44,7 +44,8 @@ export function createShareAdapter({
       () => false,
     );
 
-  // The function itself shares too, because the invite dialog calls it directly.
+  // The adapter is itself a function that opens the share sheet, because the invite dialog calls
+  // it like one.
   return Object.assign((payload: SharePayload) => share(payload), {
     share,
     canShare: (): Promise<boolean> =>

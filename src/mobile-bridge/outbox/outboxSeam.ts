@@ -14,7 +14,10 @@ type NewMessage = Pick<StoredText, 'botId' | 'threadId' | 'text'> &
 const toAccountScope = (scope: unknown) => String(scope || 'default');
 const newSendId = () => `msg_${crypto.randomUUID()}`;
 
-/** Returns null if the database is not available. The data is then kept in memory only. */
+/**
+ * Runs `work` with the database of unsent messages. Returns null if that fails. The data is then
+ * kept in memory only.
+ */
 async function withDatabase<Result>(work: (database: OutboxDatabase) => Promise<Result>) {
   try {
     const database = await openOutboxDatabase();
@@ -24,7 +27,10 @@ async function withDatabase<Result>(work: (database: OutboxDatabase) => Promise<
   }
 }
 
-/** If the database rejected a write, the newer version exists only in memory. */
+/**
+ * Returns the newer of the two versions. If the database rejected a write, the newer one exists
+ * only in memory.
+ */
 const pickNewer = <Stored extends { updatedAt: number }>(
   inMemory?: Stored,
   stored?: Stored | null,

@@ -11,7 +11,7 @@ const study = 'https://study.example.org';
 async function visit(server: string): Promise<void> {
   saveChosenServer(server);
   const exchanged = switchWorkspace();
-  // The client reads the storage immediately.
+  // Read before the promise resolves, because the client also reads the storage immediately.
   seen = { ...localStorage };
   await exchanged;
 }
@@ -105,13 +105,13 @@ it('restores data that an earlier version has saved', async () => {
 it('requires a reload when the page data belongs to the previous server', async () => {
   await visit(desk);
   expect(needsReload(desk)).toBe(false);
-  // The secure storage contains the new server, but the page was closed before its own storage
-  // was written.
+  // The case in which the app was closed while it switched to the server "study": the new server
+  // is already chosen, but the page's storage still contains the data of "desk".
   expect(needsReload(study)).toBe(true);
   await switchWorkspace();
   expect(needsReload(study)).toBe(false);
 
-  // The first server has no previous data to swap.
+  // On a new phone the page's storage is empty, so the first server needs no reload.
   localStorage.clear();
   expect(needsReload(desk)).toBe(false);
   expect(localStorage.getItem('tolva.mobile.workspace_server.v1')).toBe(desk);

@@ -11,7 +11,10 @@ import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/serverOrigin';
 const CHOSEN_SERVER_KEY = 'tolva.mobile.chosen_server.v1';
 /** The server whose data is currently in the page's storage. */
 const STORAGE_SERVER_KEY = 'tolva.mobile.workspace_server.v1';
-/** The server whose outgoing messages currently have their normal account ids. */
+/**
+ * The server whose unsent messages can be sent now. Those of all other servers have a changed
+ * account id, see `reassignMessage`.
+ */
 const MESSAGES_SERVER_KEY = 'tolva.mobile.messages_server.v1';
 const STASH_PREFIX = 'tolva.mobile.left:';
 /** Earlier versions stored all entries of a workspace as one JSON value under this prefix. */
@@ -37,7 +40,10 @@ function restoreOldStash(server: string): void {
   });
 }
 
-/** Returns false if the storage is too full for the data of both servers. Nothing changes then. */
+/**
+ * Stores the data of the previous server under a prefix and restores that of the new one. Returns
+ * false and changes nothing if the storage is too full for the data of both.
+ */
 function swapStorage(previousServer: string, newServer: string): boolean {
   const isStashed = storageAreas.every((area) =>
     stashEntries(area, getStashPrefix(previousServer), (key) => !SHARED_KEYS.test(key)),
@@ -106,7 +112,8 @@ export async function switchWorkspace(): Promise<void> {
     const isSwapped = previousServer === null || swapStorage(previousServer, newServer);
     if (isSwapped) localStorage.setItem(STORAGE_SERVER_KEY, newServer);
   }
-  // Also completes a switch that was interrupted when the page was closed.
+  // Compares with the server of the messages, not of the page's storage. This also completes a
+  // switch that was interrupted when the page was closed.
   if (messagesServer !== null && messagesServer !== newServer)
     await swapMessages(messagesServer, newServer);
   localStorage.setItem(MESSAGES_SERVER_KEY, newServer);

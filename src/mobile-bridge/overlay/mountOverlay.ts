@@ -72,7 +72,7 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
     Object.assign(inputs, emptyInputs);
     await render();
     if (!isNative) return;
-    // The user has chosen another server than the one whose data the page displays.
+    // Reloads the page if the user has chosen another server than the one whose data it displays.
     if ((await storage.getServerOrigin()) !== (await getPageServer())) window.location.reload();
   }
 
@@ -95,8 +95,8 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
   }
 
   /**
-   * A code without a link is for the server in the address field. Returns false if that server is
-   * missing or not reachable.
+   * Whether the entered code can be sent to a server. A code without a link is for the server in
+   * the address field, which must be reachable.
    */
   async function hasServerForCode(): Promise<boolean> {
     // Browsers always pair with the server of their page.
@@ -154,7 +154,7 @@ export function mountTolvaMobileOverlay(options: OverlayOptions): Overlay {
     });
     root.append(modal);
     modal.showModal();
-    // Restores the focus that the new elements have lost.
+    // Each rendering creates new fields, so the focus is set again on the field that had it.
     for (const input of modal.querySelectorAll('input'))
       if (input.ariaLabel === name) input.focus();
   }

@@ -6,7 +6,7 @@ const cloudHost = DEFAULT_TOLVA_CLOUD_ORIGIN?.slice('https://'.length);
 const fallbackHost = FALLBACK_TOLVA_CLOUD_ORIGIN?.slice('https://'.length);
 const serverInputPlaceholder = DEFAULT_TOLVA_CLOUD_ORIGIN ?? 'https://tolva.example.org';
 
-/** The bridge is built separately from the client, so it has its own texts. */
+/** The code in `mobile-bridge` is built separately from the client, so it has its own texts. */
 export const I18N = {
   en: {
     pillLabel: 'Tolva',
@@ -90,7 +90,8 @@ export function setActiveLanguage(value: unknown): void {
   try {
     localStorage.setItem(LANGUAGE_KEY, lang);
   } catch {
-    // The language then applies only until the page is reloaded.
+    // If the browser's storage is blocked or full, the language applies only until the page is
+    // reloaded.
   }
   document.documentElement.lang = lang;
   window.dispatchEvent(new CustomEvent('tolva:lang-change', { detail: { lang } }));

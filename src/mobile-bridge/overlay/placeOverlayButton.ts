@@ -1,4 +1,7 @@
-/** Dialogs, and an offer that appears in the same corner as the button. */
+/**
+ * The elements that hide the overlay button: dialogs, and the offer to create a passkey, which
+ * appears in the same corner.
+ */
 const COVERING_SELECTOR = '[aria-modal="true"], .passkey-offer574';
 const UPDATE_DELAY_MS = 120;
 

@@ -6,7 +6,10 @@ import type { Texts } from './overlayTexts';
 
 /** The values of the two fields. They are kept when the tab is rendered again. */
 export interface ServerTabInputs {
-  /** Null shows the current server. */
+  /**
+   * The new address. Null until the user changes it. The field shows the current server until
+   * then.
+   */
   server: string | null;
   pairing: string;
 }
@@ -31,7 +34,7 @@ function getPairLabel(texts: Texts, input: string): string {
   }
 }
 
-/** Disables the button and shows what it is doing. */
+/** Disables the button, shows `busyLabel` on it and runs the action. */
 function runWithBusyLabel(button: HTMLButtonElement, busyLabel: string, action: () => void): void {
   button.disabled = true;
   button.textContent = busyLabel;

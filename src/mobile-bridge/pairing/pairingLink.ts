@@ -1,7 +1,7 @@
 import { validateTolvaServerOrigin } from '../server/serverOrigin';
 
 export interface PairingTarget {
-  /** Null for the current server. */
+  /** The server in the link. Null for a code without a link, which is for the current server. */
   serverOrigin: string | null;
   code: string;
 }

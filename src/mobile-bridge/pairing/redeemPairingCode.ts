@@ -12,7 +12,10 @@ type JsonObject = Record<string, unknown>;
 
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
-/** Shows only error codes to the user, never other texts from the server. */
+/**
+ * Returns the server's error code if it looks like one, else the fallback. Other texts from the
+ * server are never shown to the user.
+ */
 export function sanitizePairingErrorCode(candidate: unknown, fallback: string): string {
   const code = trimmed(candidate);
   return /^[A-Za-z0-9_.-]{2,64}$/.test(code) ? code : fallback;
@@ -20,7 +23,10 @@ export function sanitizePairingErrorCode(candidate: unknown, fallback: string): 
 
 const deviceLabel = { ios: 'Tolva Mobile · iOS', android: 'Tolva Mobile · Android' };
 
-/** All ways to pair use the same device name. */
+/**
+ * Builds the request that exchanges a pairing code. All ways to pair use it, so that the phone
+ * always has the same name in the list of devices.
+ */
 export const buildNativePairPayload = (
   { code, attemptId }: JsonObject,
   surface: NativePlatform['platform'],

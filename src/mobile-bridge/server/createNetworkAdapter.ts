@@ -40,7 +40,7 @@ export function createNetworkAdapter(
       try {
         listener(snapshot);
       } catch {
-        // An error in one listener must not prevent calls of the others.
+        // The error is ignored, so that the other listeners are still called.
       }
     }
   }

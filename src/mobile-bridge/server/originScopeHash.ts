@@ -1,4 +1,7 @@
-/** 32-bit FNV-1a hash. */
+/**
+ * Shortens a server's address to eight characters for use in storage keys. The algorithm is
+ * 32-bit FNV-1a.
+ */
 export function originScopeHash(origin: string): string {
   let hash = 2166136261;
   for (let at = 0; at < origin.length; at += 1) {

@@ -4,13 +4,16 @@ interface ServerRequestOptions {
   /** The timeout for connecting and for reading. */
   seconds: number;
   credential?: string | null;
-  /** Sends the request as a POST. */
+  /** The JSON body. A request with a body is sent as a POST, all others as a GET. */
   body?: object;
 }
 
 const JSON_TYPE = 'application/json';
 
-/** Sends a request of the bridge itself. Redirects are not followed. */
+/**
+ * Sends a request to a server, for example to pair or to check whether it responds. Redirects are
+ * not followed.
+ */
 export function sendServerRequest(
   http: NativePlatform['http'],
   url: string,

@@ -57,7 +57,7 @@ export function createEngineFetch(options: EngineFetchOptions): typeof fetch {
     const isRejected = status === 401 && !isSignIn(method, path);
     const isSigningOut = method === 'POST' && path.startsWith('/api/auth/logout');
     if (!isRejected && !isSigningOut) return;
-    // Does nothing if a new pairing has already replaced the credential.
+    // `clearDeviceCredential` does nothing if a new pairing has already replaced the credential.
     if (await storage.clearDeviceCredential(origin, credential)) onPairingChanged();
   }
 
@@ -103,7 +103,8 @@ export function createEngineFetch(options: EngineFetchOptions): typeof fetch {
         return Response.json(publicData);
       }
     }
-    // Only requests for a live screen have this header.
+    // The client sends this header when it opens the live screen of a computer. It then connects
+    // a WebSocket, which cannot wait for a ticket, so the ticket is fetched here.
     const isAboutScreen = response.status === 200 && request.headers.has('x-tolva-live-screen');
     if (isAboutScreen && parseJsonBody(response).wsTicket) await options.prepareSocket();
     return toResponse(response);

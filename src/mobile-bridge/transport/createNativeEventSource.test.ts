@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createNativeEventSource } from './createNativeEventSource';
 
-/** An `EventSource` of the page that the test controls. */
+/** Replaces the browser's `EventSource`, so that the test can send the events itself. */
 class PageStream extends EventTarget {
   static opened: PageStream[] = [];
   readyState = 0;

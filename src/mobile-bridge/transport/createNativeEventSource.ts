@@ -78,7 +78,8 @@ export function createNativeEventSource(
       for (const name of this.eventNames) source.addEventListener(name, this.forward);
       if (path === undefined) return;
       source.addEventListener('error', () => {
-        // The browser would reconnect with the same ticket, which is valid only once.
+        // Closes the stream, because the browser would reconnect with the same ticket, which is
+        // valid only once.
         source.close();
         if (this.source !== source) return;
         this.source = null;

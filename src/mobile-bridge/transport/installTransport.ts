@@ -13,7 +13,7 @@ import { createStreamUrlGetter } from './createStreamUrl';
 import { interceptDownloadLinks } from './interceptDownloadLinks';
 import { interceptMediaSources } from './interceptMediaSources';
 
-/** Shows the message as a toast of the client. */
+/** Shows a toast that the file could not be downloaded. The client displays it. */
 function showDownloadError(): void {
   const detail = { id: Date.now(), text: I18N[getActiveLanguage()].noFile };
   window.dispatchEvent(new CustomEvent('tolva:r20a-toast', { detail }));
@@ -32,7 +32,8 @@ export function installTolvaMobileTransport(
 
   /** Read only once, because the displayed data belongs to this server until the page reloads. */
   const server = storage.getServerOrigin();
-  // Without a database there are no queued messages that could go to the wrong server.
+  // This only fails if the browser's database cannot be opened. There are then no unsent messages
+  // that could go to the wrong server, so the error is ignored.
   const workspaceReady = switchWorkspace().catch(() => {});
   const pageServer = Promise.all([server, workspaceReady]).then(([origin]) => {
     if (!needsReload(origin)) return origin;
@@ -79,8 +80,8 @@ export function installTolvaMobileTransport(
   }
 
   /**
-   * An unpaired phone pairs immediately with the code from the page's address. A paired phone
-   * asks the user first.
+   * Uses the pairing code from the page's address. If the phone is already paired, the user has
+   * to confirm it first.
    */
   async function redeemPageCode(code: string, overlay: Overlay): Promise<void> {
     const origin = await server;

@@ -20,7 +20,8 @@ export function interceptMediaSources(fetchFromServer: typeof fetch): void {
     }
     const address = URL.createObjectURL(bytes);
     const revoke = () => URL.revokeObjectURL(address);
-    // Keeps the URL of audio and video, because the browser reads them again for each playback.
+    // Frees the memory of an image once it is displayed. Audio and video keep their URL, because
+    // the browser reads it again for each playback.
     if (element instanceof HTMLImageElement) {
       for (const eventName of ['load', 'error'])
         element.addEventListener(eventName, revoke, { once: true });

@@ -122,8 +122,8 @@ function OwnModels({
                 onFilter={setFilter}
                 saving={saving}
                 onChoose={(model, name) => {
-                  // Variants belong to one account, even if another account has one of the same
-                  // name.
+                  // Passes the variant on only within the same account. Another account may have
+                  // a different variant with the same name.
                   const previous = chosen ?? { effort: current?.effort };
                   void save(changeModel(account, model, previous), name);
                 }}

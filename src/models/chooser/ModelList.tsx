@@ -7,7 +7,7 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { shortModelLabel } from '../accounts';
 import { instanceModelOptions } from '../instances';
 
-/** Longer lists get a search field. */
+/** Lists with more models than this get a search field. */
 const MAX_WITHOUT_FILTER = 8;
 const MARGIN = 8;
 

@@ -2,7 +2,7 @@ import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { modelHasVariants, modelLevelChoice } from '../instances';
 
-/** Means that the provider chooses the level. */
+/** The option in the list of effort levels that lets the provider choose the level. */
 export const DEFAULT_LEVEL = 'default';
 
 /** Selects another model and keeps the effort or variant if the new model has it. */

@@ -16,8 +16,8 @@ export interface Operator {
 type Starter = Pick<StarterAccess, 'isOffered' | 'starterInstanceId'>;
 
 /**
- * Lists what can run a model: the free allowance, if the engine grants one, and the user's
- * accounts.
+ * Lists the operators, which run the models: Tolva itself, if the engine grants a free allowance,
+ * and the user's accounts.
  */
 export function listOperators(
   instances: ProviderInstance[],
@@ -37,7 +37,10 @@ export function listOperators(
     : accountOperators;
 }
 
-/** Returns the picked operator, else the current one, else the first account of the user. */
+/**
+ * Returns the operator that the user has just picked, else that of the current model, else the
+ * user's first account.
+ */
 export function findOperator(
   operators: Operator[],
   picked: string | null,

@@ -7,7 +7,10 @@ import { ModelSelect } from './ModelSelect';
 import { listModelChoices } from './modelChoices';
 import './FailoverFields.css';
 
-/** More backups are rarely needed, so their fields are collapsed. */
+/**
+ * The number of fields for backup models that are always visible. More are rarely needed, so the
+ * others are collapsed.
+ */
 const ALWAYS_SHOWN = 2;
 
 interface FailoverFieldsProps {

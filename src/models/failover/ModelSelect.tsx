@@ -49,7 +49,8 @@ export function ModelSelect({
   const savedName = value ? `${account?.displayName ?? value.instanceId} · ${value.model}` : '';
   const noteId = `${id}-saved`;
   const change = (next: string) => {
-    // Keeps the effort or variant if the model is the same.
+    // Keeps the saved selection if the model is the same, because it also contains the effort or
+    // variant.
     if (value && next === key) onChange(value);
     else onChange(choices.find((choice) => choice.key === next)?.selection ?? null);
   };

@@ -9,7 +9,10 @@ import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { instanceModelOptions, isOwnReadyInstance, isPractice } from '../instances';
 
-/** The main model of a lent bot that no longer uses its sponsor's model. */
+/**
+ * Returns one of the user's own models, or undefined if there is none. Used for a lent bot that
+ * is set to its sponsor's model, which this form cannot select.
+ */
 function findOwnModel(instances: ProviderInstance[]): ModelSelection | undefined {
   const own = instances.find((one) => isOwnReadyInstance(one) && !isPractice(one));
   const model = own && (own.models.default || instanceModelOptions(own)[0]?.id);

@@ -17,7 +17,7 @@ import { SaveOutcome } from '../failover/SaveOutcome';
 interface BotCheckboxProps {
   bot: Bot;
   isSelected: boolean;
-  /** The bot is lent, so its sponsor chooses its models. */
+  /** True for a lent bot, because its sponsor chooses its models. */
   isLocked: boolean;
   onSelect: (isTicked: boolean) => void;
 }

@@ -107,7 +107,8 @@ it('stores groups in the browser when the engine cannot store them', async () =>
   setItem.mockRestore();
   unmount();
 
-  // A newer engine can store groups. Each group moves there from the browser when it is saved.
+  // After an update the engine can store groups. A group in the browser moves to the engine when
+  // it is saved.
   const newest = await show([]);
   fireEvent.click(screen.getByRole('button', { name: /Old/ }));
   await press('Save group');

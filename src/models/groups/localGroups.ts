@@ -17,7 +17,7 @@ function readGroup(value: unknown): ModelGroup[] {
   ];
 }
 
-/** The groups that are stored in the browser, because the engine cannot store groups. */
+/** The model groups that are stored in this browser, for older engines that cannot store them. */
 export const localGroups = storedValue<ModelGroup[]>({
   key: 'tolva-460-model-groups',
   initial: [],

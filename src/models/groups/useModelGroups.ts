@@ -36,7 +36,10 @@ const addOrReplaceGroup = (groups: ModelGroup[], group: ModelGroup) => [
   group,
 ];
 
-/** The groups in the engine, and those in this browser if the engine cannot store groups. */
+/**
+ * Returns the model groups and the functions that change them. If the engine cannot store groups,
+ * they are stored in this browser.
+ */
 export function useModelGroups(engine: EngineState) {
   const [own, setOwn] = useState<ModelGroup[]>([]);
   const stored = useStore(localGroups, (groups) => groups);
@@ -45,7 +48,7 @@ export function useModelGroups(engine: EngineState) {
   const [done, setDone] = useState<string | null>(null);
   const { running, run, error, setError } = useAction();
 
-  /** Resolves to false if the engine cannot store groups. */
+  /** Sends a request about groups. Resolves to false if the engine cannot store groups. */
   async function callEngine(call: () => Promise<unknown>): Promise<boolean> {
     if (isUnsupported) return false;
     try {

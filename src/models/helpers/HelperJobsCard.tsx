@@ -1,4 +1,4 @@
-import type { ConfigParity } from '../../engine/records/providerTypes';
+import type { ModelConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -10,7 +10,7 @@ import { helperKeySourceText, helperTimeoutMs } from './helperModes';
 
 const timeoutRange = { min: 50, max: 30_000, step: 50 };
 
-const toJobsForm = (decider: ConfigParity['decider'] | undefined) => ({
+const toJobsForm = (decider: ModelConfig['decider'] | undefined) => ({
   roomRouting: decider?.jobs.roomRouting ?? true,
   turnEffort: decider?.jobs.turnEffort ?? false,
   roomRoutingMs: String(decider?.timeouts.roomRoutingMs ?? ''),
@@ -27,7 +27,9 @@ const buildJobsPatch = (form: ReturnType<typeof toJobsForm>) => ({
   },
 });
 
-/** The decisions that the helper model makes, and their timeouts. */
+/**
+ * Selects which small decisions the helper model makes for the bots, and how long each may take.
+ */
 export function HelperJobsCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();

@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { ConfigCard } from '../ConfigCard';
-import { RunnerForm } from './RunnerForm';
+import { HelperServiceForm } from './HelperServiceForm';
 import { WorkersAiForm } from './WorkersAiForm';
 
 /** Connects the helper model: a fast model that makes small decisions for the bots. */
@@ -18,7 +18,7 @@ export function HelperModelsCard() {
     >
       {(config) => (
         <>
-          <RunnerForm config={config} />
+          <HelperServiceForm config={config} />
           <WorkersAiForm isConnected={config.decider.provider === 'workersai'} />
         </>
       )}

@@ -1,4 +1,4 @@
-import type { ConfigParity, DeciderSettings } from '../../engine/records/providerTypes';
+import type { DeciderSettings, ModelConfig } from '../../engine/records/providerTypes';
 import { clampNumber } from '../formFields';
 
 /** The labels of all services that can run the helper model. */
@@ -14,8 +14,8 @@ export const helperModeLabel = (mode: string): string =>
   Object.hasOwn(HELPER_MODES, mode) ? (HELPER_MODES[mode] ?? mode) : mode;
 
 /**
- * The services in the select field. Workers AI is not among them, because it is active as soon as
- * it is connected.
+ * The services that the user can select. Workers AI is not among them, because it is active as
+ * soon as it is connected.
  */
 export const DECIDER_MODES = [
   { id: 'off', label: 'Выкл.' },
@@ -29,7 +29,10 @@ type DeciderMode = (typeof DECIDER_MODES)[number]['id'];
 export const knownDeciderMode = (value: string | undefined): DeciderMode | null =>
   DECIDER_MODES.find(({ id }) => id === value)?.id ?? null;
 
-/** Returns the request format of a custom gateway. */
+/**
+ * Returns the request format of a custom gateway, which is that of a chat unless the engine
+ * reports another known one.
+ */
 export const customGatewayApi = (value: string): string =>
   value === 'systemone' || value === 'decisions' ? value : 'chat';
 
@@ -41,24 +44,28 @@ const keyFields: Record<string, string | undefined> = {
 
 export const takesKey = (mode: string): boolean => keyFields[mode] !== undefined;
 
-export interface RunnerForm {
+export interface HelperServiceValues {
   mode: DeciderMode | 'auto';
   model: string;
   baseUrl: string;
 }
 
-export function toRunnerForm(decider: DeciderSettings): RunnerForm {
+export function toHelperServiceValues(decider: DeciderSettings): HelperServiceValues {
   const { enabled, chosen, provider, model, baseUrl } = decider;
   const mode = knownDeciderMode(chosen) ?? knownDeciderMode(provider) ?? 'auto';
   return { mode: enabled ? mode : 'off', model, baseUrl };
 }
 
-export const isRunnerComplete = ({ mode, model, baseUrl }: RunnerForm): boolean => {
+export const isHelperServiceComplete = ({ mode, model, baseUrl }: HelperServiceValues): boolean => {
   if (mode === 'openrouter') return model.trim() !== '';
   return mode !== 'custom' || (model.trim() !== '' && baseUrl.trim() !== '');
 };
 
-export function buildRunnerPatch(form: RunnerForm, typedKey: string, api: string): object {
+export function buildHelperServicePatch(
+  form: HelperServiceValues,
+  typedKey: string,
+  api: string,
+): object {
   const { mode } = form;
   const [model, address, key] = [form.model.trim(), form.baseUrl.trim(), typedKey.trim()];
   const decider: Record<string, unknown> = { enabled: mode !== 'off' };
@@ -76,7 +83,7 @@ export function buildRunnerPatch(form: RunnerForm, typedKey: string, api: string
 
 export const WORKERS_AI_ACCOUNT_RE = /^[0-9a-f]{32}$/i;
 
-/** An empty text means the engine's default timeout. */
+/** Parses the typed timeout. Returns null for an empty field, which means the engine's default. */
 export function helperTimeoutMs(text: string): number | null {
   const typed = text.trim();
   return typed === '' ? null : Math.round(clampNumber(Number(typed), 50, 30_000, 1000));
@@ -84,7 +91,7 @@ export function helperTimeoutMs(text: string): number | null {
 
 type Translate = (text: string, values?: Record<string, string>) => string;
 
-export function helperKeySourceText(decider: ConfigParity['decider'], t: Translate): string {
+export function helperKeySourceText(decider: ModelConfig['decider'], t: Translate): string {
   if (decider.included) return t('Включено в тариф Tolva');
   if (decider.sharedKey) return t('Общий ключ команды');
   if (decider.keySource) return t('Свой ключ: {value0}', { value0: decider.keySource });

@@ -9,10 +9,13 @@ interface ImageKeyFormProps {
   label: string;
   /** A data attribute that identifies the field. */
   dataAttribute: `data-${string}`;
-  /** The beginning of a valid key. */
+  /** Shows how a valid key begins. */
   placeholder: string;
   isSaved: boolean;
-  /** The action of the card that is running. */
+  /**
+   * The name of the action that is running in this card, or null. All its forms are disabled
+   * meanwhile.
+   */
   running: string | null;
   name: string;
   onSave: (key: string) => Promise<unknown>;

@@ -1,5 +1,5 @@
 import type { FormEvent } from 'react';
-import type { ConfigParity } from '../../engine/records/providerTypes';
+import type { ModelConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SelectField } from '../../shell/kit/SelectField';
@@ -17,7 +17,7 @@ import {
 } from './mediaModels';
 
 interface ImageLimitsFormProps {
-  image: ConfigParity['image'];
+  image: ModelConfig['image'];
   running: string | null;
   onSave: (fields: object) => Promise<boolean>;
   onTest: () => Promise<boolean>;

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import type { ConfigParity } from '../../engine/records/providerTypes';
+import type { ModelConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ServerAddressField } from '../../shell/kit/ServerAddressField';
@@ -11,7 +11,7 @@ import { useSyncedForm } from '../useSyncedForm';
 import { isServerAddress } from './mediaModels';
 
 interface ImageServerFormProps {
-  image: ConfigParity['image'];
+  image: ModelConfig['image'];
   running: string | null;
   onSave: (fields: object) => Promise<boolean>;
 }

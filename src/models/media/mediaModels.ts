@@ -1,5 +1,5 @@
 import type { MediaModel, VideoModel } from '../../engine/endpoints/media';
-import type { ConfigParity, EngineConfig } from '../../engine/records/providerTypes';
+import type { EngineConfig, ModelConfig } from '../../engine/records/providerTypes';
 import { clampNumber } from '../formFields';
 
 interface MediaModelChoice {
@@ -13,7 +13,10 @@ const SEPARATOR = '::';
 export const mediaModelKey = ({ provider, model }: MediaModelChoice): string =>
   `${provider}${SEPARATOR}${model}`;
 
-/** Returns null for an empty text, which means that the engine chooses the model. */
+/**
+ * Splits the value of a select field into provider and model. Returns null for an empty value,
+ * which means that the engine chooses the model.
+ */
 export function parseMediaModelKey(key: string): MediaModelChoice | null {
   const [provider = '', model = ''] = key.split(SEPARATOR);
   return provider ? { provider, model } : null;
@@ -31,7 +34,10 @@ export function mediaModelOptions(
   return [...listed, [selected, selected.replace(SEPARATOR, ' · ')]];
 }
 
-/** The OpenAI key that image generation uses. A separate key for images has priority. */
+/**
+ * Returns which saved OpenAI key generates images: the separate one for images, else the general
+ * one.
+ */
 export const imageKeySource = (config: EngineConfig): 'image' | 'openai' | 'none' => {
   if (config.parity656.image.openaiConfigured) return 'image';
   return config.keys.openai.configured ? 'openai' : 'none';
@@ -51,7 +57,7 @@ interface LimitsForm {
   complexity: string;
 }
 
-export const toLimitsForm = (image: ConfigParity['image'] | undefined): LimitsForm => ({
+export const toLimitsForm = (image: ModelConfig['image'] | undefined): LimitsForm => ({
   fallback: image?.fallback ? mediaModelKey(image.fallback) : '',
   maxPerTurn: String(image?.maxPerTurn ?? 4),
   complexity: image?.complexity ?? 'medium',
@@ -71,7 +77,7 @@ interface VideoForm {
   dailyUsd: string;
 }
 
-export const toVideoForm = (video: ConfigParity['video'] | undefined): VideoForm => ({
+export const toVideoForm = (video: ModelConfig['video'] | undefined): VideoForm => ({
   selected: video?.provider ? mediaModelKey(video) : '',
   clips: String(video?.maxPerTurn ?? 12),
   dailyUsd: String(video?.dailyUsd ?? 20),

@@ -7,7 +7,7 @@ interface BackButtonProps {
   onClick: () => void;
 }
 
-/** The title of an open view. It returns to the overview of the sheet. */
+/** The heading of a view inside the model sheet. A click returns to the first view of the sheet. */
 export function BackButton({ id, label, onClick }: BackButtonProps) {
   return (
     <Button id={id} variant="ghost" className="model-sheet__back" onClick={onClick}>

@@ -15,7 +15,7 @@ interface PillTexts {
 export const sponsoredModelLabel = ({ modelLabel }: SharedBotRecord): string =>
   modelLabel ?? translate('seq73.sponsor_model');
 
-/** Returns the short texts for the model of a thread. */
+/** Returns the texts of the pill, the small button that shows the model of a thread. */
 export function getPillTexts(
   instances: ProviderInstance[],
   selection: ModelSelection | undefined,

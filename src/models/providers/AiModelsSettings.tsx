@@ -49,7 +49,8 @@ export function AiModelsSettings({
     void settingsStore.loadMediaModels();
   }, [settingsStore, needsMediaModels]);
 
-  // A new account may not be in the list yet, and a removed one is no longer there.
+  // Also searches the account that the user has just opened. It may be too new for the list, or
+  // was removed from it.
   const openInstance = [...instances, chosen].find((one) => one?.instanceId === openId);
   const open = (instance: ProviderInstance) => {
     setChosen(instance);

@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 
-/** Tells users without a provider that the bots can use a subscription they already have. */
+/** Informs users without a provider that the bots can use a subscription they already have. */
 export function ByoSubscriptionBanner({ onConnect }: { onConnect: () => void }) {
   const { t } = useI18n();
   return (

@@ -4,7 +4,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { DownloadLink } from './DownloadLink';
 import { ProviderMark } from './ProviderMark';
 
-/** The agents that need the desktop app. */
+/** Lists the AI agents that only work with the desktop app. */
 export function DesktopOnlyList({ instances }: { instances: ProviderInstance[] }) {
   const { t } = useI18n();
   return (

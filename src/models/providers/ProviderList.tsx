@@ -22,7 +22,8 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
         : instanceModelOptions(instance)[0]?.id || t('Каталог появится после подключения');
     return instance.readOnly ? `${models} · ${t('Только чтение')}` : models;
   };
-  // An account that was connected before shows why it no longer answers.
+  // Explains why an account no longer answers. Accounts that were never connected need no
+  // explanation.
   const getProblem = (instance: ProviderInstance) =>
     !isInstanceReady(instance) &&
     (instance.url || instance.models.options.length > 0) &&

@@ -10,7 +10,10 @@ import { CloudComputerKeyCard } from './servers/CloudComputerKeyCard';
 import { CustomServersList } from './servers/CustomServersList';
 import { OpenCodeGoKeysCard } from './servers/OpenCodeGoKeysCard';
 
-/** The whole page, or the part that a separate settings entry shows. */
+/**
+ * The part of the page for AI models that is shown. "all" is the whole page; the others are
+ * separate entries in the settings.
+ */
 export type AiView = 'all' | 'voice' | 'helpers' | 'servers';
 
 /**

@@ -57,7 +57,8 @@ it('switches a practice bot only to a newly connected provider', async () => {
   const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
   const bots = [makeBot('a', on('practice'))];
   expect((await connect(bots, [ready, practice])).moved).toEqual(['a']);
-  // The provider was already available before.
+  // `isNew` is false if the provider was already available before. The bot then stays on the
+  // practice model.
   expect((await connect(bots, [ready, practice], { isNew: false })).moved).toEqual([]);
 });
 

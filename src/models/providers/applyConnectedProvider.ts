@@ -14,12 +14,14 @@ import { getModelPickerLocation } from './modelPickerLocation';
  */
 function needsModel(bot: Bot, instances: ProviderInstance[], isNew: boolean): boolean {
   const { modelSelection: chosen } = bot;
-  // A bot without a model of its own uses the engine's default.
+  // A bot without a model of its own uses the engine's default. The sponsor chooses the model of
+  // a lent bot.
   if (!chosen || sharedBotOf(bot)) return false;
   const currentInstance = instances.find(({ instanceId }) => instanceId === chosen.instanceId);
-  // An unknown account may belong to a lent bot until the loans have loaded.
+  // The account may belong to the sponsor of a lent bot. This is only certain once the list of
+  // lent bots has loaded.
   if (!currentInstance) return leasesCheck.get().state === 'ok';
-  // Bots use the practice model only while there is no other.
+  // The practice model is only a substitute until the first real provider is connected.
   return !isInstanceReady(currentInstance) || (isNew && isPractice(currentInstance));
 }
 
@@ -34,8 +36,8 @@ export async function applyConnectedProvider(
   /** Whether the provider could not answer before. */
   isNew = true,
   /**
-   * The bots before the connection. The engine may have switched practice bots itself, and the
-   * notice counts them too.
+   * The bots as they were before the provider was connected. The engine may have switched some of
+   * them itself, and the notice counts these too.
    */
   bots = engine.get().bots,
 ): Promise<boolean> {

@@ -18,7 +18,7 @@ export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[]
       one.displayName.localeCompare(other.displayName, 'ru'),
   );
 
-/** The popular providers and the user's own servers. */
+/** Returns the providers that are listed first: the popular ones and the user's own servers. */
 export function getMainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
   const isMain = (one: ProviderInstance) =>
     one.url !== undefined || popularProviders.test(getSearchName(one));

@@ -41,7 +41,8 @@ interface NewKey {
 
 /** Returns the change of the configuration that saves a key. */
 export function providerKeyPayload({ section, key, url, isReplacing }: NewKey): object {
-  // A first key must not switch all Claude bots to it. A replaced key keeps the current setting.
+  // The first Anthropic key must not switch all Claude bots to this key. When a key is replaced,
+  // the saved setting stays.
   if (section === 'anthropic') {
     return { anthropic: isReplacing ? { key } : { key, everyClaudeBot: false } };
   }

@@ -3,8 +3,8 @@ import { detectPlatform, installerUrl } from '../../shell/device/installer';
 import { isDesktopShell } from '../../shell/device/probe';
 
 /**
- * Whether the page runs in the cloud or a browser, where it cannot start programs on the user's
- * computer.
+ * Whether the page runs in a normal browser and not in the desktop app. It then cannot start
+ * programs on the user's computer.
  */
 export function isCloudSurface(): boolean {
   const surface = new URLSearchParams(window.location.search).get('surface');
@@ -19,8 +19,8 @@ export const isUnsupportedAgent = ({ instanceId, displayName }: ProviderInstance
   desktopAgents.test(`${instanceId} ${displayName}`);
 
 /**
- * Returns the installer for this platform. Phones and Linux get the one for Macs with Apple
- * Silicon.
+ * Returns the address of the installer for this device. Phones and Linux have none, so they get
+ * the one for Macs with Apple Silicon.
  */
 export function desktopInstallerForPlatform(): string {
   const platform = detectPlatform();

@@ -21,12 +21,15 @@ const MAX_DIGITS = 8;
 interface Message {
   text: string;
   isError?: true;
-  /** The code was correct, but the sign-in did not complete. */
+  /** True if the code was correct but the sign-in failed anyway. */
   isIncomplete?: true;
 }
 
 interface EmailCodeSignInProps {
-  /** Gets the new allowance. Returns false if the sign-in has failed. */
+  /**
+   * Called with the new allowance after the code was accepted. Returns false if the sign-in
+   * failed anyway.
+   */
   onSignedIn: (status: StarterStatus) => unknown;
 }
 
@@ -44,9 +47,10 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
   const [flow, setFlow] = useState<Flow | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
-  // A second click may arrive before the next render.
+  // A ref and not a state, because a second click may arrive before the next render.
   const isRunning = useRef(false);
-  // In the cloud, the allowance belongs to the cloud account.
+  // On the cloud's own pages the allowance belongs to the cloud account, so the user signs in to
+  // that account.
   const usesAccount = onCloudHost();
 
   async function run(work: () => Promise<void>): Promise<void> {
@@ -86,7 +90,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
       }
       if (usesAccount) {
         await verifyEmailCode(to.email, code);
-        // Only the engine knows the allowance of this account.
+        // Reloads the allowance, because the response to this sign-in does not contain it.
         emitPageEvent('tolva:starter-refresh');
       } else if ((await onSignedIn(await completeStarterEmailCode(to.id, code))) === false) {
         const text = t('Вход не завершён — попробуйте Passkey или код подключения');

@@ -15,7 +15,7 @@ import './StarterChoiceCard.css';
 
 interface StarterChoiceCardProps {
   status: StarterStatus;
-  /** Gets the new allowance after the sign-in. */
+  /** Called with the new allowance after the sign-in. */
   onSignedIn: (status: StarterStatus) => void;
   /** Opens the settings for the user's own models. */
   onByo?: () => void;
@@ -25,7 +25,10 @@ interface ChoiceProps extends Omit<StarterChoiceCardProps, 'status'> {
   status: StarterAllowance;
 }
 
-/** The free messages without an account are used up. An account gives more. */
+/**
+ * Shown when a user without an account has no free messages left. Offers to sign in, because an
+ * account gets more.
+ */
 function SignInChoice({ status, onSignedIn, onByo }: ChoiceProps) {
   const { t } = useI18n();
   const limits = useStarterLimits();
@@ -74,7 +77,9 @@ function SignInChoice({ status, onSignedIn, onByo }: ChoiceProps) {
   );
 }
 
-/** The texts for the limit that was reached. */
+/**
+ * Returns texts that name the used-up limit: the messages of today, all messages, or their cost.
+ */
 function useLimitTexts(status: StarterAllowance) {
   const { t } = useI18n();
   const limits = useStarterLimits();
@@ -111,7 +116,10 @@ function useLimitTexts(status: StarterAllowance) {
   };
 }
 
-/** The allowance of the account is used up, for today or completely. */
+/**
+ * Shown when a signed-in user has no free messages left, for today or at all. Offers to connect
+ * an own model.
+ */
 function OwnModelChoice({ status, onByo }: ChoiceProps) {
   const { t } = useI18n();
   const titleId = useId();

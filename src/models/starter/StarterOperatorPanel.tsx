@@ -61,7 +61,7 @@ function useUnavailableReason(status: StarterStatus | null, hasModel: boolean): 
   const { t } = useI18n();
   if (!status?.available) return null;
   if (!hasModel) return t('Starter включится после входа в Tolva');
-  // If the whole allowance is used up, the next day brings no new messages.
+  // Only the daily limit ends by itself, so only this text promises new messages.
   return starterPhase(status) === 'daily_limit'
     ? t('Лимит Starter исчерпан — новые сообщения после 00:00 UTC')
     : null;

@@ -31,7 +31,7 @@ export interface StarterModel {
 
 export interface StarterCatalog {
   source: 'api' | 'fallback';
-  /** The engine has reported that it grants no free messages. */
+  /** True if the engine has reported that it grants no free messages. */
   isRefused: boolean;
   limits: StarterLimits;
   starter: StarterModel;
@@ -118,7 +118,7 @@ async function fetchCatalog(): Promise<StarterCatalog> {
 let pendingCatalog: Promise<StarterCatalog> | null = null;
 let loadedCatalog: StarterCatalog | null = null;
 
-/** Null until the catalog has loaded. */
+/** Returns the catalog if it has already loaded, else null. Does not load it. */
 export const getLoadedStarterCatalog = () => loadedCatalog;
 
 /** Loads the catalog of the free allowance once per page. Never rejects. */

@@ -20,7 +20,10 @@ function getAiMode(plan: Plan): StarterEntitlement['aiMode'] {
   return plan.startsWith('full') ? 'managed' : 'starter';
 }
 
-/** If the engine sends no plan, the plan follows from the tier of the allowance. */
+/**
+ * Parses what the account may use. If the engine sends no plan, it follows from the tier of the
+ * free allowance.
+ */
 export function parseStarterEntitlement(value: unknown, tier: string): StarterEntitlement {
   const raw = asRecord(value);
   const tierPlan = tier === 'free_account' ? 'starter_account' : oneOf(tier, PLANS);

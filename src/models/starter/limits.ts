@@ -5,9 +5,12 @@ import { useStore } from '../../shell/kit/useStore';
 /** How many free messages there are, and how much they may cost. */
 export interface StarterLimits {
   anonLimit: number;
-  /** The number after signing in with an e-mail address. Never lower than `anonLimit`. */
+  /**
+   * The number of free messages after signing in with an e-mail address. Never lower than
+   * `anonLimit`.
+   */
   accountLimit: number;
-  /** Applies only to signed-in users. */
+  /** The number of free messages per day. Applies only to signed-in users. */
   dailyLimit: number;
   anonCostCapUsd: number;
   accountCostCapUsd: number;

@@ -25,7 +25,10 @@ export interface StarterSignals {
   telegramPaired: boolean | null;
   byoConnected: boolean | null;
   vantrelHintEligible: boolean | null;
-  /** Null means that no tip is shown. If undefined, the page chooses the tip itself. */
+  /**
+   * The tip that the engine suggests. Null means that no tip is shown. If undefined, the page
+   * chooses one itself.
+   */
   suggestedCard?: (typeof SUGGESTIONS)[number] | null;
 }
 

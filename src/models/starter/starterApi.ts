@@ -44,7 +44,10 @@ export async function starterFetch(
   return sendRequest(path, init, { timeoutMs, unreachable: 'Starter gateway unreachable' });
 }
 
-/** Calls the sign-in of the engine's own accounts. */
+/**
+ * Sends a request to the sign-in of the engine's own accounts, which is separate from the free
+ * allowance.
+ */
 export const postEmailAuth = (path: string, body: RawRecord): Promise<StarterResponse> => {
   const call = { timeoutMs: 15_000, unreachable: 'Sign-in service unreachable' };
   return sendRequest(path, jsonInit('POST', body), call);

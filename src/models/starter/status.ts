@@ -51,7 +51,10 @@ function countRemaining(used: unknown, limit: number, remaining: unknown) {
   return { used: counted, remaining: Math.min(limit, amount(remaining, limit - counted)) };
 }
 
-/** Requires a loaded catalog, whose limits replace the values that the response leaves out. */
+/**
+ * Parses the user's allowance. Load the catalog first, because its limits replace values that are
+ * missing in the response.
+ */
 export function parseStarterStatus(value: unknown): StarterStatus {
   const body = asRecord(value);
   const quota = hasFields(body.quota) ? body.quota : body;
@@ -81,7 +84,7 @@ export function parseStarterStatus(value: unknown): StarterStatus {
   };
 }
 
-/** Never rejects. */
+/** Loads the user's allowance. Never rejects. */
 export async function loadStarterStatus(): Promise<StarterStatus> {
   try {
     const answer = await starterFetch('/api/tolva-starter/status');
@@ -92,14 +95,20 @@ export async function loadStarterStatus(): Promise<StarterStatus> {
   }
 }
 
-/** If the engine grants no free messages, only the catalog is requested. */
+/**
+ * Loads the catalog and the user's allowance. If the engine grants no free messages, the
+ * allowance is not requested.
+ */
 export async function loadStarter(): Promise<{ catalog: StarterCatalog; status: StarterStatus }> {
   const catalog = await loadStarterCatalog();
   const status = catalog.isRefused ? starterUnavailable('unsupported') : await loadStarterStatus();
   return { catalog, status };
 }
 
-/** Messages are not counted for users with models of their own. */
+/**
+ * Whether free messages are counted for this user. They are not if the user has connected own
+ * models.
+ */
 export const hasMessageLimit = (status: StarterStatus | null): status is StarterAllowance =>
   status?.available === true && (status.tier === 'anon' || status.tier === 'free_account');
 
@@ -111,7 +120,10 @@ export const usedPercent = (status: StarterStatus | null): number | null =>
 
 const isCostUsed = ({ costUsedUsd, costCapUsd }: StarterAllowance) => costUsedUsd >= costCapUsd;
 
-/** The daily limit and the cost limit apply only to signed-in users. */
+/**
+ * Returns how far the allowance is used up. The daily limit and the cost limit apply only to
+ * signed-in users.
+ */
 export function starterPhase(status: StarterStatus | null): StarterPhase {
   if (!status?.available) return 'unavailable';
   const { tier, remaining, dailyRemaining } = status;
@@ -135,7 +147,10 @@ export const isOnStarterModel = (
   instanceId !== undefined &&
   instanceId === (status?.available ? status.instanceId : STARTER_INSTANCE_ID);
 
-/** The allowance never blocks a bot that uses the user's own model. */
+/**
+ * Whether the bot cannot answer because the allowance is used up. Bots that use the user's own
+ * model are never blocked.
+ */
 export const isStarterBlocked = (
   status: StarterStatus | null,
   instanceId: string | undefined,

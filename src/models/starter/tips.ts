@@ -31,7 +31,7 @@ export interface TipSituation {
   lastIsAnswer: boolean;
   onStarterModel: boolean;
   choiceCardVisible: boolean;
-  /** The tip that this tab has already shown. */
+  /** The tip that was already shown in this browser tab. */
   sessionShown: Tip | null;
   dismissedToday: (tip: Tip) => boolean;
 }
@@ -55,8 +55,8 @@ function isIntroDue({ signals, clientPaired, answersInThread, sessionShown }: Ti
 }
 
 /**
- * Chooses the tip below the last answer. A tab shows one kind of tip, and later also the tip for
- * a used-up allowance.
+ * Chooses the tip below the last answer. Each browser tab shows only one kind of tip, except that
+ * the one for a used-up allowance may follow.
  */
 export function pickStarterCard(situation: TipSituation): Tip | null {
   const { status, signals, answersInThread, busy, lastIsAnswer, sessionShown } = situation;

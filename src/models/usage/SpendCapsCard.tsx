@@ -54,7 +54,7 @@ export function SpendCapsCard() {
   );
 }
 
-/** Stays mounted while hidden, to keep the unsaved input. */
+/** The form for the limits. It is only hidden and not removed, to keep the unsaved input. */
 function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean }) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
@@ -95,7 +95,8 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       settingsStore.saveCaps(buildSpendCapsBody(caps, stops, typed)),
     );
     if (!isDone) return;
-    // Keeps what the user has typed while the request was running.
+    // Resets only the forms that were saved. The user may have changed others while the request
+    // was running.
     setTyped((now) => ({
       server: now.server === typed.server ? undefined : now.server,
       bots: Object.fromEntries(

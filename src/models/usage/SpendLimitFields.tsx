@@ -11,7 +11,10 @@ interface SpendLimitFieldsProps {
   onChange: (form: SpendLimitForm) => void;
 }
 
-/** Stands for input that is not a number. The browser does not reveal its text. */
+/**
+ * The value for input that is not a number. The browser does not reveal the typed text, but the
+ * form must not count as empty.
+ */
 const INVALID_NUMBER = 'NaN';
 
 /** The limits per day and per month, in dollars and in tokens. */

@@ -8,7 +8,7 @@ interface UsageBarProps {
    */
   label?: string;
   role?: 'progressbar' | 'meter';
-  /** Changes the color as the bar fills. */
+  /** True if 100 % is a limit. The bar then changes its color as it fills. */
   isLimit?: boolean;
 }
 

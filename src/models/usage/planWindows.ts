@@ -55,8 +55,9 @@ function getUsedWindow(
 }
 
 /**
- * The weekly window has priority over the five-hour one. Of two windows of the same kind, the
- * fuller one has priority.
+ * Compares usage windows: the periods of a week or five hours for which a subscription has a
+ * limit. The weekly one has priority. Of two windows of the same kind, the fuller one has
+ * priority.
  */
 const hasPriority = (next: PickedWindow, picked: PickedWindow): boolean =>
   next.window === picked.window ? next.usedPercent > picked.usedPercent : next.window === 'weekly';

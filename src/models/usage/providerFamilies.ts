@@ -4,7 +4,10 @@ interface Family {
   pattern: RegExp;
 }
 
-/** Subscriptions of one family share their usage windows. The first matching pattern counts. */
+/**
+ * Groups accounts by their provider, because an account without usage data shows that of another
+ * account of the same family. The first matching pattern counts.
+ */
 const families: Family[] = [
   { id: 'gemini', label: 'Gemini', pattern: /gemini|antigravity|google|neon/i },
   { id: 'openai', label: 'Codex', pattern: /codex|openai|chatgpt|\bgpt/i },

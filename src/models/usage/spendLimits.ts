@@ -53,8 +53,8 @@ export const getEffectiveServerLimits = ({ server, env }: UsageCaps): SpendLimit
 });
 
 /**
- * Builds the request body. A limit that comes from an environment variable keeps its own saved
- * value.
+ * Builds the request that saves the limits. If an environment variable sets a limit, the form
+ * shows its value, but the saved value must not change.
  */
 export function buildSpendCapsBody(caps: UsageCaps, stops: UsageCaps['stops'], typed: TypedLimits) {
   const stored = spendLimitsToForm(caps.server);

@@ -50,7 +50,8 @@ function createParts({
 type Parts = ReturnType<typeof createParts>['parts'];
 
 const show = async (element: ReactElement, parts: Parts) => {
-  // The store loads its actions with the first call.
+  // The first call loads the code of the store's functions, which takes a moment. Later calls
+  // respond at once.
   await parts.settingsStore.loadCaps();
   render(inWorkspace(element, parts));
   await act(async () => {});

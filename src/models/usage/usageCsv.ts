@@ -4,7 +4,10 @@ import { translate } from '../../i18n/translate';
 
 type Cell = string | number | null;
 
-/** Spreadsheet programs would run a text that starts like a formula. */
+/**
+ * Puts an apostrophe before a text that starts like a formula, because spreadsheet programs would
+ * run it.
+ */
 const escapeFormula = (cell: Cell): Cell =>
   typeof cell === 'string' && /^[=+\-@\t\r\n]/.test(cell) ? `'${cell}` : cell;
 

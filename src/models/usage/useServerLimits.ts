@@ -32,7 +32,7 @@ const createLoadedState = (phase: Phase, limits: ServerLimits): LimitsState => (
   error: null,
 });
 
-/** Used if the engine does not return the saved limits. */
+/** Adds the saved changes to the known limits, for engines that do not return the new ones. */
 function applyChanges(
   { config, defaulted }: ServerLimits,
   changes: Partial<ServerLimitValues>,

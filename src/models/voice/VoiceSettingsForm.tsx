@@ -26,7 +26,10 @@ import {
 import './VoiceSettingsForm.css';
 import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 
-/** Cards above this one may still be loading and would move it. */
+/**
+ * The delay before the page scrolls to this card. The cards above may still be loading and would
+ * move it.
+ */
 const SCROLL_DELAY_MS = 60;
 
 export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
@@ -129,7 +132,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         onChange={({ target }) => edit({ voice: target.value })}
       />
       <datalist id="tolva-voices">
-        {/* The loaded voices belong to the saved provider. */}
+        {/* The voices were loaded for the saved provider, so they are not suggested for another one. */}
         {provider === config.tts.provider &&
           voices.map(({ id, name }) => <option key={id} value={id} label={name} />)}
       </datalist>

@@ -8,11 +8,14 @@ export function stopPlayback(): void {
     audio?.pause();
     if (audio) audio.currentTime = 0;
   } catch {
-    // The audio has stopped in any case.
+    // The error only means that the audio could not be rewound. It has stopped in any case.
   }
 }
 
-/** Browsers block audio until the user has interacted with the page. */
+/**
+ * Whether the browser has blocked the audio because the user has not interacted with the page
+ * yet.
+ */
 export const isAutoplayBlocked = (error: unknown): boolean =>
   error instanceof Object && 'name' in error && error.name === 'NotAllowedError';
 

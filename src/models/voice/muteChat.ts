@@ -1,6 +1,9 @@
 const calls = new Set<object>();
 
-/** Keeps the chat from reading answers aloud during a call. Returns a function that ends this. */
+/**
+ * Stops the chat from reading answers aloud, for example during a call. Returns a function that
+ * allows it again.
+ */
 export function muteChat(): () => void {
   const call = {};
   calls.add(call);

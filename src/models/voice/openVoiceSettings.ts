@@ -7,9 +7,11 @@ const PREFILL_KEY = 'tolva.voice.prefill';
 export function openVoiceSettings(provider = 'openai'): void {
   if (provider) tabStorage.write(PREFILL_KEY, provider);
   emitPageEvent('tolva:open-settings', { tab: 'voice' });
-  // Loads the page in parallel with the settings dialog, which shows a failure.
+  // Starts loading the page's code early. An error is ignored here, because the settings dialog
+  // loads the same code and shows the error.
   import('../providers/AiModelsSettings').catch(() => {});
-  // An open page receives this event. A page that is still opening reads the stored provider.
+  // If the voice settings are already open, they receive this event. Otherwise they read the
+  // stored provider when they open.
   if (provider) setTimeout(() => emitPageEvent('tolva:voice-prefill', { provider }), 0);
 }
 

@@ -39,7 +39,7 @@ export function useSound() {
     const ownId = playId.current;
     const address = URL.createObjectURL(await load());
     const audio = new Audio(address);
-    // The component has unmounted, or plays something else by now.
+    // The component has unmounted or started other audio while this one was loading.
     if (ownId !== playId.current) {
       URL.revokeObjectURL(address);
       return true;

@@ -36,7 +36,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** An engine that stores changes, as far as the page shows them. */
+/** Shows the voice settings. The mocked engine stores the changes that they send. */
 async function show(config: object, bots = [makeBot('Ada')]) {
   const { api, method } = fakeClient();
   const engine = fakeEngine({ bots, instances: [], sectionErrors: {} });
@@ -126,7 +126,7 @@ it('lists the available and the saved provider, and restores the saved values', 
   type('Provider', 'chatterbox');
   expect([field('Voice or voice ID').value, field('Model').value]).toEqual(['ann', 'm']);
   type('Chatterbox address', 'http://b:2');
-  // Another card has reloaded the configuration.
+  // Reloads the configuration, as another card may do. The typed address must stay.
   await act(() => settingsStore.loadConfig());
   expect(field('Chatterbox address').value).toBe('http://b:2');
 });

@@ -1,4 +1,4 @@
-import type { ConfigParity } from '../../engine/records/providerTypes';
+import type { ModelConfig } from '../../engine/records/providerTypes';
 import { clampNumber } from '../formFields';
 
 export const STT_LANGUAGES: readonly string[] =
@@ -6,7 +6,10 @@ export const STT_LANGUAGES: readonly string[] =
     ' ',
   );
 
-/** How long the bot waits for more speech, in milliseconds. */
+/**
+ * The selectable pauses of a call in milliseconds. After such a pause the bot assumes that the
+ * user has finished speaking.
+ */
 export const CALL_PAUSE_PRESETS: readonly number[] = [1200, 1700, 2500, 3500];
 export const DEFAULT_CALL_PAUSE_MS = 1700;
 
@@ -33,7 +36,7 @@ export interface ExtrasForm {
   cartesiaLanguage: string;
 }
 
-export function toExtrasForm(tts: ConfigParity['tts']): ExtrasForm {
+export function toExtrasForm(tts: ModelConfig['tts']): ExtrasForm {
   const { temperature = 0.7, topP = 0.7, speed = 1, mp3Bitrate = 128 } = tts.fishSynthesis ?? {};
   return {
     hearWith: tts.hearWith,
@@ -44,7 +47,7 @@ export function toExtrasForm(tts: ConfigParity['tts']): ExtrasForm {
     topP: String(topP),
     speed: String(speed),
     mp3Bitrate: String(mp3Bitrate),
-    // The engine never returns these values.
+    // The engine stores these values but never returns them, so their fields start empty.
     cartesiaModel: '',
     cartesiaLanguage: '',
   };

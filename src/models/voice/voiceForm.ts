@@ -25,8 +25,8 @@ export const toVoiceForm = (tts: TtsSettings): VoiceForm => ({
 });
 
 /**
- * Returns what changes in the form with another provider. The saved provider gets its saved
- * settings back.
+ * Returns the new values of the form after the user has selected another provider. If it is the
+ * saved one, its saved settings return.
  */
 export function changeProvider(
   provider: string,

@@ -18,7 +18,8 @@ interface BlankPageFormProps {
 /** Replaces a blank page with a form that opens a website. */
 export function BlankPageForm({ stream, steering }: BlankPageFormProps) {
   const { t } = useI18n();
-  // Without a viewer the browser is not running, so it cannot open a website.
+  // The engine registers this window as a viewer once the bot's browser runs. Before that, no
+  // website can be opened.
   const canGo = useStore(stream.state, hasViewer);
   const errorId = useId();
   const [text, setText] = useState('');

@@ -27,7 +27,8 @@ export function TypeTextForm({ stream, dataAttributes }: TypeTextFormProps) {
   const [text, setText] = useState('');
   const field = useRef<HTMLInputElement>(null);
   usePressedField(stream, () => {
-    // Computers have a physical keyboard, which types directly into the page.
+    // Focuses the field on touch screens only. With a physical keyboard the user types directly
+    // into the page.
     if (mediaMatches('(pointer: coarse)')) field.current?.focus();
   });
   const submit = (event: FormEvent) => {

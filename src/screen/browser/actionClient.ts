@@ -13,7 +13,10 @@ export interface ActionResponse {
 export const readJson = (response: Response): Promise<RawRecord> =>
   response.json().then(asRecord, () => ({}));
 
-/** Sends the actions of one viewer. All pending requests can be aborted at once. */
+/**
+ * Sends the user's actions, such as clicks, to the bot's browser. All pending requests can be
+ * aborted at once.
+ */
 export function createActionClient(url: string, fetchFn: typeof fetch) {
   const running = new Set<AbortController>();
   return {
@@ -30,7 +33,8 @@ export function createActionClient(url: string, fetchFn: typeof fetch) {
           signal: controller.signal,
         });
         const body = await readJson(response);
-        // A request that is aborted while its body is read would look like an empty response.
+        // `readJson` returns an empty object if the request was aborted while its body was read.
+        // That must not count as a success.
         if (controller.signal.aborted) throw controller.signal.reason;
         return { ok: response.ok, status: response.status, body };
       } catch (error) {

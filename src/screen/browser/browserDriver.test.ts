@@ -115,7 +115,8 @@ describe('the stream', () => {
   it('reconnects when no event has arrived for too long', async () => {
     await open();
     await settle(60_000);
-    // The browser may take a while to start after the engine has accepted the viewer.
+    // The driver must not reconnect yet, because the browser may take a while to start after the
+    // engine has accepted the connection.
     expect(engine.lines).toHaveLength(1);
     engine.line().sendEvent('ready', { viewerId: 'v1' });
     await settle(20_000);

@@ -23,7 +23,10 @@ interface DriverOptions {
   botId: string;
   threadId: string;
   size?: Size;
-  /** The id of an earlier driver's viewer, which this driver continues. */
+  /**
+   * The engine's id of an earlier connection. The new one continues it, so that the user stays in
+   * control of the browser.
+   */
   resume?: string | null;
   onState: (state: BrowserState) => void;
   fetch?: typeof fetch;
@@ -77,7 +80,10 @@ export function createBrowserDriver(options: DriverOptions) {
     input.clear();
   }
 
-  /** The session is no longer valid, so no request is retried. */
+  /**
+   * Disconnects after the engine has refused access, for example because the session has ended.
+   * Nothing is retried.
+   */
   function deny(): void {
     if (isDenied) return;
     isDenied = true;
@@ -103,7 +109,8 @@ export function createBrowserDriver(options: DriverOptions) {
     },
 
     onConnect() {
-      // Polls for a browser that is not open yet do not change the displayed state.
+      // While no browser is open, the driver only checks regularly whether there is one. These
+      // checks do not change the displayed state.
       if (state.phase === 'none') return;
       updateState({ phase: state.frame ? 'reconnecting' : 'connecting', notice: null });
     },
@@ -255,8 +262,8 @@ export function createBrowserDriver(options: DriverOptions) {
     viewportMode: () => mode,
 
     /**
-     * The engine accepts a limited number of files at a time. A notice tells the user if some
-     * were not sent.
+     * Uploads files to the page. The engine accepts a limited number at a time, so a notice
+     * appears if some were not sent.
      */
     async upload(files: readonly File[]): Promise<boolean> {
       const chooser = state.fileChooser;
@@ -295,8 +302,8 @@ export function createBrowserDriver(options: DriverOptions) {
 
     /** Reconnects if the bot may have opened its browser meanwhile. */
     checkForBrowser(): void {
-      const mayHaveCome = state.phase === 'none' || state.phase === 'asleep';
-      if (mayHaveCome && !isStopped && !stream.isOpen()) stream.start();
+      const mayBeOpen = state.phase === 'none' || state.phase === 'asleep';
+      if (mayBeOpen && !isStopped && !stream.isOpen()) stream.start();
     },
 
     /** Disconnects because other windows need the connection, and shows the "busy" state. */

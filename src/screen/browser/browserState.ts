@@ -13,7 +13,10 @@ export interface BrowserState {
     | 'denied'
     | 'asleep'
     | 'error';
-  /** The engine's id of this viewer. A lost connection resumes with it. */
+  /**
+   * The id that the engine has given to this window's connection. After a connection loss the
+   * driver continues with the same id.
+   */
   viewerId: string | null;
   /** The latest frame as a data URL. */
   frame: string | null;
@@ -53,7 +56,7 @@ export interface BrowserControl {
 }
 
 export interface BrowserPageDialog {
-  /** "prompt" has a text field. */
+  /** "alert", "confirm" or "prompt". Only a prompt has a text field. */
   type: string;
   message: string;
   defaultValue: string;

@@ -4,8 +4,8 @@ const CHECK_INTERVAL_MS = 100;
 const MAX_CHECKS = 30;
 
 /**
- * Takes control unless the user already has it. The response only accepts the request, so this
- * waits until the event stream confirms it.
+ * Takes control of the browser unless the user already has it. The engine first only accepts the
+ * request, so this waits until the event stream confirms the control.
  */
 export async function ensureControl(
   driver: BrowserDriver,

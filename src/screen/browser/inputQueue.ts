@@ -5,7 +5,10 @@ const MAX_BATCH_SIZE = 64;
 
 const isMove = ({ eventType }: BrowserInput) => eventType === 'mouseMoved';
 
-/** Release events must always arrive. A key or button would stay pressed otherwise. */
+/**
+ * Whether the event releases a key or mouse button. These events are sent again after an error,
+ * because the key would otherwise stay pressed.
+ */
 const isRelease = ({ eventType }: BrowserInput) =>
   eventType === 'mouseReleased' || eventType === 'keyUp';
 

@@ -6,7 +6,10 @@ const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000];
 const STALL_TIMEOUT_MS = 25_000;
 const STALL_CHECK_INTERVAL_MS = 5000;
 
-/** Whether the engine has ended the stream for good, or until the next attempt. */
+/**
+ * What happens to the stream after an event: "final" ends it for good, "retry" reconnects later,
+ * and undefined keeps it open.
+ */
 export type StopMode = 'final' | 'retry' | undefined;
 
 interface LiveStreamOptions {
@@ -81,7 +84,7 @@ export function createLiveStream(options: LiveStreamOptions) {
         lastBytesAt = Date.now();
         for (const event of parse(decoder.decode(value, { stream: true }))) {
           stop = options.onEvent(event);
-          // A handler of the event may have ended the stream.
+          // If the event has ended the stream, the events after it are ignored.
           if (stop || current !== controller) break;
         }
       }

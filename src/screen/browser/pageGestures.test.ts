@@ -2,7 +2,10 @@ import { expect, it } from 'vitest';
 import type { BrowserInput, BrowserInputBatch, MouseInput } from './browserState';
 import { createPageGestures, type PagePointerEvent, type TouchMode } from './pageGestures';
 
-/** A page of 400 × 400 pixels whose picture is in the top left corner of the window. */
+/**
+ * Creates a page of 400 × 400 pixels in the top left corner of the window. Records the input that
+ * the page receives for each pointer movement.
+ */
 function play(touch: TouchMode, pointerType = 'touch') {
   const sent: string[] = [];
   const describe = (one: BrowserInput) => {

@@ -19,7 +19,7 @@ export function frameSize(viewport: Size | null, picture: HTMLImageElement | nul
   return { width: picture.naturalWidth, height: picture.naturalHeight };
 }
 
-/** The position for input that has no point on the page. */
+/** Returns the center of the page, for scrolling without a pointer position. */
 export function getPageCenter(viewport: Size | null): PagePoint {
   const { width, height } = viewport ?? { width: 1280, height: 800 };
   return { x: Math.round(width / 2), y: Math.round(height / 2) };
@@ -125,7 +125,7 @@ const keyCodes: Record<string, number> = {
   Delete: 46,
 };
 
-/** Older web pages read these key codes instead of key names. */
+/** Returns the numeric code of a key, which older web pages read instead of its name. */
 export function windowsKeyCode(key: string): number {
   const known = Object.hasOwn(keyCodes, key) ? keyCodes[key] : undefined;
   if (known !== undefined) return known;

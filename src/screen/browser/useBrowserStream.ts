@@ -24,8 +24,8 @@ export function getPanelSize(): Size {
 }
 
 /**
- * The viewer that was in control when its view was closed. If another tab of the panel opens the
- * same browser, its driver continues as this viewer, so that the user stays in control.
+ * The connection with which the user was in control when its view was closed. If another view
+ * opens the same browser, it continues this connection, so that the user stays in control.
  */
 let lastControlledViewer: { place: string; viewerId: string | null } | null = null;
 

@@ -33,7 +33,10 @@ interface PageInputOptions {
   zoom?: Zoom;
 }
 
-/** All other keys go to the page while it has the focus. */
+/**
+ * Moves the keyboard focus out of the page. All other keys are sent to the page while it has the
+ * focus.
+ */
 const exitKey = 'F6';
 
 /**

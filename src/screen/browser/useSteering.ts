@@ -28,7 +28,7 @@ export function useSteering(driver: BrowserDriver | null, stage: RefObject<HTMLE
 
   async function take(): Promise<boolean> {
     const hasWorked = await step('take', async () => driver?.take() ?? false);
-    // The keys now go to the page.
+    // Focuses the picture of the page, so that typed keys go there.
     if (hasWorked) stage.current?.focus({ preventScroll: true });
     return hasWorked;
   }

@@ -22,8 +22,8 @@ import './BrowserView.css';
 const isNarrowScreen = () => window.innerWidth <= 760;
 
 /**
- * Restores the maximized browser with Escape. Inactive while the user is in control, because
- * Escape goes to the page then.
+ * Returns a maximized browser to its normal size when Escape is pressed. Inactive while the user
+ * is in control, because Escape then goes to the page.
  */
 function useExitOnEscape(isActive: boolean, onLeave: () => void): void {
   const exit = useEffectEvent(onLeave);

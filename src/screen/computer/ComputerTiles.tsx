@@ -33,7 +33,10 @@ const icons: Record<Surface, LucideIcon> = {
 
 const installerUrl = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
 
-/** Where to set up a place that cannot be selected yet. */
+/**
+ * For places that are not set up yet: the hint on the tile, and the function that opens the
+ * setup.
+ */
 const setupActions: Record<Exclude<Tile['action'], 'select'>, { hint: string; run: () => void }> = {
   setup: {
     hint: 'Подключить',

@@ -50,8 +50,8 @@ function toTileState(
 }
 
 /**
- * The user's own server ("vps") counts as the place that is currently selected, so that a click
- * does not move the bot away from it.
+ * Whether a computer belongs to this tile. The user's own server ("vps") has no tile, so it
+ * belongs to the selected one. A click then does not move the bot away from it.
  */
 function matchesKind(
   { kind, autoKind }: ComputerRow,

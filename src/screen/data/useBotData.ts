@@ -40,7 +40,10 @@ export function useBotData(botId: string) {
   const [note, setNote] = useState<string | null>(null);
   const latest = useRef({ overview: 0, page: 0, export: 0 });
 
-  /** Returns null if a newer request of the same kind has started meanwhile. */
+  /**
+   * Waits for the response and shows the progress. Returns null if a newer request of the same
+   * kind has started meanwhile.
+   */
   async function runRequest<Value>(
     name: NonNullable<typeof busy>,
     call: Promise<ApiResult<Value>>,

@@ -24,7 +24,8 @@ export function LiveScreenModal({ sessionId, onClose }: LiveScreenModalProps) {
   const canChoose = useStore(screen, ({ phase, canHandBack }) => {
     return !canHandBack && (phase === 'watching' || phase === 'blocked') && !onCloudHost();
   });
-  // The message for a local screen already has this button.
+  // If no remote desktop is connected, the message in the dialog offers to connect one. The
+  // button in the header is then hidden.
   const isLocal = useStore(screen, ({ stopReason }) => stopReason === 'local');
   const close = () => {
     const { canHandBack, phase } = screen.get();

@@ -24,13 +24,13 @@ export type StopReason =
 
 export interface LiveScreenState {
   phase: Phase;
-  /** Who controls the screen. For display only. */
+  /** Who has the lease: the right to control the screen for a limited time. Only for display. */
   lease: LeaseState;
   stopReason: StopReason | null;
   errorCode: string | null;
   transportReady: boolean;
   inputEnabled: boolean;
-  /** Whether this device has a lease that it can release. */
+  /** Whether this device has control of the screen and can return it to the bots. */
   canHandBack: boolean;
 }
 
@@ -177,7 +177,8 @@ export function createLiveScreen(dependencies: LiveScreenDependencies) {
   }
 
   /**
-   * After a connection loss this device may still have the lease, which a heartbeat then renews.
+   * Requests the lease. After a connection loss this device may still have one, which is then
+   * renewed.
    */
   async function obtainLease(): Promise<LiveScreenLease> {
     const previousLease = ownLease;

@@ -18,8 +18,8 @@ export interface OpenFile {
 }
 
 /**
- * Previews and downloads files. A change of `list` closes the open file and ignores pending
- * results.
+ * Previews and downloads files. When `listKey` changes, the open file closes and pending results
+ * are ignored.
  */
 export function useFileActions(listKey: string) {
   const { engine } = useWorkspace();

@@ -41,8 +41,8 @@ const tabs: readonly TabDefinition[] = [
 ];
 
 /**
- * Centers the open tab, so that its neighbours are visible. A mouse cannot scroll the tabs
- * otherwise. `scrollIntoView` would also scroll the page while the panel slides in.
+ * Scrolls the open tab to the middle, so that the user can see and click its neighbours.
+ * `scrollIntoView` would also scroll the page while the panel slides in.
  */
 const scrollTabIntoView = (tab: HTMLElement | null) => {
   const list = tab?.parentElement;
@@ -51,7 +51,10 @@ const scrollTabIntoView = (tab: HTMLElement | null) => {
 
 const modalSelector = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
 
-/** Ignores Escape if a dialog is open above the panel or if another handler has used the key. */
+/**
+ * Calls `onEscape` when the user presses Escape, unless a dialog is open above the panel or
+ * another handler has used the key.
+ */
 function useEscape(onEscape: () => void): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {

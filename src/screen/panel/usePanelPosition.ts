@@ -1,17 +1,17 @@
 import { useSyncExternalStore } from 'react';
 
 const wideScreenQuery = '(min-width: 1100px)';
-/** 380 pixels and the border. */
+/** The minimum width of a chat: 380 pixels and its border. */
 const minChatWidth = 381;
 const minPanelWidth = 360;
 
 /**
- * "beside" is a column of its own, "instead" replaces the second chat, and "above" covers the
- * page.
+ * Where the side panel appears: "beside" the chat in a column of its own, "instead" of a second
+ * chat, or "above" the whole page.
  */
 export type PanelPosition = 'beside' | 'instead' | 'above';
 
-/** Each chat and the canvas keep their minimum width. */
+/** Returns the position in which no chat or canvas becomes narrower than its minimum width. */
 export function getPanelPosition(stageWidth: number, mode: string | undefined): PanelPosition {
   const hasRoom = (columns: number) => stageWidth >= columns * minChatWidth + minPanelWidth;
   const hasTwoColumns = mode === 'split' || mode === 'canvas';

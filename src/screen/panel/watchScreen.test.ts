@@ -32,7 +32,7 @@ it('signals a new screenshot in the open thread, but none from loaded history', 
   markScreenMessageSeen('new');
   state.set({ selectedMessages: [picture('old'), picture('new')] });
   state.set({ selectedMessages: [picture('old'), picture('new'), { id: 'm' } as Message] });
-  // Loaded with the history, so it is not a new message.
+  // This message was loaded with the history, so it is not new and causes no signal.
   state.set({ selectedMessages: [picture('loaded')] });
   expect(signals).toEqual(['new']);
 

@@ -3,8 +3,8 @@ import type { EngineState } from '../../shell/engineState/types';
 import { findScreenStep, lastScreenMessage } from './screenMessages';
 
 /**
- * The first check also reports messages that arrived before it. This module loads after the chat,
- * so a bot may already be using a screen.
+ * True until the first check, which also reports earlier messages. This module loads after the
+ * chat, so a bot may already be using a screen.
  */
 let isFirstCheck = true;
 

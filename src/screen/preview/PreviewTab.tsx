@@ -20,8 +20,8 @@ interface WidgetPreviewProps {
 }
 
 /**
- * Uses the latest version of the message, because the user may answer the widget here or in the
- * chat, also while another thread is open.
+ * Shows an interactive widget from a message. It always uses the latest version of the message,
+ * because the user may also answer the widget in the chat.
  */
 function WidgetPreview({ preview: { message, thread } }: WidgetPreviewProps) {
   const { engine } = useWorkspace();
@@ -35,7 +35,10 @@ interface PagePreviewProps {
   preview: Extract<SidePanelPreview, { kind: 'html' }>;
 }
 
-/** The page keeps running while another chat is open, and stays connected to its own chat. */
+/**
+ * Shows an HTML page from a message. It keeps running while another chat is open, and stays
+ * connected to its own chat.
+ */
 function PagePreview({ preview: { payload, thread } }: PagePreviewProps) {
   const { engine } = useWorkspace();
   const { threadId } = thread;

@@ -12,7 +12,9 @@ const picture = (id: string) => ({ id, kind: 'screen' }) as Message;
 
 let browser: ReturnType<typeof simulateBrowser>;
 let engine: ReturnType<typeof fakeEngine>;
-/** Responds to the calls to the bot's computer. */
+/**
+ * Returns the engine's responses to requests about the bot's computer. Each test can replace it.
+ */
 let computer: (path: string, body: string) => Promise<Response>;
 
 const open = (botId: string) =>

@@ -70,7 +70,8 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
   const isInControl = isLive || isConnected ? isOwned : isScreenHeld;
   const isFree = useStore(stream.state, isControlFree);
   useEffect(() => {
-    // The engine loses the control state when it restarts.
+    // Corrects the stored value. After a restart the engine no longer knows that the user was in
+    // control.
     if (isFree) controlledScreens.set({ [botId]: false });
   }, [isFree, botId]);
   const liveMode = useStore(stream.state, controlMode);
@@ -103,7 +104,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
     >
       <ScreenStatus stream={stream} isLive={isLive} hasShot={shot !== undefined} />
       {isSteering && <PageNavigation stream={stream} />}
-      {/* The key resets the zoom for each new picture. */}
+      {/* The key resets the zoom when the view changes between the live page and a screenshot. */}
       <ScreenStage
         key={String(isLive)}
         {...{ stage, stream, steering, isLive, isSteering, shot }}

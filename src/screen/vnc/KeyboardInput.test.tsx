@@ -20,7 +20,10 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-/** Returns true if the field itself would insert the text. */
+/**
+ * Inserts text like an on-screen keyboard. Returns false if the component has already sent the
+ * text and prevents the insertion.
+ */
 function insert(data: string): boolean {
   const event = new InputEvent('beforeinput', { inputType: 'insertText', data, cancelable: true });
   const isTaken = field.dispatchEvent(event);

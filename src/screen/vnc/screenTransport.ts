@@ -2,7 +2,7 @@ export interface TransportOptions {
   /** The element in which the screen is rendered. */
   target: HTMLElement;
   path: string;
-  /** Whether the connection has a lease with which the user can control the desktop. */
+  /** Whether the user has control of the desktop and does not only watch it. */
   controlled: boolean;
   wsTicket: string | null;
 }

@@ -32,7 +32,7 @@ export function createVncKeyboard(sendKey: SendKey) {
   return {
     releaseAll,
 
-    /** Returns whether the key was sent. */
+    /** Sends the press of a key. Returns false if the remote desktop has no code for the key. */
     pressKey({ key, code }: KeyPress): boolean {
       const keysym = keysymFor(key);
       if (keysym === null) return false;
@@ -41,7 +41,7 @@ export function createVncKeyboard(sendKey: SendKey) {
       return true;
     },
 
-    /** Returns whether the key was pressed before. */
+    /** Sends the release of a key. Returns false if its press was not sent. */
     release({ key, code }: KeyPress): boolean {
       const keysym = pressedKeys.get(code);
       if (keysym === undefined) return false;

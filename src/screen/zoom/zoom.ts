@@ -6,8 +6,9 @@ import {
   zoomAroundPoint,
 } from '../../shell/kit/zoomView';
 
-/* The transform origin of a live screen is its top left corner, so that its bounding box maps the
-   pointer directly to a point on the remote screen. */
+/* Calculates how far a live screen is zoomed and moved. It is scaled from its top left corner, so
+   that its bounding box is enough to convert a pointer position into a point on the remote
+   screen. */
 
 const minZoom = 1;
 const maxZoom = 4;
@@ -19,7 +20,7 @@ export const isMaxZoom = (zoom: number): boolean => zoom >= maxZoom - 0.001;
 export const clampZoom = (zoom: number): number =>
   Number.isFinite(zoom) ? Math.min(maxZoom, Math.max(minZoom, zoom)) : 1;
 
-/** A pinch may exceed the limits a little. */
+/** Lets a pinch exceed the zoom limits a little, like a rubber band. */
 export function rubberBandZoom(zoom: number): number {
   const nearest = clampZoom(zoom);
   return Number.isFinite(zoom) ? nearest + (zoom - nearest) * 0.25 : nearest;

@@ -59,7 +59,10 @@ export type ZoomPan = ReturnType<typeof createZoomPan>;
 export function createZoomPan({ size, corner, mousePans, onChange }: ZoomPanOptions) {
   const view = createStore(initialZoomView);
   const pointers = new Map<number, { point: Point; isMouse: boolean }>();
-  /** "drain" ignores the remaining fingers after a pinch. */
+  /**
+   * "maybe" waits until a press has moved far enough to be a pan. "drain" ignores the remaining
+   * fingers after a pinch.
+   */
   let mode: 'idle' | 'maybe' | 'pan' | 'pinch' | 'drain' = 'idle';
   let pressedAt: Point = { x: 0, y: 0 };
   let last = pressedAt;

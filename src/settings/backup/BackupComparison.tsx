@@ -6,7 +6,7 @@ import './BackupComparison.css';
 
 const MAX_NAMES = 6;
 
-/** Lists the first names and the number of further bots. */
+/** Returns the names of some bots and the number of the others. */
 function formatBotNames({ bots, botNames }: BackupContents): string | null {
   if (bots === null) return null;
   const named = botNames.slice(0, MAX_NAMES);

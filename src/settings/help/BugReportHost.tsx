@@ -6,7 +6,10 @@ import { ReportForm } from './ReportForm';
 import type { PendingCrash } from './reportPayload';
 import { dismissCrash, fetchPendingCrashes } from './reports';
 
-/** Opens the bug report form, and offers once per page to report a crash. */
+/**
+ * Opens the bug report form. After a crash of Tolva, it also asks once whether to report the
+ * crash.
+ */
 export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);

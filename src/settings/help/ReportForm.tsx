@@ -72,7 +72,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
     previewReport(input),
   );
 
-  // Shown at once, so that users do not write a report that cannot be sent.
+  // If the engine cannot send reports, the form shows this at once, before the user writes one.
   const isUnavailable = answer === 'not_available';
   const logs = isUnavailable ? null : answer;
   if (result?.ok) return <ReportSent result={result} onClose={onClose} />;

@@ -22,7 +22,10 @@ interface HelpEntry {
   label: string;
   Icon: LucideIcon;
   keys?: string;
-  /** The dialog of the entry. `ask` requests a dialog that other parts of the page open too. */
+  /**
+   * What a click opens: a dialog of the help menu, or with `ask` a dialog that other parts of the
+   * page can open too.
+   */
   opens: { Dialog: HelpDialog } | { ask: () => void };
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { onUserSignOut } from '../../engine/pageEvents';
 
-/** Drafts by form. They survive closing the form. */
+/** The unsent texts, by the name of their form. They are kept when the form is closed. */
 const drafts = new Map<string, string>();
 onUserSignOut(() => drafts.clear());
 

@@ -24,7 +24,8 @@ export function parseVersion(value: unknown): string | null {
     .trim()
     .replace(/^tolva\s+/i, '')
     .replace(/^V/, 'v');
-  // Only the part after the hyphen may contain capital letters.
+  // The pattern contains only lower-case letters, but the part after a hyphen may also have
+  // capital ones.
   const [number = '', ...rest] = text.split('-');
   const found = versionPattern.exec([number, ...rest.map((part) => part.toLowerCase())].join('-'));
   return found ? text.replace(/^v/, '') : null;

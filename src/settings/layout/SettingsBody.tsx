@@ -12,7 +12,10 @@ import { isAdvancedTab } from './settingsTabs';
 export const useIsCompact = () =>
   useDeviceProfile().capabilities.settingsLayout === 'mobile-compact-5';
 
-/** Replaces tabs that need a large screen on phones, and offers the desktop layout. */
+/**
+ * Shown on phones instead of a tab that needs a large screen. Offers to switch to the desktop
+ * layout.
+ */
 function DesktopOnlyNotice({ tab }: { tab: string }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();

@@ -26,7 +26,7 @@ import './settings.css';
 import './SettingsHome.css';
 
 type Detail = {
-  title: string /** The page that Back returns to. Without it, Back returns to the home page. */;
+  title: string /** `title` is the heading of the page. `from` is the page that Back returns to; without it, Back returns to the home page. */;
   from?: Detail;
 } & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 

@@ -6,7 +6,10 @@ export interface BackOverride {
   onBack: () => void;
 }
 
-/** Does nothing outside the settings. */
+/**
+ * Passes the title and the Back action to the surrounding screen. Does nothing if a page is shown
+ * outside the settings.
+ */
 export const SettingsBackContext = createContext<(override: BackOverride | null) => void>(() => {});
 
 /**

@@ -52,7 +52,7 @@ export interface HomeRow {
   to?: HomeTarget;
   Icon: LucideIcon;
   color: 'brass' | 'sage' | 'blue' | 'violet' | 'clay' | 'stone';
-  /** Listed only in the compact phone layout. The search finds it on all devices. */
+  /** Listed only on phones. The search finds the row on all devices. */
   isForPhones?: true;
 }
 
@@ -284,7 +284,10 @@ interface HomeFilter {
   isOffered: (row: HomeRow) => boolean;
 }
 
-/** Returns the id of the settings tab whose keywords also find the row. */
+/**
+ * Returns the id of the settings tab that the row opens, or the row's own key. The search also
+ * uses the keywords of this tab.
+ */
 const getTabId = ({ key, to }: HomeRow): string =>
   typeof to === 'object' && 'tab' in to ? to.tab : key;
 

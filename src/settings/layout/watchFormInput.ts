@@ -25,7 +25,8 @@ export function watchFormInput(page: Document) {
   });
   listen('submit', (form) => submittedForms.add(form as HTMLFormElement));
 
-  // A form that could not be saved shows an element with the role `alert`.
+  // Whether the form was saved: it was submitted and shows no error, which would have the role
+  // `alert`.
   const isSaved = (form: HTMLFormElement | null) =>
     form !== null && submittedForms.has(form) && form.querySelector('[role="alert"]') === null;
   return {

@@ -7,7 +7,7 @@ interface ArchivedChatNoteProps {
   onOpen: () => void;
 }
 
-/** Tells the user that a chat is archived, and offers to restore and open it. */
+/** Explains that the selected chat is archived, and offers to restore and open it. */
 export function ArchivedChatNote({ isOpening, onOpen }: ArchivedChatNoteProps) {
   const { t } = useI18n();
   return (

@@ -89,7 +89,8 @@ export function SearchResults({
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
       <div
         id="tolva-search-results"
-        // Without rows this is no `listbox`, because it would only contain headings and notes.
+        // Without results it is not a `listbox`, because it would only contain headings and
+        // notes.
         role={hasRows ? 'listbox' : 'group'}
         // The keyboard can focus the list and scroll it.
         tabIndex={hasRows ? 0 : -1}

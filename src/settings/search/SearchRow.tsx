@@ -53,8 +53,8 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
 }
 
 /**
- * The engine returns snippets with marked matches. For messages that are loaded in the page, the
- * snippet is created here.
+ * Returns the text of a result with marked matches. The engine's texts are already marked. Those
+ * of messages that are loaded in the page are marked here.
  */
 export function getSnippet({ type, source, snippet }: SearchEntry, query: string): string {
   if (type !== 'message' || source === 'fts') return snippet;

@@ -8,7 +8,10 @@ const entityReplacements: [RegExp, string][] = [
 const decodeNumber = (reference: string, digits: string) =>
   Number(digits) <= 0x10ffff ? String.fromCodePoint(Number(digits)) : reference;
 
-/** Decodes the ampersand last, so that no text is decoded twice. */
+/**
+ * Replaces HTML entities such as `&lt;` with their characters. `&amp;` is replaced last, so that
+ * no text is decoded twice.
+ */
 export function decodeEntities(text: string): string {
   let decoded = text;
   for (const [reference, sign] of entityReplacements) decoded = decoded.replace(reference, sign);

@@ -71,7 +71,10 @@ export async function fetchEngineHits(
   };
 }
 
-/** The engine responds with 503 or 409 while its index is not ready. */
+/**
+ * Returns the error message for the user. The engine responds with 503 or 409 while its search
+ * index is not ready.
+ */
 export const searchErrorText = (error: unknown): string =>
   error instanceof EngineError && [503, 409].includes(error.status)
     ? translate('Индекс ещё готовится. Быстрые ссылки выше доступны.')

@@ -29,7 +29,7 @@ it('merges duplicate results of the page and the engine, and keeps the local ent
     entry('thread:t1', { type: 'thread', threadId: 't1', ...fts }),
     entry('thread:t2', { type: 'thread', threadId: 't2', ...fts }),
     entry('message:m1', { messageId: 'm1', threadId: 't1', ...fts }),
-    // Another message of the same thread and a note are no duplicates.
+    // Another message of the same thread and a note are not duplicates.
     entry('message:m2', { messageId: 'm2', threadId: 't1', ...fts }),
     entry('memory:a', { type: 'memory', memoryPath: 'a.md', botId: 'b', ...fts }),
   ];
@@ -56,7 +56,8 @@ it('limits the length of each section depending on the selected filter', () => {
   const further = [...many(20, 'far', fts), ...many(20, 'thread', { type: 'thread', ...fts })];
   const sizes = (filter: Parameters<typeof joinResults>[2]) =>
     sizesOf(joinResults(local, further, filter));
-  // The last row shows more results.
+  // The number of bots, threads, texts and settings. The 19 texts are 6 from the page, 12 from
+  // the engine, and the row "Show more".
   expect(sizes('all')).toEqual([8, 16, 19, 10]);
   expect(sizes('settings')).toEqual([8, 16, 19, 40]);
   expect(sizes('waiting')[2]).toBe(9);

@@ -6,7 +6,10 @@ import {
   showMoreEntry,
 } from './searchEntries';
 
-/** `near`: matches in data that is loaded in the page. `far`: matches that the engine has found. */
+/**
+ * The number of messages and notes that are shown at first. `near` are those that are loaded in
+ * the page, `far` those that the engine has found.
+ */
 const initialLimits = { near: 6, far: 12 };
 export const PAGE_SIZE = 50;
 

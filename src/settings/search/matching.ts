@@ -35,7 +35,10 @@ export function makeHaystack(...fields: Field[]): Haystack {
   return { text, latin: toLatin(text) };
 }
 
-/** An empty list of variants matches everything. */
+/**
+ * Whether the text contains one of the variants of the query. An empty list of variants matches
+ * every text.
+ */
 export const matchesHaystack = (variants: string[], { text, latin }: Haystack): boolean =>
   variants.length === 0 ||
   variants.some((variant) => text.includes(variant) || latin.includes(variant));

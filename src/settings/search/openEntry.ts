@@ -30,7 +30,8 @@ export async function openEntry(engine: EngineState, entry: SearchEntry): Promis
   const { type, messageId, botId, threadId, roomId, isPutAway } = entry;
   if (type === 'setting' || type === 'more') return false;
   if (roomId) {
-    // The room shows its own message if the user no longer has access.
+    // Returns true in any case. If the user no longer has access, the room itself shows a
+    // message.
     emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId });
     return true;
   }

@@ -4,7 +4,10 @@ import { SETTINGS_TABS } from '../pages';
 import { PLACES } from '../places';
 import { emptyEntry, type SearchEntry } from './searchEntries';
 
-/** Event, title, description, and keywords in both languages. */
+/**
+ * The commands in the search. Each has its page event, title, description, and keywords in both
+ * languages.
+ */
 const commands = [
   [
     'tolva:start-fresh',
@@ -56,7 +59,9 @@ const commands = [
   ],
 ] as const;
 
-/** All settings tabs and commands that the search lists, in display order. */
+/**
+ * The settings tabs and commands that are listed before the user types a query, in display order.
+ */
 export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
   ...SETTINGS_TABS.flatMap(({ id, label, hint, keywords }): SearchEntry[] =>
     hint
@@ -111,7 +116,7 @@ const panels: SearchEntry[] = PANELS.map(({ id, row }) => ({
   group590: 'places',
 }));
 
-/** Settings tabs that the list of all settings omits. */
+/** Settings tabs without a description. They are only found by a query. */
 const otherTabs: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, keywords }) =>
   keywords && !hint
     ? [
@@ -129,7 +134,7 @@ const otherTabs: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, keywo
     : [],
 );
 
-/** Entries that only a search finds. The classic settings have no panels. */
+/** Returns the entries that are only found by a query. The classic settings have no panels. */
 export const listOtherEntries = (): SearchEntry[] => [
   ...otherTabs,
   ...places,
@@ -151,7 +156,10 @@ export interface BotFile {
 const MAX_FILES = 200;
 let files: { botId: string; entries: SearchEntry[] } = { botId: '', entries: [] };
 
-/** Files from chats are in folders that are named after a UUID. */
+/**
+ * Whether a folder is named after a UUID, like the folders of files from chats. Such names are
+ * not shown.
+ */
 const isId = (segment: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(segment);
 const formatPath = (path: string): string =>
   path

@@ -32,7 +32,7 @@ export function useBotFiles(engine: EngineState): SearchEntry[] {
         setBotFilesIndex(botId, files);
         setLoaded(files);
       },
-      // Without the files, the search still finds everything else.
+      // An error is ignored, because the search still finds everything except the files.
       () => {},
     );
     return () => {

@@ -49,7 +49,7 @@ export function useOpenEntry({ onClose, onSelect, onOpenSetting }: OpenEntryProp
     const { command590, place } = entry;
     if (command590 || place) {
       onClose();
-      // Only the chat handles this command.
+      // Shows the chat first, because only the chat can run the command "Find in chat".
       if (command590 === 'tolva:find-in-chat-590') callbacks.onShowChat();
       setTimeout(() => {
         if (place) return place.open(callbacks);

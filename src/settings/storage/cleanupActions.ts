@@ -10,7 +10,7 @@ export const CLEANUP_ACTION_LABELS: Record<CleanupAction, string> = {
   purge: 'Удалить архив и корзину навсегда',
 };
 
-/** Only items larger than this are selected. */
+/** In bytes. A cleanup selects only items that are larger than this. */
 const CLEANUP_MIN_BYTES_EXCLUSIVE = 102_400;
 const minBytesExclusive = CLEANUP_MIN_BYTES_EXCLUSIVE;
 

@@ -40,7 +40,10 @@ const exactCategories: Record<string, string> = {
   trash: 'Карантин (.trash)',
   quarantine: 'Карантин (.trash)',
 };
-/** Parts of category names that other engine versions may use. The first match counts. */
+/**
+ * The labels of categories whose exact names are unknown, because they differ between engine
+ * versions. The first pattern that matches a part of the name counts.
+ */
 const categoryParts: [RegExp, string][] = [
   [/media/, 'Медиа'],
   [/archive/, 'Архив'],

@@ -55,7 +55,10 @@ export function useCleanup(client: StorageClient, { onPreview, onJob, onDone }: 
   const [commitError, setCommitError] = useState<string | null>(null);
   const previewController = useRef(new AbortController());
   const isBusy = useRef(false);
-  /** Idempotency keys by preview, so that a retry does not run the same cleanup twice. */
+  /**
+   * An idempotency key for each preview. The engine runs requests with the same key only once, so
+   * a retry does not repeat the cleanup.
+   */
   const idempotencyKeys = useRef(new Map<string, string>());
   useEffect(() => () => previewController.current.abort(), []);
   const { request, preview, isLoading } = dialog;

@@ -4,8 +4,9 @@ const settingsPath = '/app';
 const settingsHash = '#s=settings';
 
 /**
- * Returns the URL of the Telegram settings in the cloud. Other URLs are ignored for security
- * reasons. Returns null in a build without a cloud.
+ * Returns the URL of the Telegram settings in the cloud, or null in a build without a cloud.
+ * `candidate` is only used if it is one of the known addresses of these settings, because it
+ * comes from outside.
  */
 export function telegramSettingsUrl(candidate?: unknown): string | null {
   const origins = cloudOrigins();

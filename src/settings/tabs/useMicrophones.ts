@@ -12,8 +12,8 @@ interface MicrophoneList {
 }
 
 /**
- * Ids that do not identify a microphone: the aliases of the current system devices, which are
- * listed again under their own ids, and the empty id before permission is granted.
+ * Ids that do not identify a microphone. The browser lists the current microphone a second time
+ * under "default" or "communications", and all ids are empty until the user grants access.
  */
 const aliasIds = ['', 'default', 'communications'];
 
@@ -29,7 +29,10 @@ export function pickMicrophones(
   return [...found.values()];
 }
 
-/** `mediaDevices` is undefined on pages without https. */
+/**
+ * Returns the browser's list of devices, or undefined if there is none, for example on pages
+ * without https.
+ */
 const getMediaDevices = ({ mediaDevices }: Partial<Navigator>) =>
   mediaDevices?.enumerateDevices ? mediaDevices : undefined;
 

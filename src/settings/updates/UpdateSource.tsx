@@ -30,7 +30,7 @@ function useUpdateStatus(enabled: boolean): UpdateInfo {
       const next = await fetchUpdateStatus();
       if (isMounted.current) setStatus({ status: next, statusError: null });
     } catch (error) {
-      // Keeps the last status.
+      // Shows the error but keeps the last known status.
       if (isMounted.current)
         setStatus((previous) => ({ ...previous, statusError: getErrorMessage(error) }));
     }

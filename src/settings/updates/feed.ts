@@ -11,7 +11,10 @@ const MAX_CARDS = 50;
 const controlCharacters = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
 const markupPattern = /<\/?[a-z!][^>]*>|<script|javascript\s*:/i;
 
-/** Returns null for texts with markup, instead of trying to clean them. */
+/**
+ * Returns a text of the news. Returns null if it contains markup, because removing the markup
+ * would not be safe.
+ */
 export function plainFeedText(value: unknown, limit = 600): string | null {
   if (typeof value !== 'string') return null;
   const text = value.replace(controlCharacters, '').trim();
@@ -94,7 +97,7 @@ async function readSource(path: string): Promise<{ cards: Announcement[]; error?
   }
 }
 
-/** Loads both sources. One of them may fail. */
+/** Loads the announcements of all sources. If one source fails, the others are still returned. */
 export async function loadAnnouncements(): Promise<{ cards: Announcement[]; errors: string[] }> {
   const answers = await Promise.all(SOURCES.map(readSource));
   return {

@@ -13,7 +13,7 @@ function claim(cardId: string, now: number): boolean {
 }
 
 /**
- * Returns true if the partner card may be shown. Only one is allowed in seven days, across all
+ * Whether the news card of a partner may be shown. Only one is allowed in seven days, across all
  * windows.
  */
 export async function claimPartnerImpression(cardId: string, now = Date.now()): Promise<boolean> {

@@ -17,7 +17,7 @@ import {
   vaultSecretBody,
 } from './vaultRules';
 
-/** A new record, or a new value for an existing one. */
+/** What the form edits: a new record, or an existing one whose value is replaced. */
 export type VaultTarget =
   { kind: 'secret'; record?: VaultSecret } | { kind: 'login'; record?: VaultLogin };
 
@@ -28,8 +28,8 @@ interface VaultEditorProps {
 }
 
 /**
- * Saves a secret without ever reading one. The secret fields are uncontrolled and masked, and are
- * cleared whenever the form closes or fails.
+ * Creates a record or replaces its secret. Saved secrets are never loaded. The fields for secrets
+ * are uncontrolled and masked, and are cleared whenever the form closes or fails.
  */
 export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const { t } = useI18n();

@@ -35,7 +35,7 @@ export function VaultSettings() {
   const [deleted, setDeleted] = useState<string | null>(null);
   const saving = useAction();
   const addButton = useRef<HTMLButtonElement>(null);
-  // Called after the focused element has been removed.
+  // Moves the keyboard focus to the Add button when the element that had the focus was removed.
   const focusAddButton = () => addButton.current?.focus({ preventScroll: true });
 
   useEffect(() => void workspaceStore.loadVault(), [workspaceStore]);

@@ -25,7 +25,7 @@ export function toggleVaultBot(
   return next.length > 0 ? next : null;
 }
 
-/** Throws if no bot is selected. */
+/** Returns the selected bots for a request. Throws if none are selected. */
 function requireBots(bots: VaultBotsValue, message: string): BotBinding {
   if (!isVaultBotsValid(bots)) throw new Error(message);
   return bots === 'all' ? bots : [...bots];
@@ -57,7 +57,10 @@ export const vaultLoginBody = (fields: LoginFields, bots: VaultBotsValue) => ({
 const removeEmptyFields = (fields: Record<string, string>) =>
   Object.fromEntries(Object.entries(fields).filter(([, text]) => text !== ''));
 
-/** Contains only changed fields, because stored values are never read. */
+/**
+ * Builds the request that changes a saved key. The form never shows the saved values, so an empty
+ * field means no change.
+ */
 export const secretPatch = (name: string, value: string) =>
   removeEmptyFields({ name: name.trim(), value });
 
@@ -69,7 +72,10 @@ export const loginPatch = ({ site, username, password, totp, exactHost }: LoginF
 const localSources = ['settings', 'card'];
 const managedIdPattern = /^(1password|bitwarden|bitwarden-secrets)(:|%3a)/i;
 
-/** Records from a password manager have to be deleted there. */
+/**
+ * Whether the record can be deleted here. Records from a password manager have to be deleted
+ * there.
+ */
 export function isDeletableVaultItem(
   kind: VaultKind,
   { id, source }: Pick<VaultSecret, 'id' | 'source'>,

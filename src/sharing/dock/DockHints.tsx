@@ -21,7 +21,7 @@ const isCreatorHintDismissed = storedValue<boolean>({
 interface DockHintsProps extends Pick<RentedBotDockProps, 'onCreateBot' | 'onOpenBotSettings'> {
   state: Extract<DockState, { kind: 'hints' }>;
   lease: Lease;
-  /** The bot could not answer, and its owner has fixed that. */
+  /** True if the bot could not answer before and its owner has solved the problem. */
   hasResumed: boolean;
 }
 

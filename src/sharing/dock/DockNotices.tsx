@@ -14,7 +14,7 @@ interface NoticeProps<Kind extends DockState['kind']>
   state: State<Kind>;
   lease: Lease;
   hasAsked: boolean;
-  /** The author has declined the last request. */
+  /** True if the author has declined the guest's last request. */
   isRefused: boolean;
   ask: (wish: AccessRequestKind) => Promise<void>;
 }

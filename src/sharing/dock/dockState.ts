@@ -20,7 +20,10 @@ export type DockState =
       paused: 'no' | 'yes' | 'refused';
       /** The guest has paused the bot, not the owner. */
       isOwnPause: boolean;
-      /** The guest has got a first result. The dock then offers to create a bot. */
+      /**
+       * True after the bot has completed the guest's first task. The guest is then offered to
+       * create an own bot.
+       */
       hasFirstResult: boolean;
       low: { unit: LimitRecord['unit']; left: string | null; percent: number } | null;
     };
@@ -29,8 +32,8 @@ const includesCode = (error: string | null, ...codes: string[]) =>
   codes.some((code) => error?.includes(code));
 
 /**
- * Whether the error of a message concerns a share. This also finds shares that this device has
- * not stored.
+ * Whether the error means that the bot is shared by another person. This also finds shared bots
+ * that this device does not know yet.
  */
 export const isSharingError = (error: string | null): boolean =>
   includesCode(

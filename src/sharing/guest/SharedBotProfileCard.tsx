@@ -35,7 +35,7 @@ function Fact({
   );
 }
 
-/** Who shares the bot, who pays for it, and what the share includes. */
+/** Shows who shares the bot, who pays for it, and what the share includes. */
 export function SharedBotProfileCard({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -12,7 +12,7 @@ interface SharedContentsListProps {
 const isExcluded = (key: string) =>
   key.endsWith('_off') || /^seq81\.card_history_(fresh|profile)$/.test(key);
 
-/** What the share includes, and what it does not. */
+/** Lists what the share includes, and what it does not. */
 export function SharedContentsList({ contents, place }: SharedContentsListProps) {
   const { t } = useI18n();
   const lines = shareCardLines(contents);

@@ -18,7 +18,8 @@ export function SharedLimitMeter({ bot, place = 'header' }: SharedLimitMeterProp
   const text = formatLimit(share?.limit);
   if (!share?.limit || !text) return null;
   const { unit, cap, period, stopPct } = share.limit;
-  // A demo without a loan has no limit to show.
+  // A public demo bot that was not lent reports a limit of 0 tokens. There is nothing to show for
+  // it.
   if (unit === 'tokens' && cap === 0) return null;
   const fraction = getUsedFraction(share);
   const percent = fraction === null ? null : Math.round(fraction * 100);

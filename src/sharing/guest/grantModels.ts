@@ -3,7 +3,7 @@ import type { SharedModel } from '../../engine/records/share';
 import type { ModelSelection } from '../../engine/records/types';
 import type { ShareDetails } from './shareDetails';
 
-/** Returns the account id that stands for the share in the guest's model selection. */
+/** Returns the id that the guest's model selection contains for the sponsor's account. */
 export const getGuestInstanceId = ({
   grantId,
   sponsorInstanceId,
@@ -68,7 +68,8 @@ export function sponsorModelErrorKey(failure: unknown): string | null {
 }
 
 /**
- * Older engines cannot change the model of a grant. The thread's own model selection works there.
+ * Whether the engine is too old to change the model of a grant. The model selection of the thread
+ * is then enough.
  */
 export const isGrantModelUnsupported = (failure: unknown): boolean =>
   failure instanceof EngineError &&

@@ -7,12 +7,12 @@ interface RecentLabel {
   account: string | undefined;
   model: string;
   label: string;
-  /** The label of the model in the list before the change. */
+  /** The label that the engine's model list contained before the change. */
   oldLabel: string | undefined;
   at: number;
 }
 
-/** The key is the id of the bot. */
+/** The latest changed label of each bot, by the id of the bot. */
 const recentLabels = new Map<string, RecentLabel>();
 
 const findLabel = (models: SharedModel[] | undefined, id: string) =>

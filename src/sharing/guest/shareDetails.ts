@@ -113,7 +113,8 @@ export function getShareBadge(
     ...bot.shared?.share,
   };
   const text = sharedBadgeText({ kind, sponsor });
-  // The record of the bot may not show yet that the loan has ended.
+  // Also compares the end date, because the record of the bot may still be from before the end of
+  // the loan.
   if (share && (share.endsAt === null || share.endsAt > Date.now())) {
     return { kind, text, short: translate(shortBadgeKeys[kind]), sponsor };
   }

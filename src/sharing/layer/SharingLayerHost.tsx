@@ -21,7 +21,7 @@ import { claimDemos } from '../showcase/demoClaims';
 import { syncLeases } from './syncLeases';
 import './SharingLayerHost.css';
 
-/** The lazy screen that shows each view. */
+/** The screens that load on demand, by the view that requests them. */
 const screens = {
   share: 'ShareBotSheet',
   access: 'AccessConsole',

@@ -25,7 +25,7 @@ export function syncLeases(engine: EngineState): () => void {
     const fail = () => !hasLoaded && setLeasesCheck('failed');
     const timer = window.setTimeout(fail, FIRST_SYNC_TIMEOUT_MS);
     try {
-      // The engine sends no event when a lease expires.
+      // Reloads the bots, because the engine sends no event when a loan ends.
       if (!isFirst && hasShares()) await engine.refreshBots();
       for (const lease of await SharingApi.leases()) {
         addRentedBot(lease.botId ?? '');

@@ -44,7 +44,8 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const loadCodes = async () => {
     const [rows, leases] = await Promise.all([
       SharingApi.dashboard(),
-      // Without the leases only the button that extends an access is missing.
+      // If the leases cannot be loaded, the invites are still shown. Only the button that extends
+      // an access is missing then.
       SharingApi.leases('owner').catch(() => []),
     ]);
     setInvites(buildInviteRows(rows, leases));

@@ -26,7 +26,7 @@ interface ComputerScopesEditorProps {
   onChange: (value: ComputerScopeChoice) => void;
 }
 
-/** What the guests' bot can do on the owner's computer. */
+/** Selects what the shared bot can do on the owner's computer. */
 export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
   const { t } = useI18n();
   const { files, browser, apps, localAi, approval } = value;

@@ -16,7 +16,7 @@ const historyTexts: Record<HistoryScope, string> = {
 const logsAttributes = { 'data-seq81-logs-row': '' };
 const knowledgeAttributes = { 'data-seq81-knowledge-row': '' };
 
-/** Who pays for the answers to guests, and which data of the bot is shared. */
+/** Selects who pays for the answers to guests, and which data of the bot is shared. */
 export function ContentsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   return (

@@ -5,7 +5,10 @@ import { isDollars, parseDollars } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
 import { ChoiceRow } from './shareSheetRows';
 
-/** The budget of the guests if the shared pool pays. */
+/**
+ * Sets the budget in dollars for guests whose answers are paid by Tolva's shared pool, not by the
+ * owner's subscription.
+ */
 export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
   const { t } = useI18n();
   const { dollars, dollarPeriod, preset } = form;

@@ -111,7 +111,7 @@ function InviteActions({ invite, isBusy, panel, onPanelChange, runAction }: Invi
           {t('+30д')}
         </Button>
       )}
-      {/* The price of models on such an account is unknown, so a budget in dollars would have no effect. */}
+      {/* If the shared pool pays, `accountId` is null and the model cannot be changed. The budget is then in dollars and would have no effect on an account with unknown prices. */}
       {accountId && (
         <Button
           size="sm"

@@ -4,7 +4,7 @@ import type { ListingTexts } from './shareForm';
 import type { SheetPartProps } from './sharePlan';
 import { ToggleRow } from './shareSheetRows';
 
-/** Whether the bot is published in the showcase, and the texts of its listing. */
+/** Selects whether the bot is published in the showcase, and edits the texts of its listing. */
 export function ListingFields({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const { listing, isPublished } = form;

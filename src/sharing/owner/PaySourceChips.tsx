@@ -14,8 +14,8 @@ interface PaySourceChipsProps {
 }
 
 /**
- * The kinds of subscriptions that can pay for guests. Those of local computers are not available
- * yet.
+ * Shows where a subscription must be connected to pay for guests. Only the cloud is supported so
+ * far. For Macs and Windows computers, the owner can ask to be notified.
  */
 export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps) {
   const { t } = useI18n();

@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { prettyModelId, providerBrandName } from '../providerNames';
 import { findObstacle, type SharePlan } from './sharePlan';
 
-/** Who pays for the guests, and why. */
+/** Shows which account pays for the guests and which model answers them. */
 export function PayerNote({ plan }: { plan: SharePlan }) {
   const { t } = useI18n();
   const { route, choice, missing } = plan;

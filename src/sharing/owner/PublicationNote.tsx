@@ -5,7 +5,10 @@ import { useStore } from '../../shell/kit/useStore';
 import { SharingNotice } from '../SharingNotice';
 import { publication, publish } from './publication';
 
-/** Whether the bot was published in the showcase, with a retry button or a link to the listing. */
+/**
+ * Shows whether the bot was published in the showcase, with a retry button or a link to the
+ * listing.
+ */
 export function PublicationNote() {
   const { t } = useI18n();
   const { listing, slug, error, isPublishing } = useStore(publication, (state) => state);

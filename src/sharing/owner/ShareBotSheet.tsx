@@ -154,7 +154,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   );
 }
 
-/** Scrolls into view, because it is below a long form. */
+/** Shows the new invite link. Scrolls it into view, because it is below a long form. */
 function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: string }) {
   const { t } = useI18n();
   const { code, limit } = invite;

@@ -10,7 +10,7 @@ import { findObstacle, type SheetPartProps } from './sharePlan';
 import { ChoiceRow, SelectRow } from './shareSheetRows';
 import { pickSubscription } from './subscriptions';
 
-/** Which of the owner's model accounts answers the guests, and with which models. */
+/** Selects which of the owner's model accounts answers the guests, and with which models. */
 export function SponsorStep(part: SheetPartProps) {
   const { t } = useI18n();
   const { form, plan, payingAccounts, change } = part;
@@ -60,7 +60,10 @@ export function SponsorStep(part: SheetPartProps) {
 
 const Alert = (props: ComponentProps<'p'>) => <p {...props} className="share-alert" role="alert" />;
 
-/** The bot's own account can be missing in the list of accounts. */
+/**
+ * Lists the accounts that the owner can select. The bot's own account is added if it is not among
+ * them.
+ */
 const listAccounts = ({ accounts, unlisted }: SheetPartProps['plan']) => [
   ...(unlisted ? [{ ...unlisted, dataAttributes: { 'data-seq81-unlisted': '' } }] : []),
   ...accounts,

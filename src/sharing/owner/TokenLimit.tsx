@@ -26,8 +26,8 @@ interface TokenLimitProps {
 }
 
 /**
- * How many tokens of the owner's subscription the guests can use, and which part is reserved for
- * the owner.
+ * Selects how many tokens of the owner's subscription the guests can use, and which part is
+ * reserved for the owner.
  */
 export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
   const { t } = useI18n();

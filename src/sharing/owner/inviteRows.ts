@@ -82,7 +82,10 @@ export function describeUsage({ spent, hasUnpriced, budget, limit, endsAt }: Inv
     .join(' · ');
 }
 
-/** All guests of an invite share one limit. */
+/**
+ * Formats what one guest has used. The limit is not repeated, because all guests of an invite
+ * share it.
+ */
 export function describeGuestUsage(
   { email, used }: Invite['grants'][number],
   invite: Invite,

@@ -17,7 +17,7 @@ export const platformNotifications = storedValue<Record<Platform, boolean>>({
   write: JSON.stringify,
 });
 
-/** Sends the request to the developers, once for each platform. */
+/** Informs the developers that the owner waits for this platform, once for each platform. */
 export function requestPlatformNotification(platform: Platform): void {
   const requested = platformNotifications.read();
   if (requested[platform]) return;

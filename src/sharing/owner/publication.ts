@@ -20,7 +20,7 @@ export const publication = createStore(noPublication);
 
 export const clearPublication = (): void => publication.set(noPublication);
 
-/** Resolves to whether the bot was published. */
+/** Publishes the listing in the showcase. Resolves to whether this worked. */
 export async function publish(listing: object): Promise<boolean> {
   publication.set({ ...noPublication, listing, isPublishing: true });
   try {

@@ -2,7 +2,10 @@ import { SPONSOR_DEFAULTS, type SponsorLimit } from '../limitSettings';
 import { type ComputerScopeChoice, defaultGuestScopes, type SharePreset } from '../sharePresets';
 import type { HistoryScope } from '../shareSettings';
 
-/** Who pays for the guests: the owner's own subscription, or the product's shared pool. */
+/**
+ * Who pays for the answers to guests: the owner's own AI subscription, or Tolva's shared pool,
+ * which is billed in dollars.
+ */
 export type PaymentRoute = 'sponsor' | 'pool';
 
 /** The texts of the showcase listing. */
@@ -41,7 +44,7 @@ export interface ShareForm {
   instanceId: string;
   modelId: string;
   allowsAllModels: boolean;
-  /** The subscription that is shown. Empty for that of the selected account. */
+  /** The subscription whose state is shown. Empty means that of the selected account. */
   subscriptionId: string;
   sponsorName: string;
   computer: ComputerScopeChoice;
@@ -101,6 +104,6 @@ export function applyPreset(form: ShareForm, preset: SharePreset): ShareForm {
 /** Accepts amounts such as "10", "12.50" or "12,5". */
 export const isDollars = (text: string): boolean => /^\d{1,7}(?:[.,]\d{1,2})?$/.test(text.trim());
 
-/** Null means no limit. */
+/** Parses the typed amount. Null means no limit. */
 export const parseDollars = (text: string): number | null =>
   text.trim() ? Number(text.trim().replace(',', '.')) : null;

@@ -23,7 +23,10 @@ interface Account {
   label: string;
 }
 
-/** The result of the form, given the available model accounts. */
+/**
+ * What follows from the form and the available model accounts: who pays, which model answers, and
+ * what is still missing.
+ */
 export interface SharePlan extends ShareModelResolution {
   route: PaymentRoute;
   hasPool: boolean;

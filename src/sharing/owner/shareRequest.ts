@@ -49,7 +49,10 @@ function buildOverrides(form: ShareForm, { settings }: SharePlan) {
   };
 }
 
-/** Returns null while the tier or a valid limit is missing. */
+/**
+ * Builds the request that creates an invite. Returns null while the tier or a valid limit is
+ * missing.
+ */
 export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   const { preset, people, days } = form;
   const { route, limit, settings } = plan;
@@ -75,7 +78,10 @@ export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   };
 }
 
-/** The price is only a text, because payments do not go through the engine. */
+/**
+ * Builds the request that publishes the bot in the showcase. The price is only a text, because
+ * payments do not go through the engine.
+ */
 export function buildListing(bot: SharedBot, { listing }: ShareForm) {
   const { tagline, useCase, request, result, price, website } = listing;
   const [prompt, answer] = [request.trim(), result.trim()];

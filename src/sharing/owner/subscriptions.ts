@@ -21,7 +21,10 @@ const errorPatterns: [RegExp, SubscriptionState][] = [
   [/QUOTA|EXHAUST/, 'exhausted'],
 ];
 
-/** Returns null if the error says nothing about the subscription. */
+/**
+ * Converts the error of a test into the state of the subscription. Returns null if the error has
+ * another reason.
+ */
 export function parseTestError(code: string): SubscriptionTest | null {
   const state = errorPatterns.find(([pattern]) => pattern.test(code))?.[1];
   if (!state) return null;

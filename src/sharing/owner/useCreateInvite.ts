@@ -36,7 +36,7 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
   async function send(): Promise<void> {
     if (!invite) return;
     const { link, code, limit } = await SharingApi.createInvite(invite);
-    // The name is not reused for the next share.
+    // Clears the saved sponsor name, so that the next share does not use it again.
     saveSponsorName('');
     if (listing && !(await publish(listing))) {
       showSharingToast(
@@ -44,8 +44,8 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
       );
     }
     if (latest.current !== requestKey) return showSharingToast(t('seq73.config_changed'));
-    // In old browsers copying clears the text selection. The new link selects its text when it
-    // renders, so it has to render later.
+    // Copies the link before it is shown. The new link selects its own text, and copying later
+    // would clear this selection in old browsers.
     await copyLink(link ?? '');
     setCreated({
       requestKey,

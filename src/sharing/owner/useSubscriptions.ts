@@ -8,7 +8,10 @@ import { assumeSubscription } from './subscriptions';
 /** The model accounts that can pay for guests. */
 export interface PayingAccounts {
   subscriptions: SponsorSubscription[];
-  /** The engine could not report the states of the subscriptions. */
+  /**
+   * True if the engine could not report the states of the subscriptions, so that they are only
+   * assumed.
+   */
   isAssumed: boolean;
   isLoading: boolean;
 }

@@ -24,17 +24,17 @@ interface ActivateCodeFormProps {
   /** Resolves when the bot has been opened. */
   onActivated: (activation: CodeActivation) => Promise<void>;
   /**
-   * The code belongs to an invitation. The invitation dialog shows its contents before the user
-   * accepts it.
+   * Called if the code belongs to an invitation. The invitation dialog shows its contents before
+   * the user accepts it.
    */
   onInvitation: (code: string) => void;
-  /** The code is invalid, or the user was removed from the room that it opens. */
+  /** Called if the code is invalid, or if the user was removed from the room that it opens. */
   onRefused: (code: string) => void;
 }
 
 interface Failure {
   kind: ActivationFailure | 'empty';
-  /** When the next attempt is allowed, after too many attempts. */
+  /** The time at which the next attempt is allowed. Set after too many attempts. */
   until?: number;
   /** The link of a room that the user was removed from. */
   closed?: string;
@@ -92,7 +92,7 @@ export function ActivateCodeForm({
       // After an attempt with an unknown result, the next one sends the same id, so that the
       // engine does not activate the code twice.
       if (kind !== 'network' && kind !== 'server') claim.current = null;
-      // Clears the field for a new link.
+      // Clears the field, so that the user can paste a new link to the room.
       if (kind === 'removed') setInput('');
       if (kind === 'removed' || kind === 'invalid') onRefused(code);
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };

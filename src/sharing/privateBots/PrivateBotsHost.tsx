@@ -82,8 +82,8 @@ export function PrivateBotsHost() {
     const { items } = await loadBotCatalog();
     const isSameAccount = generation === catalogGeneration();
     const botId = isSameAccount && activatedBotId(activation, bot, items);
-    // The dialog stays open until then. Otherwise the user could type into the chat of the
-    // previous bot.
+    // Keeps the dialog open until the new bot is shown. Otherwise the user could type into the
+    // chat of the previous bot.
     if (botId) await openBotWhenReady(engine, botId);
     setRequest(null);
     if (!isSameAccount) return;

@@ -63,8 +63,8 @@ export interface ActivationClaim {
 }
 
 /**
- * Another attempt with the same code keeps its id, so that the engine activates the code only
- * once.
+ * Returns the data of an attempt to activate a code. Another attempt with the same code keeps its
+ * id, so that the engine activates the code only once.
  */
 export function reuseClaim(
   last: ActivationClaim | null,

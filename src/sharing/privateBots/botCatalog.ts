@@ -17,7 +17,7 @@ export interface CatalogBot {
 export interface BotCatalog {
   /** Whether a request for the catalogue has finished. */
   probed: boolean;
-  /** Whether this account has a catalogue. */
+  /** Whether private bots are offered to this account. */
   available: boolean;
   items: CatalogBot[];
 }

@@ -13,8 +13,9 @@ const failures: Record<string, ActivationFailure> = {
 };
 
 /**
- * Returns true for expired invitations too, because the invitation dialog explains them. Rejects
- * with a `CodeActivationError` if the code cannot belong to a private bot either.
+ * Whether the code belongs to an invitation. This includes expired ones, because the invitation
+ * dialog explains them. Rejects with a `CodeActivationError` if the code cannot belong to a
+ * private bot either.
  */
 export async function isInvitation(code: string): Promise<boolean> {
   try {

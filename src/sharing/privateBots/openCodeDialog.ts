@@ -3,8 +3,8 @@ import { botCatalog } from './botCatalog';
 import { loadBotCatalog } from './loadBotCatalog';
 
 /**
- * Opens the dialog for all kinds of codes and links, or that for invitations if the account has
- * no catalogue.
+ * Opens the dialog for all kinds of codes and links. If no private bots are offered to the
+ * account, opens the one for invitations only.
  */
 export async function openCodeDialog(): Promise<void> {
   // The catalogue may not have loaded yet.

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { guestScopeLines, guestScopeText } from './guestScopes';
 
 /**
- * What the bot can do on its author's computer. Renders nothing if it has no access to the
+ * Shows what the bot can do on its author's computer. Renders nothing if it has no access to the
  * computer.
  */
 export function GuestScopeSummary({ computer }: { computer: GuestComputer | null }) {

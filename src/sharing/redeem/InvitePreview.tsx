@@ -14,7 +14,7 @@ import { RedeemError } from './RedeemError';
 import { TelegramHistory } from './TelegramHistory';
 import type { Redeem } from './useRedeem';
 
-/** What the invitation includes, who pays for it, the limit, and what the bot can do. */
+/** Shows what the invitation includes, who pays for it, the limit, and what the bot can do. */
 export function InvitePreview({ redeem, onClose }: { redeem: Redeem; onClose: () => void }) {
   const { t } = useI18n();
   const { invitation, isBusy, isCooling } = redeem;

@@ -55,8 +55,8 @@ export function RedeemCodeSheet({
   const redeem = useRedeem(initialCode, onRedeemed);
   const { step, chosenInvitation, redemption } = redeem;
   const body = useStepFocus(step);
-  // The sheet can open by itself after the sign-in, and each step appears when the engine has
-  // responded.
+  // Ignores clicks for a moment after a step has appeared. Steps appear by themselves when the
+  // engine has responded, so a click may have been meant for the previous content.
   const isNew = useJustChanged(step, initialCode ? null : step);
   const loadInvitation = useRef(redeem.loadInvitation);
   useEffect(() => {

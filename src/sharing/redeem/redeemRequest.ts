@@ -3,7 +3,10 @@ import type { Invitation } from '../../engine/records/invitation';
 import { randomId } from '../../engine/sharingFetch';
 import { type HistoryScope, isHistoryShared } from '../shareSettings';
 
-/** All attempts to redeem the same code send the same id, so that the engine counts them once. */
+/**
+ * Creates the id of an attempt to redeem a code. Repeated attempts send the same id, so that the
+ * engine counts them once.
+ */
 export const newClaimId = (): string => `clm_${randomId()}`;
 
 export const redeemBody = (code: string, claimId: string, scope: HistoryScope | null) => ({

@@ -23,10 +23,13 @@ export function useBotAccess(botId: string | null) {
   );
   // Starts as "open", because the record of a bot that was shared again may still say that the
   // access has ended.
-  const [known, setKnown] = useState<{ told: BotAccess; access: BotAccess }>({
-    told: reported,
+  const [known, setKnown] = useState<{ reportedAccess: BotAccess; access: BotAccess }>({
+    reportedAccess: reported,
     access: 'open',
   });
-  if (known.told !== reported) setKnown({ told: reported, access: reported });
-  return [known.access, (access: BotAccess) => setKnown({ told: reported, access })] as const;
+  if (known.reportedAccess !== reported) setKnown({ reportedAccess: reported, access: reported });
+  return [
+    known.access,
+    (access: BotAccess) => setKnown({ reportedAccess: reported, access }),
+  ] as const;
 }

@@ -23,8 +23,8 @@ const noInvitation = normalizeInvitation({});
 const noRedemption = normalizeRedemption({});
 
 /**
- * The steps from an invite code to the shared bot: the user sees the invitation first and then
- * accepts it.
+ * Controls the steps from an invite code to the shared bot. The user sees the invitation first
+ * and then accepts it.
  */
 export function useRedeem(initialCode: string, onRedeemed: (botId: string | null) => void) {
   const [step, setStep] = useState<RedeemStep>('enter');

@@ -13,8 +13,8 @@ const matchesRedemption = (lease: Lease, { leaseId, grantId }: Redemption) =>
   (leaseId !== null && lease.id === leaseId) || (grantId !== null && lease.grantId === grantId);
 
 /**
- * Returns null if the engine has not created the bot yet. Some engines create it shortly after
- * the code was accepted.
+ * Finds the bot that belongs to a redeemed code. Returns null if it does not exist yet, because
+ * some engines create it shortly after they have accepted the code.
  */
 async function findRedeemedBotId(
   redemption: Redemption,

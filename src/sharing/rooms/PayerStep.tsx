@@ -33,7 +33,8 @@ export function PayerStep({
 }: PayerStepProps) {
   const { t } = useI18n();
   const [payer, setPayer] = useState(payers[0] ?? 'room');
-  // The buttons appear where the bot was just clicked.
+  // The buttons appear where the user has just clicked the bot. A second click must not choose a
+  // payer by accident.
   const isNew = useJustChanged(true, false);
   const name = bot.ownerName ?? '—';
   const owner = bot.ownerIsMe

@@ -23,7 +23,10 @@ export function RoomFace({ person, size = 28 }: { person: AvatarPerson; size?: n
   );
 }
 
-/** The initials of a bot. Its name is next to them. */
+/**
+ * The initials of a bot. They are hidden from screen readers, because the bot's name is next to
+ * them.
+ */
 export function RoomBotFace({ name, size = 28 }: { name: string; size?: number }) {
   return (
     <span

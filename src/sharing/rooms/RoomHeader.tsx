@@ -15,7 +15,7 @@ import './RoomHeader.css';
 /** Opens the access tab and scrolls to the members. */
 function showMembers(): void {
   roomsStore.set({ tab: 'access' });
-  // The list of members renders in the next frame.
+  // Scrolls in the next frame, because the list of members has not rendered before.
   requestAnimationFrame(() => document.querySelector('[data-r20a-members]')?.scrollIntoView());
 }
 
@@ -31,10 +31,11 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const { isBusy, run } = useRoomAction();
   const KindIcon = roomKindIcon(room.kind);
   const viewersText = roomHereText(whoIsViewing(room.people));
-  /** Only the owner of the room sees that it runs on an own server. */
+  /** Only the owner sees that the room runs on a server of their own. */
   const isOwnServer = room.runtime === 'byo_vps' && findMe(room.people)?.role === 'owner';
   /**
-   * In groups this line also contains the room name. Narrow screens show a shorter line instead.
+   * In a group, the line that says who can read the room also contains the room name. Narrow
+   * screens show the number of people and bots instead.
    */
   const isGroup = room.kind === 'project_group';
   const addLabel = t('r20a.people_bots');

@@ -47,7 +47,7 @@ function describeEntry({ kind, ownerIsMe, ownerName, sub }: DirectoryEntry): str
     .join(' · ');
 }
 
-/** Searches the directory. The response to an earlier query is ignored. */
+/** Searches the directory of people and bots. Responses to earlier queries are ignored. */
 function useDirectory(query: string): DirectoryEntry[] {
   const [found, setFound] = useState<DirectoryEntry[]>([]);
   useEffect(() => {
@@ -157,7 +157,8 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
               }
               note={describeEntry(entry)}
               end={isMember && <Check aria-hidden="true" />}
-              // Only in the dialog. On the access page the member list below has the same menu.
+              // Only the dialog shows this menu here. On the access page, the member list below
+              // has the same menu.
               actions={
                 isWindow && canRemoveMember(room, entry.id) && <MemberMenu room={room} {...entry} />
               }

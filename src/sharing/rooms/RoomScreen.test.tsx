@@ -159,7 +159,8 @@ it('offers to add a bot in an empty room without bots', async () => {
   act(() => patchRoom('r1', () => ({ messages: [] })));
   expect(add()).toBeNull();
   act(() => patchRoom('r1', () => ({ bots: [] })));
-  // The messages of the room may not have loaded yet.
+  // `firstNewId` is missing until the messages have loaded. Before that, it is unknown whether
+  // the room is empty.
   expect(add()).toBeNull();
   act(() => patchRoom('r1', () => ({ firstNewId: null })));
   fireEvent.click(add() as HTMLElement);

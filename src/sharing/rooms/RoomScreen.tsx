@@ -39,8 +39,8 @@ const isPlanned = (tab: RoomTab): tab is 'files' | 'board' => tab === 'files' ||
 const TAB_PANEL_ID = 'r20a-tab';
 const lightboxProps = {
   opensOn: ['tolva:lightbox-seq62'] as const,
-  // The pictures of a room are buttons with their own click handlers, so the lightbox does not
-  // watch the message list.
+  // The lightbox can watch a message list for clicks on pictures. It gets no list here, because
+  // the pictures of a room have their own click handlers.
   props: { feedRef: { current: null } },
 };
 
@@ -54,7 +54,8 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { engine, navigation } = useWorkspace();
   const room = useRoom(roomId);
   const isClosed = room?.accessRevoked === true;
-  // The access can be removed and restored while the room is open.
+  // The user can lose access and get it back while the room is open. The new content must not
+  // receive a click that was meant for the old one.
   const isNew = useJustChanged(isClosed);
   useEffect(
     () => (isClosed ? pollForAccess(() => loadRoom(roomId), engine) : syncRoom(roomId)),
@@ -96,7 +97,7 @@ const setTab = (tab: RoomTab): void => roomsStore.set({ tab });
 
 interface OpenRoomProps {
   room: Room;
-  /** The access was restored while the screen was open. */
+  /** Whether the user has just got access again while the screen was open. */
   isNew: boolean;
   onLeave: () => void;
 }

@@ -45,8 +45,8 @@ export function RoomsHost() {
     if (phase === 'connected' && person) return pollRooms();
   }, [phase, person]);
 
-  // The engine sends an event when a room has something for the user, or when somebody was added
-  // or removed.
+  // `inboxChanges` increases when a room has something for the user, or when people were added or
+  // removed. The rooms then have to be loaded again.
   const changes = useStore(engine, ({ inboxChanges }) => inboxChanges);
   useEffect(() => {
     if (changes > 0) void reloadRooms();
@@ -59,7 +59,7 @@ export function RoomsHost() {
   }, [scope, isOpen]);
   useEffect(
     () => () => {
-      // Shows the bot list again, which the team scope hides.
+      // The team scope hides the bot list. Without rooms, the bot list must be visible again.
       if (!roomsStore.get().available) document.documentElement.dataset.r20aScope = 'me';
     },
     [],
@@ -69,7 +69,7 @@ export function RoomsHost() {
     () =>
       onPageEvent('tolva:r20a', (detail) => {
         const { view, roomId, isFromHome } = asRecord(detail);
-        // The room screen handles this view.
+        // The room screen handles requests to add people and bots.
         if (view === 'add') return;
         setRequest({
           view: asSentText(view),

@@ -51,7 +51,7 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
     return engine.subscribe(() => {
       const before = selection;
       selection = engine.get().selection;
-      // The first selection comes from loading the bot list, not from the user.
+      // Ignores the first selection, which comes from loading the bot list and not from the user.
       if (before && selection !== before) openRoom(null);
     });
   }, [engine]);

@@ -17,7 +17,7 @@ export async function openLinkedRoom(
         showToast(translate('r20a.access_gone_title'));
         return;
       }
-      // The room screen retries after other errors.
+      // After other errors, the room screen opens anyway and tries again.
     }
   }
   openRoom(roomId, tab, messageId);

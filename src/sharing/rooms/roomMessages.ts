@@ -117,8 +117,8 @@ function applyTurnEvent(room: Room, payload: Record<string, unknown>): Partial<R
   const state = Object.hasOwn(streamStates, name) ? streamStates[name] : undefined;
   const { activeTurn } = room;
   const isActive = activeTurn?.turnId === turnId;
-  // The event does not say who has started a turn and can stop it. Only the record of the room
-  // does.
+  // The event does not say who has started the turn and can stop it. If the turn is new, the room
+  // has to be refreshed.
   if (!turnId || !state || !(isActive || isTurnFinished(state))) return null;
   const text = nonEmptyText(payload.text);
   const stateChange = isActive &&

@@ -41,7 +41,10 @@ export function unknownPriceText(usedUsd: number | null, { capUsd }: RoomBudget)
   return translate('не больше {value0}', { value0: formatRoomUsd(usedUsd) });
 }
 
-/** Returns an empty string if there is nothing to show. */
+/**
+ * Formats how much a bot has spent in the room. Returns an empty string if there is nothing to
+ * show.
+ */
 export function botSpentText({ spentUsd, hasUnpriced }: RoomBot, budget: RoomBudget): string {
   const sum = spentUsd === null ? '' : formatRoomUsd(spentUsd);
   if (!hasUnpriced) return sum;
@@ -125,7 +128,10 @@ export function roomBotNote(bot: RoomBot, myName?: string): string {
   return [whose, roomBotPayerText(bot, myName)].filter(Boolean).join(' · ');
 }
 
-/** Whether a "revoked" event removes the current user. An event without an id does. */
+/**
+ * Returns whether a "revoked" event removes the current user from the room. An event without an
+ * id always means the current user.
+ */
 export function isMyParticipant(payload: Record<string, unknown>, myId?: string): boolean {
   if (payload.isMe === true || payload.self === true) return true;
   const { participantId, personId, accountId, userId, participant_id } = payload;

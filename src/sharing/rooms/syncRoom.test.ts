@@ -53,7 +53,7 @@ it('keeps messages that are newer than a refresh, and sends one refresh at a tim
   FakeEventSource.last.emit('room.memory', {});
   expect(ids()).toEqual(['a', 'b', 'c']);
   expect(pendingRequests).toHaveLength(1);
-  // The response is older than the events.
+  // Simulates a response that the engine created before it sent the events.
   await respond(makeRoom({ messages: [createMessage('a', 1)] }));
   expect(ids()).toEqual(['a', 'b', 'c']);
   expect(pendingRequests).toHaveLength(1);
@@ -229,7 +229,7 @@ it('stops syncing after access was revoked, until the user is invited again', as
   FakeEventSource.last.emit('room.revoked', { participantId: 'guest' });
   expect(findRoom('r1')?.accessRevoked).toBe(false);
   FakeEventSource.last.emit('room.revoked', { participantId: 'me' });
-  // This response was already on its way.
+  // Simulates a response that arrives after the user has lost access.
   await respond(makeRoom({ messages: [createMessage('secret', 1)] }));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(FakeEventSource.last.isClosed).toBe(true);

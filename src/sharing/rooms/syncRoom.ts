@@ -37,15 +37,15 @@ export function syncRoom(roomId: string): () => void {
   let isRefreshing = false;
   let isStale = false;
   /**
-   * Polls instead of holding a stream while other windows need the few connections that a browser
-   * allows.
+   * Whether this window polls instead of keeping an event stream open. A browser allows only a
+   * few connections, and other windows may need them.
    */
   let isPolling = false;
   /**
    * Whether the first unread message has been determined since the user has opened the room or
    * returned to it.
    */
-  let hasArrived = false;
+  let hasFirstUnread = false;
 
   /**
    * Runs one refresh at a time, so that responses arrive in order. Events during a refresh
@@ -69,9 +69,9 @@ export function syncRoom(roomId: string): () => void {
       if (fresh) {
         const known = findRoom(roomId)?.messages ?? [];
         const messages = mergeRefreshedMessages(fresh.messages, known, atRequest);
-        // A successful response means that the user has access, possibly again.
-        const firstUnread = hasArrived ? {} : { firstNewId: findFirstUnread(fresh) };
-        hasArrived = true;
+        // The response also means that the user has access, so `accessRevoked` is reset.
+        const firstUnread = hasFirstUnread ? {} : { firstNewId: findFirstUnread(fresh) };
+        hasFirstUnread = true;
         upsertRoom({ ...fresh, ...firstUnread, messages, accessRevoked: false });
       }
     } while (isStale);
@@ -96,7 +96,8 @@ export function syncRoom(roomId: string): () => void {
     }
     const change = room && applyRoomEvent(room, name, payload);
     if (change) patchRoom(roomId, () => change);
-    // The event does not say who can stop the turn, which bot is working, and what it costs.
+    // The event does not say who can stop the turn, which bot is working, and what it costs. The
+    // room has to be loaded again.
     if (!change || 'activeTurn' in change) void refresh();
   }
 
@@ -116,7 +117,8 @@ export function syncRoom(roomId: string): () => void {
 
   function connect(): void {
     disconnect();
-    // A hidden page does not read the room, so new messages stay unread.
+    // Loads nothing while the page is hidden. The user does not read the room then, and new
+    // messages must stay unread.
     if (document.hidden) return;
     void refresh();
     if (isPolling) {
@@ -147,7 +149,7 @@ export function syncRoom(roomId: string): () => void {
    * again.
    */
   function returnToRoom(): void {
-    hasArrived = false;
+    hasFirstUnread = false;
     connect();
   }
 

@@ -6,7 +6,7 @@ import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { botCatalog } from '../privateBots/botCatalog';
 import { loadBotCatalog } from '../privateBots/loadBotCatalog';
 
-/** Opens the pending invite to a room in the dialog for access codes. */
+/** Provides the action that opens the pending invite to a room, in the dialog for access codes. */
 export function useRoomInvite() {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);

@@ -57,7 +57,7 @@ export function DemoChat({ listing, onRequestAccess, onClose }: DemoChatProps) {
 }
 
 /**
- * Announces complete answers to screen readers. The message log is no live region, because it
+ * Announces complete answers to screen readers. The message log is not a live region, because it
  * would repeat an answer with each streamed word.
  */
 function DemoAnnouncer({ demo: { messages, isSending } }: { demo: Demo }) {
@@ -82,7 +82,7 @@ function DemoError({ demo, slug, onRequestAccess }: DemoErrorProps) {
   const { error, isCooling, clearError } = demo;
   if (!error) return null;
   const { action } = error;
-  // For visitors, the error text already suggests signing in to request access.
+  // If the user has to sign in first, the error text already says so, and a button is not needed.
   const canRequestAccess = action === 'request_access' || (action === 'sign_in' && isSignedIn);
   return (
     <SharingNotice tone="error" testId={error.code}>

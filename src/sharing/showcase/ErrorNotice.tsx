@@ -1,7 +1,10 @@
 import { SharingNotice } from '../SharingNotice';
 import { sharingErrorInfo } from '../sharingErrors';
 
-/** Makes `useAction()` store the error code, from which `ErrorNotice` creates the text. */
+/**
+ * Returns the code of an error. Pass this function to `useAction()`, and the code that it stores
+ * to `ErrorNotice`, which shows the text.
+ */
 export const getErrorCode = (failure: unknown): string => sharingErrorInfo(failure).code;
 
 export function ErrorNotice({ code }: { code: string | null }) {

@@ -10,7 +10,9 @@ import { useListing } from './useListing';
 
 interface ListingPageProps {
   slug: string;
-  /** The record from the list, which is shown until the listing has loaded. */
+  /**
+   * The listing as the list already knows it. It is shown until the complete listing has loaded.
+   */
   known: CatalogListing | null;
   onTitle: (title: string) => void;
   onList: () => void;

@@ -6,7 +6,7 @@ import { normalizeInviteInput } from '../../shell/device/sharingLinks';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
 
-/** Stores an invite code until the visitor has signed in. */
+/** A form for an invite code. The code is stored until the visitor has signed in. */
 export function PublicCodeEntry({ onCancel }: { onCancel: () => void }) {
   const { t } = useI18n();
   const [text, setText] = useState('');

@@ -53,7 +53,7 @@ export function PublicShowcasePage({ slug: initialSlug }: { slug: string | null 
     try {
       window.history.pushState(null, '', next ? `/bots/${next}` : '/bots');
     } catch {
-      // The page works without a new history entry.
+      // The browser may refuse to add a history entry. The page works without it.
     }
     page.current?.scrollTo?.(0, 0);
   };

@@ -7,7 +7,7 @@ import { showSharingToast } from '../SharingToastHost';
 
 const DEMO_CLAIM_PREFIX = 'tolva_demo_claim_';
 
-/** Proves to the engine that a demo belongs to this tab. */
+/** The token with which this tab proves to the engine that a demo belongs to it. */
 interface DemoClaim {
   demo_session_id: string;
   claim_token: string;
@@ -52,12 +52,14 @@ async function claimDemo({ listingId, demo_session_id, claim_token }: PendingDem
  */
 export async function claimDemos(engine: Pick<EngineState, 'refreshBots'>): Promise<void> {
   const results = await Promise.allSettled(pendingDemoClaims().map(claimDemo));
-  const sum = results.reduce(
+  const savedCount = results.reduce(
     (total, result) => total + (result.status === 'fulfilled' ? result.value : 0),
     0,
   );
-  if (sum > 0) {
-    showSharingToast(translate('Демо-чат сохранён в аккаунт: {value0} сообщ.', { value0: sum }));
+  if (savedCount > 0) {
+    showSharingToast(
+      translate('Демо-чат сохранён в аккаунт: {value0} сообщ.', { value0: savedCount }),
+    );
     await engine.refreshBots();
     return;
   }

@@ -29,7 +29,7 @@ export const createDemoState = (maxMessages: number): DemoState => ({
 /** Adds a question and an empty answer. */
 export function addQuestion(state: DemoState, text: string): DemoState {
   const last = state.messages.at(-1);
-  // A question without an answer is already in the list when it is sent again.
+  // If the last question got no answer, it is still in the list when the user sends it again.
   const isRetry = last?.role === 'user' && last.text === text;
   const asked = isRetry ? state.messages : [...state.messages, { role: 'user' as const, text }];
   const messages = [...asked, { role: 'bot' as const, text: '' }];

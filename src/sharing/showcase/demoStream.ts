@@ -14,7 +14,7 @@ import {
 import { randomId } from '../../engine/sharingFetch';
 import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
 
-/** A click on a button sends its label as the next message. */
+/** A card in an answer. A click on one of its buttons sends the label as the next message. */
 export interface DemoCard {
   title: string;
   buttons: string[];

@@ -20,7 +20,10 @@ export function listingSearchTokens(query: string): string[] {
 
 const removeAt = (token: string) => token.replace(/^@/, '');
 
-/** Each of the two words may be the beginning of the other if it has at least four characters. */
+/**
+ * Returns whether a search word matches a word stem. One may be the beginning of the other if it
+ * has at least four characters.
+ */
 export function tokenMatches(token: string, stem: string): boolean {
   const word = removeAt(token);
   return (
@@ -72,7 +75,7 @@ export function rankListings(listings: CatalogListing[], query: string): RankedL
       (sum, { weights }) => sum + (Object.hasOwn(weights, slug) ? (weights[slug] ?? 0) : 0),
       0,
     );
-    // If the query matches an intent, a text match only counts if it is strong.
+    // If the query matches a known topic, only a strong text match adds to the score.
     return intentScore + (textScore >= SLUG_SCORE ? textScore : 0);
   };
   const scored = listings.map((listing) => ({ listing, score: getScore(listing) }));
@@ -85,7 +88,7 @@ export function rankListings(listings: CatalogListing[], query: string): RankedL
   return { isSearch: true, relevant, others };
 }
 
-/** Removes duplicates and keeps the first one. */
+/** Joins two lists. If both contain the same listing, the first one is kept. */
 export function mergeListings(first: CatalogListing[], second: CatalogListing[]): CatalogListing[] {
   const merged = new Map<string, CatalogListing>();
   for (const listing of [...first, ...second]) {

@@ -22,7 +22,7 @@ const scout = {
 };
 const concierge = { listing_id: 'c', slug: 'tolvaagent', title: 'Concierge' };
 
-/** The responses of the engine by path. Later entries take precedence. */
+/** The simulated responses of the engine, by path. Later entries take precedence. */
 let answers: [path: RegExp, answer: (path: string) => Answer | Promise<Answer>][];
 let sent: { path: string; body: Record<string, unknown> }[];
 const goTo = vi.fn();

@@ -26,7 +26,9 @@ async function loadListing(slug: string): Promise<ListingResult> {
   }
 }
 
-/** Loads a showcase listing. Shows the record from the list until then. */
+/**
+ * Loads a showcase listing. Until it has loaded, the result is `known`, the record from the list.
+ */
 export function useListing(slug: string, known: CatalogListing | null): ListingResult {
   const { language } = useI18n();
   const [result, setResult] = useState<ListingResult & { slug: string }>({ ...emptyResult, slug });

@@ -14,8 +14,8 @@ function renderRoot(entry: PageEntry): ReactNode {
     case 'pairMac':
       return <Screen name="PairMacPage" props={{ userCode: entry.userCode }} />;
     case 'showcase':
-      // `as="window"` loads all interface texts first. The texts of this page are not in the
-      // first bundle.
+      // With `as="window"`, `Screen` loads all interface texts first. The first bundle does not
+      // contain the texts of this page.
       return <Screen name="PublicShowcasePage" as="window" props={{ slug: entry.slug }} />;
     case 'telegram':
       return (
@@ -36,8 +36,8 @@ export function bootApplication(container: HTMLElement): void {
   const entry = readEntry(window);
   if (entry.root === 'app') {
     beginFirstScreen();
-    // The chat's code is in the first bundle. Preloading it keeps a loading placeholder out of
-    // the first render.
+    // The chat's code is in the first bundle. Loading it now keeps a placeholder out of the first
+    // render.
     void loadScreen('ChatScreen');
   }
   restoreFocusToButtons();

@@ -3,8 +3,8 @@ import type { EngineState } from '../engineState/types';
 import { linkedThread } from './threadLink';
 
 /**
- * Opens the thread of the page's address if the page could not start with it, because it is old
- * or archived and therefore not in the bot list.
+ * Opens the thread that the page's address names. Only needed if the page could not start with
+ * it: old and archived threads are not in the bot list.
  */
 export async function openLinkedThread(engine: EngineState): Promise<void> {
   const { thread } = linkedThread;

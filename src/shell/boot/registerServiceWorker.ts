@@ -13,8 +13,8 @@ function whenInstalled(worker: ServiceWorker): Promise<void> {
 }
 
 /**
- * Retries with growing delays. A restarting server or a busy computer can fail the registration,
- * and browsers try it only once.
+ * Registers the service worker, and retries with growing delays. A restarting server or a busy
+ * computer can make the registration fail, and browsers try it only once.
  */
 async function install(workers: ServiceWorkerContainer): Promise<ServiceWorkerRegistration> {
   for (let delay = second; ; delay *= 2) {
@@ -43,7 +43,7 @@ async function isOutdated(): Promise<boolean> {
 
 /** Enables offline use, and reports a new release that was installed while the page is open. */
 async function register(workers: ServiceWorkerContainer): Promise<void> {
-  // On a first visit the worker takes control after the page has loaded. That is no update.
+  // On a first visit the worker takes control after the page has loaded. That is not an update.
   let isControlled = workers.controller !== null;
   workers.addEventListener('controllerchange', async () => {
     const isUpdate = isControlled;

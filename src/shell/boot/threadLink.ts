@@ -3,7 +3,7 @@ import { replaceAddress } from '../device/replaceAddress';
 import { saveOpenThread } from '../engineState/threads/openThreadStorage';
 import type { Selection } from '../engineState/types';
 
-/** The thread of the page's address, until it has been opened. */
+/** The thread that the page's address names. Null once it has been opened. */
 export const linkedThread: { thread: Selection | null } = { thread: null };
 
 /**

@@ -4,7 +4,7 @@ import { Button } from '../kit/Button';
 import { useDeviceProfile } from './useDeviceProfile';
 import './DesktopOverrideBar.css';
 
-/** Returns to the phone layout after the user has chosen the desktop layout on a phone. */
+/** A bar on phones that show the desktop layout. Its button returns to the phone layout. */
 export function DesktopOverrideBar() {
   const { t } = useI18n();
   const { setOverride } = useDeviceProfile();

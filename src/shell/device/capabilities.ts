@@ -71,7 +71,7 @@ export const SURFACE_CAPABILITIES: Readonly<Record<SurfaceMode, SurfaceCapabilit
   desktop: Object.freeze(desktop),
 };
 
-/** Phones collapse the details of tool steps. */
+/** Returns how detailed the tool steps of an answer are shown. Phones collapse the details. */
 export function toolActivityModeFor<Mode extends string>(
   mode: Mode,
   capabilities: SurfaceCapabilities,

@@ -35,7 +35,10 @@ export function setSurfaceOverride(override: SurfaceOverride): void {
   refreshDeviceProfile();
 }
 
-/** Returns the same object until a value changes that screens depend on. */
+/**
+ * Determines what kind of device this is. Returns the same object until a value changes that
+ * screens depend on.
+ */
 function computeProfile(): DeviceProfile {
   const profile = resolveDeviceProfile(probeDevice(), readSurfaceOverride());
   const { kind, mode, override, input, hasHover, isStandalone, viewportWidth } = profile;

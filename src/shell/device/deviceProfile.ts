@@ -61,7 +61,7 @@ export function resolveDeviceProfile(probe: DeviceProbe, override: SurfaceOverri
   };
 }
 
-/** Used where there is no `window`. */
+/** The profile for code that runs without a `window`. */
 export const DEFAULT_DEVICE_PROFILE = resolveDeviceProfile(
   {
     viewportWidth: 1440,

@@ -93,15 +93,15 @@ const installers = {
   'mac-universal': ['mac', 'universal', 'pkg'],
 } as const;
 
-/** The engine's download path of the app. */
+/** Returns the path under which the engine offers the desktop app for download. */
 export function installerUrl(platform: keyof typeof installers, format?: string): string {
   const [system, arch, defaultFormat] = installers[platform];
   return `/api/desktop/download?platform=${system}&arch=${arch}&format=${format ?? defaultFormat}`;
 }
 
 /**
- * The cloud hosts the installers, even if another engine serves this page. Without a cloud there
- * are none.
+ * Whether the desktop app can be downloaded. Only the cloud server has the installers, so there
+ * are none if this deployment has no cloud.
  */
 export const hasInstallers = (): boolean => cloudOrigins().length > 0;
 

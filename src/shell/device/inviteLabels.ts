@@ -1,6 +1,6 @@
 import { INVITE_CODE_RE, type PendingInvite } from './pendingInvites';
 
-/** The code as the invite dialog expects it. */
+/** Returns the code of an invite in the form that the invite dialog expects. */
 export const pendingInviteCode = ({ kind, token }: PendingInvite) =>
   kind === 'room' ? `/g/${token}` : token;
 

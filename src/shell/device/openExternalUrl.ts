@@ -15,7 +15,7 @@ export async function openExternalUrl(url: string, page: Window = window): Promi
       await bridge.openExternal(url);
       return true;
     } catch {
-      // The next bridge may work.
+      // Tries the next bridge to the desktop app.
     }
   }
   try {

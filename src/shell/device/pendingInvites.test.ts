@@ -30,7 +30,7 @@ it('returns the newest pending invite, and the older one after it has expired', 
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
   expect(getPendingInvite(now + day)).toMatchObject({ kind: 'bot' });
 
-  // The bot invite expires first. The room invite is returned then.
+  // The invite to the bot has expired, so the invite to the room is returned.
   sessionStorage.setItem('tolva_pending_invite_v1', `{"token":"bot-token","at":${now - day - 1}}`);
   expect(getPendingInvite()).toMatchObject({ kind: 'room', token: 'room-token' });
   expect(sessionStorage.getItem('tolva_pending_invite_v1')).toBeNull();

@@ -25,7 +25,7 @@ const clockTolerance = 60 * 1000;
  */
 const storages = [tabStorage, deviceStorage];
 
-/** Used when no storage is available. */
+/** Keeps the invite to a room if the browser blocks both storages. */
 let roomInMemory: PendingInvite | null = null;
 let version = 0;
 const subscribers = new Set<() => void>();

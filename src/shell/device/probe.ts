@@ -42,8 +42,8 @@ export function isDesktopShell(page: Window = window): boolean {
 }
 
 /**
- * Whether a navigation would leave this page for good. Apps have no address bar and no Back
- * button.
+ * Whether the page runs inside an app. Apps have no address bar and no Back button, so the user
+ * could not return after a navigation.
  */
 export const isInsideApp = (page: Window = window): boolean =>
   isDesktopShell(page) || Boolean(phoneApp(page) || page.document.documentElement.dataset.tma);

@@ -7,6 +7,6 @@ export function replaceAddress(
   try {
     page.history.replaceState(state, '', address);
   } catch {
-    // The page also works under its old address.
+    // The browser may refuse the change. The page also works under its old address.
   }
 }

@@ -23,7 +23,7 @@ export function comesFromShowcase({ document, location }: Window): boolean {
   return before.origin === location.origin && parseSharingPath(before)?.kind === 'bots';
 }
 
-/** Saves who recommended the page. Starting a demo and requesting access use it. */
+/** Saves the id of the person who recommended the page. Demos and access requests include it. */
 export function rememberRefCreator(id: string): void {
   if (/^[A-Za-z0-9_-]{2,80}$/.test(id)) tabStorage.write(REF_CREATOR_KEY, id);
 }

@@ -3,7 +3,10 @@ import { useEffect, useRef } from 'react';
 const pause = 30;
 const retries = 10;
 
-/** Focuses a dialog that may render shortly after it was opened. */
+/**
+ * Focuses a dialog after it was opened. Tries several times, because the dialog may render a
+ * moment later.
+ */
 export function useFocusDialogRetry(isOpen: boolean, findTarget: () => HTMLElement | null): void {
   const latest = useRef(findTarget);
   useEffect(() => {

@@ -16,12 +16,12 @@ export function usePopoverPlacement(
   anchor: RefObject<Element | null>,
   desiredWidth: number,
 ): PickerPlacement {
-  const [, follow] = useState(0);
+  const [, setRenderCount] = useState(0);
 
   useLayoutEffect(() => {
     if (!isOpen) return;
-    const redraw = () => follow((count) => count + 1);
-    // The anchor is not in the page during the first render.
+    const redraw = () => setRenderCount((count) => count + 1);
+    // Renders again, because the anchor was not in the page yet during the first render.
     redraw();
     window.addEventListener('resize', redraw);
     window.addEventListener('scroll', redraw, true);

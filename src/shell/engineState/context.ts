@@ -9,7 +9,7 @@ import { readFollowUps } from './sending/followUpStorage';
 import { readOpenThreads } from './threads/openThreadStorage';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
-/** What the files of the engine state share beyond `EngineContext`. */
+/** The objects that the files in this folder share, in addition to those of `EngineContext`. */
 export interface InnerContext extends EngineContext {
   environment: EngineEnvironment & Partial<DeferredEnvironment>;
   /**
@@ -20,7 +20,7 @@ export interface InnerContext extends EngineContext {
   /** Resets the store for the next person, except for the values in `kept`. */
   resetCore(kept: Partial<EngineCore>): void;
   deltaBuffer: ReturnType<typeof createDeltaBuffer>;
-  /** Set by the live feed. */
+  /** Adds streamed text to the answers. The live feed sets this function when it is created. */
   applyDeltas(deltas: RuntimeEvent[]): void;
   stoppingThreads: Set<string>;
   /**
@@ -32,7 +32,7 @@ export interface InnerContext extends EngineContext {
   changesDuringPageLoads: Set<Map<string, Message>>;
   /** Counts how often the engine has sent its follow-up queues. */
   engineQueueUpdates: number;
-  /** Threads that may lack messages from while the event stream was interrupted. */
+  /** Threads that may lack messages, because the event stream was interrupted. */
   threadsWithGaps: Set<string>;
   /** The recently opened threads with their bot ids, the newest last. */
   recentThreads: Map<string, string>;

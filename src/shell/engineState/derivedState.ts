@@ -13,7 +13,7 @@ import type {
   ToolStep,
 } from './types';
 
-/** Recomputes the value only when an input has changed. */
+/** Returns a function that computes its value again only when an input has changed. */
 function memoize<Inputs extends unknown[], Value>(
   calculate: (...inputs: Inputs) => Value,
 ): (...inputs: Inputs) => Value {
@@ -35,7 +35,10 @@ const joinQueues = (
   threadId: string | undefined,
 ) => orEmptyList([...engineItems, ...localItems.filter((item) => item.threadId === threadId)]);
 
-/** The stopped answers of a thread, each until the engine delivers the complete answer. */
+/**
+ * Returns the stopped answers of a thread. Each one disappears once the engine has delivered the
+ * complete answer.
+ */
 const findVisiblePartials = (
   partials: StoppedPartial[],
   messages: Message[],
@@ -68,7 +71,8 @@ export function createDerive(): (core: EngineCore) => EngineDerived {
     (messages: Message[]) => new Set(messages.map((message) => message.itemId)),
   );
 
-  // Caches the cleaned version of each draft, however often the list is read.
+  // Replaces the attachment tags in the text of a draft. The result is cached, because the drafts
+  // are read often.
   const cleanedDrafts = new WeakMap<LiveDraft, LiveDraft>();
   function cleanDraft(draft: LiveDraft): LiveDraft {
     const known = cleanedDrafts.get(draft);

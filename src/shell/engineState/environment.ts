@@ -20,7 +20,10 @@ export interface EngineEnvironment {
   nextFrame: NextFrame;
 }
 
-/** The same for the part of the engine state that loads after the first screen. */
+/**
+ * What the part of the engine state that loads after the first screen uses from the network.
+ * Tests can replace it too.
+ */
 export interface DeferredEnvironment {
   openStream(handlers: EventStreamHandlers): EventStreamHandle;
   cloudLogout(): Promise<{ ok: boolean; status: number }>;
@@ -28,13 +31,16 @@ export interface DeferredEnvironment {
 }
 
 /**
- * Streamed text renders in every second frame of a 60 Hz screen. More is not visible, and each
- * render lays out, paints and scrolls the page.
+ * In ms. Streamed text renders in every second frame of a 60 Hz screen. A higher rate would not
+ * be visible, and each render takes time.
  */
 const minFrameIntervalMs = 25;
 let lastFrameAt = 0;
 
-/** Hidden pages get no animation frames. */
+/**
+ * Runs a function in the next animation frame. Hidden pages get no animation frames, so they use
+ * a timer.
+ */
 const nextFrame: NextFrame = (call) => {
   if (document.visibilityState === 'hidden') {
     const timer = setTimeout(call);

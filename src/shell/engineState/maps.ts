@@ -1,4 +1,7 @@
-/** Returns the same map if it already holds the value, so that nothing renders again. */
+/**
+ * Sets a value in a copy of the map. Returns the same map if it already holds the value, so that
+ * nothing renders again.
+ */
 export function put<T>(map: Record<string, T>, key: string, value: T): Record<string, T> {
   return Object.hasOwn(map, key) && Object.is(map[key], value) ? map : { ...map, [key]: value };
 }

@@ -1,4 +1,4 @@
-/** A set that forgets its oldest ids beyond the limit. */
+/** A set of ids with a limited size. When it is full, it forgets the oldest ids. */
 export function createRecentSet(limit: number) {
   const ids = new Set<string>();
   return {

@@ -6,7 +6,8 @@ import { translate } from '../../i18n/translate';
 import type { EngineActions, EngineContext } from './types';
 
 /**
- * The event stream may report that a run has started before the response to its request arrives.
+ * Returns whether a run has started. The event stream may report this before the response to the
+ * request arrives.
  */
 const hasBegun = ({ startedAt }: RoutineRun) => startedAt !== undefined;
 

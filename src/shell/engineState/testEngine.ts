@@ -87,7 +87,7 @@ export const textDelta = (delta: string, values: Partial<RuntimeEvent> = {}): St
     ...values,
   });
 
-// Tests need the deferred code from the start.
+// Loads the deferred code in advance, because the tests need it from the start.
 await Promise.all([loadDeferredEngineState(), describeError(null)]);
 
 /** An engine state whose engine, event stream, storage and animation frames the test controls. */

@@ -73,7 +73,8 @@ it('continues a running answer after a reload', async () => {
   await settle();
   expect(engine.get().busy).toBe(true);
   expect(engine.get().liveReasoningSeq65?.text).toBe('Let me think');
-  // The engine repeats the running turn, with the text so far as one delta.
+  // Simulates an engine that repeats the running turn. The first delta contains the whole text so
+  // far.
   page.emit(runtime('turn.started'), textDelta('Hello '));
   page.emit(
     textDelta('there'),

@@ -249,7 +249,7 @@ export interface EngineActions {
     scope: SettingScope,
     mode: ApprovalMode | null,
     confirmLocalAuto?: boolean,
-    /** The passkey confirmation that more permissions require. */
+    /** The passkey confirmation that is required to give a bot more permissions. */
     grant?: StepUpGrant,
   ): Promise<boolean>;
   saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean>;
@@ -272,7 +272,7 @@ export interface EngineState extends EngineActions {
   subscribe(listener: () => void): () => void;
 }
 
-/** What the files of the engine state share. */
+/** The objects that the files of the engine state share. */
 export interface EngineContext {
   api: EngineClient;
   core: Store<EngineCore>;

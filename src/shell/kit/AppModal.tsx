@@ -23,8 +23,8 @@ interface AppModalProps {
 }
 
 /**
- * A modal dialog, which is open while it is mounted. Its final buttons belong into a `<footer
- * className="dialog-actions">` as the last child.
+ * A modal dialog, which is open while it is mounted. Put its last buttons into a `<footer
+ * className="dialog-actions">` at the end.
  */
 export function AppModal({
   title,
@@ -63,8 +63,8 @@ export function AppModal({
     if (!event.currentTarget.querySelector('.provider-dialog')) onClose();
   };
   const close = (event: SyntheticEvent<HTMLDialogElement>) => {
-    // If an unmount has closed the dialog, its `close` event arrives late and must not close what
-    // opens next.
+    // If the dialog closes because it was removed from the page, its `close` event arrives late.
+    // It must not close the dialog that opens next.
     if (event.target === event.currentTarget && event.currentTarget.isConnected) onClose();
   };
 

@@ -66,7 +66,8 @@ export function MenuPanel({
       window.removeEventListener('scroll', place, true);
       if (!menu.contains(document.activeElement)) return;
       button?.focus({ preventScroll: true });
-      // A hidden button cannot take the focus.
+      // If the button is hidden, it cannot take the focus, and the element that had the focus
+      // before gets it back.
       if (document.activeElement !== button) restoreFocus(opener);
     };
   }, [trigger]);

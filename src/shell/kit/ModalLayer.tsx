@@ -20,7 +20,7 @@ interface ModalLayerProps {
 
 const findFirst = (modal: HTMLElement) => modal.querySelector<HTMLElement>('[data-r20a-autofocus]');
 
-/** A centred dialog with a footer, above the page and its sheets. */
+/** A centred dialog with a footer, in front of the page and its sheets. */
 export function ModalLayer({
   title,
   onClose,

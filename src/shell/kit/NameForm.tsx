@@ -41,7 +41,8 @@ export function NameForm({
   const field = useRef<HTMLInputElement>(null);
   const canSave = accepts(name) && !isSaving;
   useReturnFocus(form);
-  // In an effect, because a dialog around the form takes the focus when it opens.
+  // The field takes the focus in an effect, because a dialog around the form takes it first when
+  // it opens.
   useEffect(() => field.current?.focus(), []);
   return (
     <form
@@ -56,7 +57,7 @@ export function NameForm({
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
-        // Keeps a dialog around the form open.
+        // The key only closes this form, not a dialog around it.
         event.preventDefault();
         event.stopPropagation();
         onClose();

@@ -6,7 +6,10 @@ import './RevealWhenLoaded.css';
 
 const loadingIndicators = '.skeleton, .spinner';
 const CHECK_INTERVAL_MS = 50;
-/** Content that takes this much longer than the part before it, in ms, appears later. */
+/**
+ * The content appears this long after its last change of size, in ms, even if some parts are
+ * still loading.
+ */
 const MAX_WAIT_MS = 1500;
 
 /**

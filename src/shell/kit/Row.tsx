@@ -5,7 +5,7 @@ import './Row.css';
 interface RowProps {
   /** An avatar or an icon. */
   mark?: ReactNode;
-  /** Names belong into `<strong>` or a heading. */
+  /** Put names into `<strong>` or a heading. */
   title: ReactNode;
   /** Content behind the title. A time moves to the end of the line. */
   aside?: ReactNode;
@@ -100,7 +100,8 @@ export function Row({
   );
   if (isWhole) return main;
   const Frame = as ?? 'div';
-  // The title tells screen readers which row a button belongs to.
+  // Names the group after the title of the row, so that screen readers say which row its buttons
+  // belong to.
   const part = (name: string, content: ReactNode) =>
     content && (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a form of its own

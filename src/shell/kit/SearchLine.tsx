@@ -45,8 +45,8 @@ export function SearchLine({
         onKeyDown={(event) => {
           const isEnter = event.key === 'Enter' && !isComposingKey(event.nativeEvent);
           if (!onEnter || !isEnter || rest.value.trim() === '') return;
-          // The key would otherwise also press the button that opened this sheet, because that
-          // button gets the focus back.
+          // Enter may close the sheet with this field, and the button that opened the sheet then
+          // gets the focus back. The same key press must not click that button.
           event.preventDefault();
           onEnter();
         }}

@@ -21,10 +21,7 @@ interface SettingsRowProps {
   dataAttributes?: Record<`data-${string}`, string>;
 }
 
-/**
- * A row of settings, which is a button if it has an `onClick`. Rows belong into a
- * `SettingsGroup`.
- */
+/** A row of settings. It is a button if it has an `onClick`. Put rows into a `SettingsGroup`. */
 export function SettingsRow({
   icon,
   label,

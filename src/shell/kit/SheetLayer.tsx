@@ -15,7 +15,7 @@ interface SheetLayerProps {
 }
 
 /** Returns the element that gets the focus when a sheet opens. */
-export const findFirst = (sheet: HTMLElement) =>
+export const findInitialFocus = (sheet: HTMLElement) =>
   sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
 
 /** A sheet that fills the screen of a phone, and a centred dialog on wide screens. */
@@ -37,7 +37,7 @@ export function SheetLayer({
       scrimClass="r18-layer__scrim"
       windowClass="r18-sheet"
       windowDataAttributes={{ 'data-testid': testId }}
-      findFirst={findFirst}
+      findFirst={findInitialFocus}
     >
       <div className="r18-sheet__scroll">{children}</div>
       {footer}

@@ -99,7 +99,8 @@ test('closes only the topmost dialog or page on Back, whatever was opened and cl
   const length = 6;
   for (let walk = 0; walk < actions.length ** length; walk++) {
     const page = openPage();
-    // What the user has seen: the places up to this one, and the dialogs above it.
+    // What the user should see: the places that were visited up to the current one, and the
+    // dialogs above it.
     let places = ['A'];
     let windows: string[] = [];
     const done: string[] = [];
@@ -126,7 +127,8 @@ test('closes only the topmost dialog or page on Back, whatever was opened and cl
       } else {
         const before = page.see();
         page.forward();
-        // Back may lead to a place that was left before, but never below an open dialog.
+        // Back may return to a place that the user has left before. While a dialog is open, Back
+        // must not change the place behind it.
         if (windows.length === 0 && page.see() !== before) places = [...places, page.see()];
       }
       const seen = [places.at(-1), ...windows].join(' ');

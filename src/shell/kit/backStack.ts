@@ -1,6 +1,6 @@
 /** An open dialog or page, and the function that closes it. */
 export interface BackHandler {
-  /** The one that was opened last has the highest number. */
+  /** A dialog that was opened later has a higher number. */
   order: number;
   goBack: () => void;
 }
@@ -14,7 +14,7 @@ interface HistoryEntry {
    * many dialogs.
    */
   depth: number;
-  /** The place that is shown below all dialogs. */
+  /** The place behind all dialogs, such as the id of a thread. */
   place?: string | undefined;
 }
 
@@ -40,8 +40,8 @@ export function createBackStack(
   let current = readHistoryEntry(history.state);
   let shownPlace: string | undefined;
   /**
-   * Whether there is nothing to go forward to. Otherwise a new entry has to remove the entries
-   * ahead.
+   * Whether the current entry is the last one in the browser's history. Otherwise, a new entry
+   * has to replace the entries after it.
    */
   let isLast = false;
 
@@ -60,7 +60,7 @@ export function createBackStack(
   }
 
   return {
-    /** Returns a function to call once the dialog has closed. */
+    /** Registers an open dialog. Returns a function to call once the dialog has closed. */
     open(handler: BackHandler): () => void {
       handlers.push(handler);
       handlers.sort((one, other) => one.order - other.order);
@@ -91,7 +91,7 @@ export function createBackStack(
         // Two quick presses of Back may arrive as one event.
         if (steps > 0) for (const handler of handlers.slice(-steps).reverse()) handler.goBack();
         write('replaceState', { place: shownPlace });
-        // A dialog may have refused to close.
+        // If a dialog has refused to close, it needs its history entry again.
         setTimeout(addMissingEntries);
         return;
       }

@@ -59,8 +59,8 @@ const isNarrow = () => window.matchMedia?.('(max-width: 760px)').matches === tru
 const canInspectPoints = () => 'elementsFromPoint' in document;
 
 /**
- * Returns where a notice covers nothing on a phone, also above the on-screen keyboard. Returns
- * null on wide screens.
+ * Returns the position at which a notice covers as little as possible on a phone, above the
+ * on-screen keyboard if that is open. Returns null on wide screens.
  */
 export function findNoticePosition(notice: HTMLElement): number | null {
   if (!isNarrow() || !canInspectPoints()) return null;
@@ -76,8 +76,8 @@ export function findNoticePosition(notice: HTMLElement): number | null {
 }
 
 /**
- * Calls `place` when new content appears below the notice, such as another screen or the
- * on-screen keyboard.
+ * Calls `place` when the content behind the notice changes, for example because another screen or
+ * the on-screen keyboard opens.
  */
 export function watchCoveredContent(notice: HTMLElement, place: () => void): () => void {
   if (!isNarrow() || !canInspectPoints()) return () => {};

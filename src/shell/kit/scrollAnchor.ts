@@ -6,8 +6,8 @@ const TOGGLES =
   'summary, [aria-expanded]:not([aria-haspopup], [data-approval-r12-deny-open]), [data-code-wrap-seq59], [data-menu-raw-r17c]';
 
 /**
- * The running activity is at the end of the feed. Its details are only visible if the feed keeps
- * following its end.
+ * Controls in the running activity are not kept in place. The activity is at the end of the feed,
+ * and its details are only visible if the feed keeps following its end.
  */
 const RUNNING_ACTIVITY = '.live-thinking, .tool-stepper-471, .reasoning-seq65-live';
 

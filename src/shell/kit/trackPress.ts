@@ -1,12 +1,12 @@
 /**
- * On touch screens the click follows after the finger has left the screen, and later if the page
- * is busy.
+ * The time in ms to wait for the click after the finger has left the screen. On touch screens it
+ * follows a moment later.
  */
 const clickDelayMs = 300;
 
 /**
- * Not every press ends in a click. The browser's context menu keeps the remaining events to
- * itself.
+ * The events that can end a press. Not every press ends with a click. After the context menu has
+ * opened, for example, the page gets no more events of the press.
  */
 const endEvents = ['click', 'pointerup', 'pointercancel', 'contextmenu'];
 

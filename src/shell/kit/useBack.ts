@@ -17,18 +17,19 @@ export function useBack(onBack: (() => void) | null): void {
     latest.current = onBack;
   });
   const isOpen = onBack !== null;
-  // Numbered during the render, because a dialog renders before its content but runs its effects
-  // later.
+  // The number shows which dialog was opened last. It is assigned during the render, because a
+  // dialog renders before its content but runs its effects afterwards.
   const order = useMemo(() => (isOpen ? ++openCount : null), [isOpen]);
-  // In a layout effect, because a quick press of Back would otherwise leave the page.
+  // A layout effect registers the dialog early enough. Otherwise, a quick press of Back would
+  // leave the page.
   useLayoutEffect(() => {
     if (order !== null) return backStack.open({ order, goBack: () => latest.current?.() });
   }, [order]);
 }
 
 /**
- * Adds the shown place to the browser's history, for Back and Forward. `onShow` opens a place and
- * returns whether it still exists.
+ * Adds the shown place, such as a thread, to the browser's history. When the user goes back or
+ * forward, `onShow` opens a place and returns whether it still exists.
  */
 export function useHistoryPlace(
   place: string | undefined,

@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react';
 
-/** A click can be on its way for this long. */
+/**
+ * In ms. A click that comes this soon after a change may have been meant for the previous
+ * content.
+ */
 const CLICK_GUARD_MS = 600;
 
 /**

@@ -57,13 +57,14 @@ export function useLayer(
       if (event.key === 'Tab') trapFocus(layer, event);
       if (event.key !== 'Escape') return;
       event.preventDefault();
-      // Other listeners on the window belong to content below the layer.
+      // Other listeners on the window belong to content behind the layer. They must not handle
+      // the same key press.
       event.stopImmediatePropagation();
       latest.current.onClose();
     };
     const timer = window.setTimeout(() => {
       if (layer.contains(document.activeElement)) return;
-      // The content of the layer may still be loading.
+      // If the content of the layer is still loading, the layer itself gets the focus.
       layer.tabIndex = -1;
       (latest.current.findFirst(layer) ?? layer).focus({ preventScroll: true });
     }, 40);
@@ -74,7 +75,7 @@ export function useLayer(
       openLayers.splice(openLayers.indexOf(layer), 1);
       if (frame) frame.style.zIndex = '';
       const focused = document.activeElement;
-      // No element has the focus after a click on plain text.
+      // After a click on plain text, no element has the focus, and the browser reports the body.
       if (focused === document.body || layer.contains(focused)) restoreFocus(opener);
     };
   }, []);

@@ -27,7 +27,8 @@ export function useListFocus<List extends HTMLElement>(
     const next =
       rows[Math.min(index, rows.length - 1)]?.querySelector<HTMLElement>('button:last-child');
     const wanted = button.isConnected ? button : next;
-    // A chosen option is often disabled afterwards.
+    // If the button is still disabled, the list itself gets the focus. An option often stays
+    // disabled after it was chosen.
     (wanted?.matches(':enabled') ? wanted : list.current)?.focus();
   }, [isBusy, rowSelector]);
   return list;

@@ -31,7 +31,7 @@ export function useOutsideClick(
       // A dialog that was opened from inside closes first.
       const elements = [latest.current.inside].flat();
       if (elements.some(({ current }) => current?.querySelector('dialog[open]'))) return;
-      // Keeps the dialog below open.
+      // The key must not also close a dialog behind this content.
       event.preventDefault();
       event.stopPropagation();
       latest.current.onClose();

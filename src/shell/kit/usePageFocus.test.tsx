@@ -7,11 +7,11 @@ afterEach(cleanup);
 
 /** A list whose entries open pages. The page "more" is a list as well. */
 function Pages({ open, entries }: { open: string[]; entries: string[] }) {
-  const place = useRef<HTMLDivElement>(null);
-  usePageFocus(place, open, '.back', 'more');
+  const container = useRef<HTMLDivElement>(null);
+  usePageFocus(container, open, '.back', 'more');
   const page = open.at(-1);
   return (
-    <div ref={place}>
+    <div ref={container}>
       {page && (
         <button type="button" className="back">
           {`Back from ${page}`}
@@ -36,7 +36,8 @@ it('focuses the back button of an opened page, and its list entry after going ba
     [['more', 'a "quoted" one'], 'Back from a "quoted" one'],
     [['more'], 'a "quoted" one'],
     [[], 'more'],
-    // Back to the list from a page that is not among its entries.
+    // The page "hidden" is not among the entries of the list, so the fallback entry "more" gets
+    // the focus after it.
     [['hidden'], 'Back from hidden'],
     [['tea'], 'Back from tea'],
     [[], 'tea'],

@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useState } from 'react';
 
 /** Returns the focus to the button that opened the panel when the panel closes. */
 export function useReturnFocus(panel: RefObject<HTMLElement | null>): void {
-  // Read before the panel takes the focus.
+  // Reads the focused element during the render, before the panel takes the focus.
   const [opener] = useState(() => document.activeElement);
   useLayoutEffect(() => {
     const element = panel.current;

@@ -10,7 +10,7 @@ interface ReadableStore<T> {
  * a primitive or an object from the store, never a new object.
  */
 export function useStore<T, V>(store: ReadableStore<T>, select: (state: T) => V): V {
-  // React subscribes again whenever it gets another function.
+  // Keeps the same function between renders, because React would subscribe again for a new one.
   const subscribe = useCallback((listener: () => void) => store.subscribe(listener), [store]);
   return useSyncExternalStore(subscribe, () => select(store.get()));
 }

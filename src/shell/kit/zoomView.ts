@@ -25,8 +25,8 @@ export const getPinchDistance = ([first, second]: Point[]) =>
   first && second ? Math.max(1, Math.hypot(first.x - second.x, first.y - second.y)) : 1;
 
 /**
- * Returns the view with another zoom factor in which the point below `from` has moved to `to`.
- * Both are measured from the point around which the image grows.
+ * Changes the zoom factor and moves the point of the image at `from` to `to`. Both positions are
+ * relative to the point around which the image is scaled.
  */
 export function zoomAroundPoint(view: ZoomView, from: Point, to: Point, zoom: number): ZoomView {
   const factor = zoom / view.zoom;

@@ -9,7 +9,10 @@ interface NewBotRowProps {
   avatarSize: number;
 }
 
-/** The last row of a bot list, because new users read text before they try icons. */
+/**
+ * The last row of a bot list, which creates a bot. It has a text, because new users read texts
+ * before they try icons.
+ */
 export function NewBotRow({ onCreate, avatarSize }: NewBotRowProps) {
   const { t } = useI18n();
   if (!onCreate) return null;

@@ -133,7 +133,8 @@ export function AppRoot({
   const isSignInOpen = keepsSignInOpen(phase, wasSignInOpen);
   if (isSignInOpen !== wasSignInOpen) setWasSignInOpen(isSignInOpen);
 
-  // A user who has signed in on this page has already used the code.
+  // A user who has signed in on this page has already used the code of the link, so it is not
+  // offered again.
   const [hasSignedInHere, setHasSignedInHere] = useState(false);
   if (!hasSignedInHere && (phase === 'pairing' || phase === 'cloud_cabinet')) {
     setHasSignedInHere(true);

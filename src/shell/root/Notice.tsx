@@ -17,7 +17,8 @@ export function Notice() {
   const { offer } = useStore(offerNotice, (state) => state);
   const { isNewReady } = useStore(release, (state) => state);
   const isElsewhere = useStore(navigation, ({ overlay, pane }) => !!overlay || pane !== 'chat');
-  // The offer belongs to the user's last action. It would cover a dialog that opens later.
+  // Closes the offer when the user leaves the chat. It belongs to the user's last action, and
+  // would cover a dialog that opens later.
   useEffect(() => {
     if (isElsewhere) closeOffer();
   }, [isElsewhere]);

@@ -6,8 +6,8 @@ import { useWorkspace } from '../screens/useWorkspace';
 import { BootScreen } from './BootScreen';
 
 /**
- * Long enough for a slow connection. After this time the workspace has to be usable, even without
- * the room.
+ * The longest time to wait for the room, in ms. It is enough for a slow connection. Afterwards
+ * the user can use the workspace even without the room.
  */
 const MAX_WAIT_MS = 15_000;
 
@@ -26,7 +26,7 @@ export function RoomEntryScreen() {
     if (!isEntering) return;
     const end = () => setIsOver(true);
     const timer = setTimeout(end, MAX_WAIT_MS);
-    // The link was rejected, and a dialog explains why.
+    // This event opens a dialog that explains why the link was rejected.
     const stop = onPageEvent('tolva:r20c', end);
     return () => {
       clearTimeout(timer);

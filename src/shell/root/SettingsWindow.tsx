@@ -32,7 +32,7 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
   const closeByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event.nativeEvent))
       return;
-    // Key presses in a dialog above the settings also arrive here.
+    // Ignores key presses in a dialog above the settings, which also arrive here.
     const dialog = (event.target as Element).closest('dialog, [role="dialog"]');
     if (dialog !== event.currentTarget) return;
     // The browser would otherwise close the `<dialog>` on a second Escape, even while the user is

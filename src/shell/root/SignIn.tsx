@@ -19,7 +19,7 @@ interface SignInProps {
   isManualCode: boolean;
   /** Opens the landing page, where users sign in by e-mail. */
   onLanding?: () => void;
-  /** Whether the user may have come from the landing page. */
+  /** Whether to offer a way back to the landing page, from which the user may have come. */
   hasWayBack: boolean;
 }
 
@@ -39,7 +39,8 @@ export function SignIn({
   return (
     <div className="sign-in" data-theme={theme.resolved} inert={isCovered}>
       {notice && (
-        // Above the page and not over it, where it would cover the code field.
+        // The notice has its own space above the sign-in form. It would otherwise cover the code
+        // field.
         <p className="sign-in__notice" role="alert">
           {notice}
         </p>

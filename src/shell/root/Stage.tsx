@@ -26,7 +26,7 @@ function MainStage({ roomId, isChat, usesPanes }: MainStageProps) {
 function useThreadTabs(): boolean {
   const { engine, settingsStore } = useWorkspace();
   const initial = useStore(engine, (state) => state.surfaceStatus?.config?.features?.threadTabs);
-  // Available once a settings page has loaded it, and newer than the initial value.
+  // This value is missing until a settings page has loaded it. It is newer than the initial one.
   const chosen = useStore(settingsStore, (state) => state.config?.features?.threadTabs);
   return chosen ?? initial ?? true;
 }

@@ -17,8 +17,8 @@ async function openLiveScreen(engine: EngineState, navigation: Navigation): Prom
 }
 
 /**
- * The context meter starts new chats wherever it is shown. The automations and rooms have no
- * meter, so this function does it there.
+ * Starts a new chat if the page has no context meter. The meter normally does this, but the
+ * automations and rooms have none.
  */
 async function startFreshWithoutMeter(engine: EngineState): Promise<void> {
   if (document.querySelector('.context-meter')) return;
@@ -65,7 +65,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),
     'tolva:desktop-first-run': () => navigation.openComputerSetup(true),
     'tolva:r19-create': (detail) => {
-      // The classic interface has no form for the task.
+      // The classic interface cannot create a bot for a task.
       if (!isR18UiOn()) return;
       const { task } = asRecord(detail);
       if (typeof task === 'string' && task) setPendingCreateIntent({ task });

@@ -1,8 +1,8 @@
 import type { Navigation } from '../screens/navigation';
 
 /**
- * The search loads when it is first opened. What the user types meanwhile is collected and put
- * into its field.
+ * Collects what the user types while the code of the search is still loading, and puts it into
+ * the search field.
  */
 export function typeAhead(navigation: Navigation): () => void {
   const onKeyDown = (event: KeyboardEvent) => {

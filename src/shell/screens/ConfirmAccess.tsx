@@ -1,7 +1,10 @@
 import { Screen } from './Screen';
 
 interface ConfirmAccessProps {
-  /** Binds the confirmation to exactly one choice. Empty while nothing has to be confirmed. */
+  /**
+   * Identifies the choice that the passkey confirms, so that the confirmation is not valid for
+   * another one. Empty while there is nothing to confirm.
+   */
   digest: string | null | undefined;
   onVerified: (token: string) => unknown;
   onClose: () => void;

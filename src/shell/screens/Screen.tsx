@@ -77,8 +77,8 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setHasFailed] = useState(false);
   const [isRequested, setIsRequested] = useState(false);
-  // Read only once. If a later render found the loaded screen without a state change, an early
-  // event would be lost.
+  // Looks for a loaded screen only during the first render. Later, the state has to change when
+  // the screen has loaded, because `useEarlyEvent()` would otherwise not repeat an early event.
   const [View, setView] = useState(() => loaded.get(name) as ComponentType<object> | undefined);
   useEarlyEvent(
     opensOn,
@@ -91,7 +91,8 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
     if (View) return;
     let isCurrent = true;
     setHasFailed(false);
-    // The first texts only cover the parts of the page itself.
+    // Parts of the page use the texts that load at the start. Dialogs and background screens need
+    // the others too.
     const load = () =>
       Promise.all([loadScreen(name), as !== 'part' && loadAllTexts().catch(() => {})]);
     (as === 'background' && !isRequested ? waitForFirstScreen().then(load) : load()).then(

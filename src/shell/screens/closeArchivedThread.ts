@@ -17,7 +17,8 @@ export async function closeArchivedThread(
 ): Promise<void> {
   const { allBots, selection } = engine.get();
   const bot = allBots.find(({ id }) => id === botId);
-  // This function runs after the user's click and again after the engine's event.
+  // This function runs after the user's click and again after the engine's event. The second
+  // time, the tab is already closed.
   if (!bot || !navigation.get().recentSelections.some((tab) => tab.threadId === threadId)) return;
   // The user may have opened another thread meanwhile.
   if (selection?.threadId === threadId) engine.selectThread(botId, getMainThreadId(bot));
@@ -26,7 +27,7 @@ export async function closeArchivedThread(
 }
 
 /**
- * Closes open threads that are archived by something else, for example by their bot. A thread
+ * Closes the tabs of threads that were archived elsewhere, for example by their bot. A thread
  * that was opened from the archive stays open. Returns a function that stops it.
  */
 export function watchArchivedThreads(engine: EngineState, navigation: Tabs): () => void {
@@ -38,8 +39,8 @@ export function watchArchivedThreads(engine: EngineState, navigation: Tabs): () 
     for (const tab of navigation.get().recentSelections) {
       const thread = findThread(known, tab.botId, tab.threadId);
       const earlier = before && findThread(before, tab.botId, tab.threadId);
-      // A page never starts with an archived thread. If one is archived at the first check, its
-      // bot has archived it meanwhile.
+      // None of the threads with which a page starts is archived. If one is archived at the first
+      // check, that has happened since then.
       const wasOpen = !before || (earlier && !earlier.archivedAt);
       // Runs of a routine are archived automatically, and the user can still read them.
       const isNewlyArchived = thread?.archivedAt && !thread.automation && wasOpen;

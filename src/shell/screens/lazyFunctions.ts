@@ -84,8 +84,8 @@ export interface MessageLocation {
 const loadFunctions = () => import('./lazyFunctionLoaders');
 
 /**
- * The functions that areas provide for other areas, besides their screens. Each function is
- * listed once.
+ * Functions that one area of the client provides for the others. Most of their code loads when it
+ * is first needed.
  */
 export const lazyFunctions: LazyFunctions = {
   liveScreen: {
@@ -101,8 +101,8 @@ export const lazyFunctions: LazyFunctions = {
       (await loadFunctions()).mirrorSurfaceToBinding(...choice),
   },
   showMessage: async (...place) => (await loadFunctions()).showMessage(...place),
-  // These two only check whether there is something to read. The code that reads it loads later,
-  // because few users need it.
+  // The next two functions only check whether there is something to read. The code that reads it
+  // loads later, because few users need it.
   detectTmaLaunch: (page) => {
     const { href } = page.location;
     const { Telegram } = page as { Telegram?: { WebApp?: { initData?: unknown } } };

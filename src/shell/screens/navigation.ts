@@ -45,7 +45,7 @@ export interface NavigationState extends ShellPreferences {
   settingsPaneKey: number;
   /** Whether the saved answers are open below the header of the chat or room. */
   isShelfOpen: boolean;
-  /** The newest is the last one. */
+  /** The recently opened threads, the newest last. */
   recentSelections: Selection[];
 }
 
@@ -122,7 +122,8 @@ export function createNavigation({ engine, profile, isR18 }: NavigationDependenc
     openTools: (tab: string) => open('tools', { toolsTab: tab }),
 
     openAutomations() {
-      // On phones another pane may cover the automations.
+      // Also returns to the chat pane, because another pane would cover the automations on
+      // phones.
       store.set({ stageView: 'automations', pane: 'chat', leftRoomId: null, isShelfOpen: false });
       close();
     },

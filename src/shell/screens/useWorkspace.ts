@@ -41,7 +41,7 @@ export interface WorkspaceParts {
   reports: Store<Reports>;
 }
 
-/** What every screen may need. It changes only with the theme. */
+/** What a screen gets from `useWorkspace()`. The object changes only with the theme. */
 export interface Workspace extends WorkspaceParts {
   /** Callbacks that open other screens. If a callback is missing, its control is hidden. */
   callbacks: NavigationCallbacks;

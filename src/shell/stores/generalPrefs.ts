@@ -29,7 +29,7 @@ export const GENERAL_PREFS_EVENT = 'tolva:general-prefs';
 const isControlCharacter = (character: string) => character < ' ' || character === '\u007f';
 const isDeviceId = (text: string) => text.length <= 512 && ![...text].some(isControlCharacter);
 
-/** Parse a stored text. Return undefined for invalid values. */
+/** Each function parses a stored text, and returns undefined if the value is invalid. */
 const parsers: { [Name in PrefName]: (text: string) => GeneralPrefs[Name] | undefined } = {
   accent: (text) => (text === 'gold' || text === 'bot' ? text : undefined),
   sendWithModEnter: (text) => (text === 'true' ? true : text === 'false' ? false : undefined),

@@ -24,7 +24,7 @@ interface SidePanelState {
   isAutoOpenBlocked: boolean;
   /** The number of changes on the bot's screen since the panel was closed. */
   badge: number;
-  /** The message with the screenshot that was requested. */
+  /** The message whose screenshot the panel was asked to show. */
   screenMessageId: string | null;
   computerView: ComputerView;
 }
@@ -94,7 +94,10 @@ export const sidePanel = {
     state.set({ open: false, userClosed: true });
   },
 
-  /** Makes room for something else. The panel may open by itself again. */
+  /**
+   * Closes the panel to make room for something else. Unlike after `closeSidePanel()`, it may
+   * open by itself again.
+   */
   hide: (): void => state.set({ open: false }),
 
   /** `true` keeps the panel from opening by itself. */

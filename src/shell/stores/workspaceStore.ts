@@ -56,8 +56,8 @@ export function createWorkspaceStore(
             subscribe: engine.subscribe,
             subject: () => {
               const { authPhase, inboxChanges } = engine.get();
-              // The counter changes with each question of a bot and each response, which reloads
-              // the inbox at once.
+              // `inboxChanges` increases when a bot asks something or the user responds. The
+              // polling then starts again and reloads the inbox at once.
               return authPhase === 'connected' ? `${getSessionKey(engine)} ${inboxChanges}` : null;
             },
             intervalMs: inboxIntervalMs,

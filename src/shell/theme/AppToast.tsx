@@ -27,7 +27,8 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
     // Each new notice appears above dialogs that have opened since the last one.
     if (toast.current) showInTopLayer(toast.current);
     window.addEventListener('resize', place);
-    // The heading disappears together with its chat.
+    // The notice is placed below the heading of the chat. The heading disappears together with
+    // the chat.
     const sizes = new ResizeObserver(place);
     const chat = document.querySelector('.chat-heading--floating')?.parentElement;
     if (chat) sizes.observe(chat);

@@ -9,7 +9,7 @@ const TOAST_ERROR_PATTERN = new RegExp(
   'i',
 );
 
-/** More phrases of failed actions. */
+/** More phrases that only occur in notices about failed actions. */
 const REFUSAL_PATTERN = new RegExp(
   [
     "\\b(?:(?:could|did) not|does not (?:allow|support)|not (?:saved|performed)|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
@@ -20,7 +20,10 @@ const REFUSAL_PATTERN = new RegExp(
   'i',
 );
 
-/** Notices are plain texts, so their wording shows whether an action has failed. */
+/**
+ * Returns whether a notice reports an error or a success. Notices are plain texts, so only their
+ * wording shows this.
+ */
 export const getToastTone = (notice: string): 'error' | 'success' =>
   isFailureText(notice) || TOAST_ERROR_PATTERN.test(notice) || REFUSAL_PATTERN.test(notice)
     ? 'error'

@@ -14,7 +14,10 @@ const barColors: Record<Theme, string> = { dark: '#000000', light: '#F6F4EF' };
 let lastPreference: ThemePreference = 'dark';
 let isStorageBlocked = false;
 
-/** The first script of the page uses the same rule before anything renders. */
+/**
+ * Returns the theme that the user has chosen. A script at the start of the page applies the same
+ * rule before anything renders, so change both together.
+ */
 export function readThemePreference(): ThemePreference {
   const stored = deviceStorage.read(PREFERENCE_KEY);
   if (stored === 'light' || stored === 'dark') return stored;

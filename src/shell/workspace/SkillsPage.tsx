@@ -13,7 +13,7 @@ import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
 import { useSkills } from './useSkills';
 
-/** Not translated. */
+/** This heading is the same in all languages. */
 const heading = 'Skills';
 
 /** The skills of the selected bot, and a form that adds more. */

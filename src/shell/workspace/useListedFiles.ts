@@ -18,7 +18,8 @@ export function useListedFiles(botId: string, showsAllBots: boolean) {
   );
   if (!showsAllBots) return { library, error, load };
   const loadAll = () => {
-    // This also loads the size of the storage.
+    // Also loads the files of the selected bot again, because that response contains the size of
+    // the storage.
     load();
     all.reload();
   };

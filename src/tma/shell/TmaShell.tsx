@@ -27,7 +27,7 @@ import { closeTopWindow, hasOpenWindow, whenWorkspaceIsReady } from './workspace
 interface TmaShellProps {
   bridge: TmaBridge;
   route: StartRoute;
-  /** The workspace. It stays mounted below every tab. */
+  /** The workspace. It stays mounted, whichever tab is open. */
   app: ReactElement;
 }
 
@@ -77,7 +77,8 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   const goToChat = (open: () => void) => {
     setTab('chat');
     leave();
-    // Opening another chat can block a slow phone for a moment. The new tab is rendered before.
+    // Renders the new tab first, because opening another chat can block a slow phone for a
+    // moment.
     requestAnimationFrame(() => setTimeout(open));
   };
   const openChat = (botId: string, threadId?: string) =>
@@ -94,8 +95,8 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     setTab(id);
   };
 
-  // A dialog that opens by itself would block all taps while the panel covers it. The panel is
-  // hidden then.
+  // The panel of a tab is hidden while a dialog is open. It would otherwise cover the dialog, and
+  // the dialog would block all taps.
   const hasPanel = tab !== 'chat' && !isInFront && !hasDialog;
   useBackButton(bridge, isInFront || hasWindow || picked !== null || tab !== 'chat', () => {
     bridge.haptic('light');

@@ -1,7 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { hasOpenDialog, hasOpenWindow, whenWorkspaceIsReady } from './workspaceWindows';
 
-/** If no window has opened after this time, the tab returns. */
+/**
+ * In ms. If no window of the workspace has opened after this time, the current tab is shown
+ * again.
+ */
 const windowTimeoutMs = 4000;
 const checkDelayMs = 120;
 

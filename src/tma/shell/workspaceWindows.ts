@@ -29,8 +29,8 @@ export function closeTopWindow(): void {
 export function whenWorkspaceIsReady(action: () => void, onTimeout = () => {}): () => void {
   let timer = 0;
   const check = (checksLeft: number) => {
-    // The component that publishes the state also handles the requests. It subscribes to them
-    // shortly after it is rendered.
+    // The component that publishes the state also handles the action. It starts to listen shortly
+    // after it has rendered, so the action waits a little longer.
     if (findWorkspace() && readAppState()) timer = window.setTimeout(action, 60);
     else if (checksLeft > 0) timer = window.setTimeout(check, 125, checksLeft - 1);
     else onTimeout();

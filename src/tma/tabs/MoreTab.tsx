@@ -39,7 +39,8 @@ const menuItems: MenuItem[] = [
     icon: Gauge,
     title: 'Лимиты',
     hint: 'Расходы и ограничения',
-    // Opens "usage" instead of "limits", which is about the server and too wide for phones.
+    // Opens the settings page "usage". The page "limits" is about the server, and too wide for
+    // phones.
     open: () => emitPageEvent('tolva:open-settings', { tab: 'usage' }),
   },
 ];

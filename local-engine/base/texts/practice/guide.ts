@@ -1,4 +1,7 @@
-/** A long text with realistic content: chapters with paragraphs, lists, tables and code. */
+/**
+ * The practice bot's long sample text has about this many characters: chapters with paragraphs,
+ * lists, tables and code.
+ */
 
 const GUIDE_LENGTH = 60_000;
 

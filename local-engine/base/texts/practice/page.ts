@@ -4,7 +4,7 @@ interface PackingTexts {
   heading: string;
   things: string[];
   toTake: string;
-  /** The progress, with the placeholders `{packed}` and `{all}`. */
+  /** The text that shows the progress, with the placeholders `{packed}` and `{all}`. */
   count: string;
   packed: string;
   sendButton: string;

@@ -3,7 +3,7 @@ const examples = 'Write **help** to see what it can show.';
 /** The first message for the owner of the computer. */
 export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. ${examples}`;
 
-/** The first message for everybody who joined by an invitation. */
+/** The first message for people who joined by an invitation. */
 export const guestTour = `This is a workspace of your own, on the computer that runs this Tolva. Its practice bot needs no key. ${examples}`;
 
 /** Replaces both first messages as soon as the bot has a real model. */

@@ -24,7 +24,7 @@ const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
 const examples = 'Напишите **помощь**, чтобы увидеть, что он умеет.';
 
-/** Russian translations of the engine's texts, by the English text. */
+/** Russian translations of the engine's texts. The English text is the key. */
 export const russian: Record<string, string> = {
   ...russianBrowser,
   ...russianChats,

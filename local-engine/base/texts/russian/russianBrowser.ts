@@ -1,4 +1,4 @@
-/** Russian texts about the bots' browser, by the English text. */
+/** Russian texts about the bots' browser. The English text is the key. */
 export const russianBrowser: Record<string, string> = {
   'a site, opened in a browser of my own': 'сайт, открытый в моём собственном браузере',
   'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}':

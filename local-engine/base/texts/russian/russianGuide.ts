@@ -1,4 +1,4 @@
-/** The long sample text of the practice bot in Russian, by the English sentence. */
+/** Russian translation of the practice bot's long sample text. The English sentence is the key. */
 export const russianGuide: Record<string, string> = {
   'A small shop, kept well': 'Маленький магазин в полном порядке',
   'Start with what you have': 'Начните с того, что есть',

@@ -9,9 +9,9 @@ const AT = Date.UTC(2026, 2, 1, 10);
 interface Bot {
   name?: string;
   section?: string;
-  /** The names of its schedules. Each runs at nine o'clock. */
+  /** The names of the bot's schedules. Each runs at nine o'clock. */
   schedules?: string[];
-  /** The messages of its only chat, alternately from the user and the bot. */
+  /** The messages of the bot's only chat, alternately from the user and the bot. */
   said?: string[];
   memory?: string;
   more?: object;
@@ -29,7 +29,7 @@ interface Item {
   value: string | { password: string; totp?: string };
 }
 
-/** A data folder as the predecessor app writes it. */
+/** Creates a data folder as Kova, Tolva's predecessor, writes it. */
 export class KovaFolder {
   readonly path = mkdtempSync(join(tmpdir(), 'kova-'));
   readonly key = randomBytes(32);

@@ -6,6 +6,6 @@ import { notesServer } from './notesServer.mjs';
 const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { stdio: 'ignore' });
 const notes = [`program ${process.pid}`, `child ${child.pid}`];
 await notesServer(notes).connect(new StdioServerTransport());
-// Ignores SIGTERM.
+// The program does not end on SIGTERM, so the tests show whether it is killed.
 process.on('SIGTERM', () => {});
 setInterval(() => {}, 1000);

@@ -6,7 +6,7 @@ import { getAttribute, readXml } from './xml';
 /** Reads a part of the archive by its name. Returns an empty string if the part is missing. */
 type ReadPart = (name: string) => Promise<string>;
 
-/** Parsing a part blocks the process. */
+/** Larger parts are not read, because parsing them would block the process for too long. */
 const MAX_PART_BYTES = 30_000_000;
 
 async function readWord(read: ReadPart): Promise<string> {

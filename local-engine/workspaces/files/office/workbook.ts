@@ -78,7 +78,7 @@ function readCell({ type, style, value }: Cell, book: Workbook): string {
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   const number = Number(value);
   if ((type && type !== 'n') || value.trim() === '' || Number.isNaN(number)) return value;
-  // Files contain more digits than spreadsheet programs calculate with.
+  // Rounds the number to 15 digits, as spreadsheet programs do. The file can contain more.
   return book.isDate[style] ? formatDate(number, book) : String(Number(number.toPrecision(15)));
 }
 

@@ -86,7 +86,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const isSaving = running !== null;
   const formRef = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
   const nameField = useRef<HTMLInputElement>(null);
-  // The modal focuses its first button when it opens.
+  // Moves the focus to the name field, because the modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus(), []);
 
   const change = (values: Partial<RoutineForm>) => setForm({ ...form, ...values });

@@ -16,7 +16,10 @@ export const createDataAttribute = (kind: TriggerKind, part: string, value = '')
   [`data-auto590-${kind}${part}`]: value,
 });
 
-/** After the form was closed, the button that opens it gets the focus. */
+/**
+ * Whether the form for a new trigger is open. "closed" means that it was open before: the button
+ * that opens it then gets the focus.
+ */
 export type FormState = 'unused' | 'open' | 'closed';
 
 interface TriggerSectionProps<Entry> {

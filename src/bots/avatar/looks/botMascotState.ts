@@ -13,7 +13,8 @@ const hasDelegated = (bot: BotActivity) =>
   delegationPattern.test(bot.activity ?? '');
 
 export function botMascotState(bot: BotActivity): Exclude<EyeState, 'done'> {
-  // Uses the thread's flag, because the messages in the bot's record may be outdated.
+  // Uses the `waiting` flag of the threads, because the messages in the bot's record may be
+  // outdated.
   if (bot.tasks.some((task) => task.waiting && !task.archivedAt)) return 'approval';
   if (hasDelegated(bot)) return 'specialist';
   return isBotBusy(bot) ? 'working' : 'idle';

@@ -40,7 +40,7 @@ export const readMascotLooks = storedLooks.get;
 export const getMascotLook = (botId: string): MascotLook | null =>
   readMascotLooks().get(botId) ?? null;
 
-/** Returns false if the device could not store the look. */
+/** Stores the look of a bot on this device. Returns false if that failed. */
 export function saveMascotLook(botId: string, look: MascotLook): boolean {
   if (botId === '') return false;
   if (!storedLooks.save(new Map(storedLooks.read()).set(botId, look))) return false;

@@ -2,7 +2,10 @@ import { type FaceId, mascotFaces, mascotRoles, type PackId, roleForFace } from 
 
 export const isRolePack = (pack: PackId) => pack === 'portraits' || pack === 'marks';
 
-/** Returns the faces that a pack offers. Role packs have one face per role. */
+/**
+ * Returns the faces that are available in a drawing style. The role styles ("portraits" and
+ * "marks") have one face per role.
+ */
 export const packFaces = (pack: PackId): readonly FaceId[] =>
   isRolePack(pack) ? mascotFaces.slice(0, mascotRoles.length) : mascotFaces;
 

@@ -5,7 +5,10 @@ const maxValueLength = 4000;
 const maxTextLength = 200;
 const svgNamespace = 'http://www.w3.org/2000/svg';
 
-/** The names are in lower case for the comparison. Nested `svg` elements are not allowed. */
+/**
+ * The element names are in lower case, because they are compared in lower case. Nested `svg`
+ * elements are not allowed.
+ */
 const allowedElements = new Set(
   'g path circle ellipse rect line polyline polygon defs lineargradient radialgradient stop clippath title desc'.split(
     ' ',
@@ -69,7 +72,7 @@ export function sanitizeAvatarSvg(text: unknown): string | null {
     const result = rebuildSvg(source);
     return result && result.length <= AVATAR_SVG_MAX_CHARS ? result : null;
   } catch {
-    // Thousands of nested groups overflow the call stack.
+    // An SVG with thousands of nested groups overflows the call stack, so it is rejected.
     return null;
   }
 }

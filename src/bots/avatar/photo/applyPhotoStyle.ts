@@ -48,7 +48,8 @@ export function applyPhotoStyle({ data, width, height }: Pixels, style: PhotoSty
   for (let at = 0; at < data.length; at += 4) {
     const pixel: Color = [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
     const luma = 0.299 * pixel[0] + 0.587 * pixel[1] + 0.114 * pixel[2];
-    // `Uint8ClampedArray` clamps and rounds the values.
+    // The filters need not limit their values, because `Uint8ClampedArray` clamps and rounds
+    // them.
     result.set(applyFilter(pixel, luma), at);
   }
   return { data: result, width, height };

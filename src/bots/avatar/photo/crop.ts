@@ -51,7 +51,10 @@ const getImageSize = (image: DecodedImage) =>
     ? { width: image.naturalWidth, height: image.naturalHeight }
     : image;
 
-/** Both decoders apply the photo's EXIF orientation. */
+/**
+ * Decodes an image with `createImageBitmap`, or with an image element if that is not possible.
+ * Both apply the photo's EXIF orientation.
+ */
 export async function decodeAvatarImage(source: Blob | string): Promise<DecodedImage> {
   try {
     const image =

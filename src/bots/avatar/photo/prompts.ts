@@ -1,6 +1,9 @@
 import { translate } from '../../../i18n/translate';
 
-/** The styles of an AI twin. Their labels are not translated. */
+/**
+ * The styles in which a bot can redraw the user's photo as an avatar (an "AI twin"). Their labels
+ * are not translated.
+ */
 export const twinStyles = [
   { id: 'editorial', label: 'Editorial Color' },
   { id: '3d', label: '3D Executive' },

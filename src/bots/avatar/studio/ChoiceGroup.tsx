@@ -68,7 +68,7 @@ export function ChoiceGroup<T extends string>({
             key={item}
             type="button"
             role={isTabList ? 'tab' : 'radio'}
-            // Stylesheets and tests use either class name.
+            // Some stylesheets and tests use `is-active`, others use `is-selected`.
             className={isChosen ? `${itemClass} is-active is-selected` : itemClass}
             style={itemStyle?.(item)}
             tabIndex={item === focusableItem ? 0 : -1}

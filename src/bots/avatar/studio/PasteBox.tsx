@@ -5,7 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 interface PasteBoxProps {
   placeholder: string;
   isBusy: boolean;
-  /** Resolves to false if the text was not accepted. */
+  /** Called with the pasted text. Resolves to false if the text is not a valid avatar. */
   onPaste: (text: string) => boolean | Promise<boolean>;
 }
 

@@ -36,7 +36,8 @@ export function usePhotoEditor({ custom, colorHex, onCustom, setError }: PhotoEd
   }, [pixels, style, colorHex]);
 
   /**
-   * Resolves to false if the photo could not be read or the user chose something else meanwhile.
+   * Loads a photo into the editor. Resolves to false if the photo could not be read, or if the
+   * user chose another picture meanwhile.
    */
   const read = async (source: File | string, keepOriginal = false): Promise<boolean> => {
     requestCount.current += 1;
@@ -45,7 +46,7 @@ export function usePhotoEditor({ custom, colorHex, onCustom, setError }: PhotoEd
     setError('');
     try {
       const square = await cropAvatarSquare(source);
-      // The user has chosen something else while the photo was decoded.
+      // The user has chosen another picture while this one was being decoded.
       if (requestNumber !== requestCount.current) return false;
       if (keepOriginal) setStyle('original');
       setPixels(square);

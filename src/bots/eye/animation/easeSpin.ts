@@ -17,7 +17,8 @@ const ease = (progress: number) =>
 /** Changes the rotation speed of the rings smoothly. Returns a function that stops the change. */
 export function easeSpin(root: Element, rate: number, frames: FrameSource = pageFrames) {
   const animations = [...root.querySelectorAll('.lumi-spin')].flatMap((layer) =>
-    // Skips CSS transitions of the same elements.
+    // Only CSS animations have an `animationName`. This skips the CSS transitions of the same
+    // elements.
     (layer.getAnimations?.() ?? []).filter((animation) => 'animationName' in animation),
   );
   const startRate = animations[0]?.playbackRate;

@@ -1,16 +1,16 @@
 import type { EyeState } from '../model/types';
 
 /**
- * The shared state of an eye's animations. They read it in every frame, so a change does not
- * restart them.
+ * The state that all animations of an eye share. The animations read it in every frame, so
+ * changing it does not restart them.
  */
 export interface EyeAnimation {
   state: EyeState;
   /** True while the eye is not visible. */
   isPaused: boolean;
   /**
-   * Calls back when a stopped animation may have to continue. Returns a function that
-   * unsubscribes.
+   * Registers a function that is called when the eye becomes visible or its state changes, so
+   * that a stopped animation can continue. Returns a function that unsubscribes.
    */
   onWake(callback: () => void): () => void;
   wake(): void;

@@ -1,6 +1,6 @@
 /** Schedules animation frames. Tests replace it to control the time. */
 export interface FrameSource {
-  /** Calls back once before the next paint, with the time in milliseconds. */
+  /** Calls the function once before the next paint, with the time in milliseconds. */
   request(callback: (time: number) => void): number;
   cancel(id: number): void;
 }

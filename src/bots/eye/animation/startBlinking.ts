@@ -5,8 +5,8 @@ import type { EyeAnimation } from './eyeAnimation';
 const closedMs = 210;
 
 /**
- * Blinks at random intervals that depend on the seed. It does not blink while the bot waits for
- * approval or the eye is not visible.
+ * Makes the eye blink at random intervals that depend on the seed. The eye does not blink while
+ * the bot waits for approval or the eye is not visible.
  */
 export function startBlinking(
   root: HTMLElement,

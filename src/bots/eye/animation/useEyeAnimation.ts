@@ -95,8 +95,8 @@ export function useEyeAnimation({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rings of another eye are other ones
   useEffect(() => {
     const rate = eyeStateRates[state];
-    // New rings already rotate at rate 1. Reading the animations of every eye in a long list
-    // would force a layout.
+    // New rings already rotate at the normal speed, so nothing has to change. Reading the
+    // animations would force a layout for each eye of a long list.
     if (!rootRef.current || hasReducedMotion || (rate === 1 && !hasRateChanged.current)) return;
     hasRateChanged.current = true;
     return easeSpin(rootRef.current, rate);

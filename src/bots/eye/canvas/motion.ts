@@ -2,7 +2,7 @@ import { hashSeed } from '../model/random';
 import type { EyeSpec, EyeState } from '../model/types';
 
 interface MotionRates {
-  /** Speed of the rings, the sheen and the clock. */
+  /** Speed of the rotating rings, of the metal's sheen and of the pulsing halo. */
   rate: number;
   /** Speed at which rings and stars move into the tunnel. */
   flow: number;

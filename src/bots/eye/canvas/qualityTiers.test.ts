@@ -15,7 +15,9 @@ it.each([
   },
 );
 
-/** The first frame has no previous frame, so its duration is 0. */
+/**
+ * Simulates frames of equal length. The first frame has no previous frame, so its duration is 0.
+ */
 const run = (tier: number, frames: number, milliseconds: number) => {
   let stats: FrameStats = { tier, frames: 0, average: 0 };
   for (let frame = 0; frame < frames; frame += 1) {

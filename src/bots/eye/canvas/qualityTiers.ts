@@ -1,4 +1,4 @@
-/** The level of detail of the canvas, from 0 for fast desktops to 4 for slow phones. */
+/** How detailed the canvas is drawn. Tier 0 is for fast desktops, tier 4 for slow phones. */
 export interface QualityTier {
   maxRatio: number;
   starShare: number;

@@ -101,7 +101,7 @@ export const eyeFamilies: Readonly<Record<EyeFamilyId, EyeFamily>> = {
   },
 };
 
-/** The order in which hashes and offsets select a family. */
+/** Eyes are generated from positions in this list, so its order must not change. */
 export const eyeFamilyOrder = Object.keys(eyeFamilies) as EyeFamilyId[];
 
 export const isEyeFamilyId = (id: unknown): id is EyeFamilyId =>
@@ -126,7 +126,7 @@ export const botColorToFamily = (color: string | undefined): EyeFamilyId | null 
 
 const brandSeeds = ['lumi', 'tolva'];
 
-/** True for the seeds of the product itself. */
+/** Returns true if the seed is a name of the product itself. Its eye is always gold. */
 export const isBrandSeed = (seed: string) => brandSeeds.includes(seed.trim().toLowerCase());
 
 export const familyAt = (position: number) =>

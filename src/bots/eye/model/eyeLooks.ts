@@ -73,7 +73,7 @@ function pickLooks(seeds: string[], neighbourOffset: number, minDistance: number
 const cache = new Map<string, readonly EyeLook[]>();
 
 /**
- * Selects an eye for each bot of a list that differs from its neighbours. The results are cached,
+ * Selects the eyes for a list of bots, so that neighbours look different. The results are cached,
  * because many components request the same list after every change of a bot.
  */
 export function pickDistinctEyeLooks(

@@ -58,7 +58,7 @@ export function generateEye(
     const draws = ringDraws[ring];
     return draws ? buildRing(eye, ring, startAngle, draws) : [];
   });
-  // The order is part of the signature and must not change.
+  // The signature is a hash of these values, so their order must not change.
   const look = [
     familyId,
     ringCount,

@@ -2,13 +2,13 @@ import { type EyeFamilyId, eyeFamilyOrder, familyAt, familyForSeed } from './eye
 import { hashSeed } from './random';
 
 /**
- * Returns the item before `index` and the one `offset` items before it, which is above it in a
- * grid.
+ * Returns the previous item and the item `offset` places earlier. In a grid with `offset`
+ * columns, the second one is above the item at `index`.
  */
 export const getNeighbours = <T>(list: T[], index: number, offset: number): T[] =>
   [index - 1, index - offset].flatMap((position) => list[position] ?? []);
 
-/** Selects a colour family for each seed that differs from its neighbours. */
+/** Selects a colour family for each seed, so that neighbours have different colours. */
 export function spreadEyeFamilies(seeds: string[], neighbourOffset = 3): EyeFamilyId[] {
   const chosen: EyeFamilyId[] = [];
   for (const [index, seed] of seeds.entries()) {

@@ -29,7 +29,8 @@ const isPressed = (name: string) =>
 
 it('starts with the current look of the bot, and changes shape and colour separately', async () => {
   const { onClose, save, press } = open(async () => true);
-  // A variant above 11 is kept and shows the name of another shape.
+  // The picker offers 12 shapes. The bot's variant is higher, so it has the name of one of them,
+  // but that shape is not selected.
   expect(screen.getByText('Platinum · Eclipse')).toBeTruthy();
   expect(isPressed('Eclipse')).toBe('false');
 

@@ -14,7 +14,7 @@ export const getGradientUrls = (id: string): GradientUrls => ({
   void: `url(#${id}void)`,
 });
 
-/** The direction of the metal's sheen depends on the seed. */
+/** Defines the SVG gradients of an eye. The direction of the metal's sheen depends on the seed. */
 export function EyeGradients({ id, eye }: { id: string; eye: EyeSpec }) {
   const { hi, mid, lo, glow } = eye.palette;
   const sheen = hashSeed(`${eye.seed}:sheen`) % 360;

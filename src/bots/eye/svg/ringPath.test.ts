@@ -22,7 +22,7 @@ it('draws a rounded square that is rotated by the start of the ring', () => {
   const straight = points(0);
   expect(straight).toHaveLength(57);
   expect(straight[0]).toBeCloseTo(50, 1);
-  // At 45 degrees the outline is outside the circle.
+  // At 45 degrees, a rounded square extends beyond the circle.
   expect(straight[7]).toBeCloseTo(50 * Math.SQRT2 * Math.SQRT1_2 ** (2 / 3), 1);
   expect(eyeRingPath({ ...ring, start: 90 }, 50, 3)).toMatch(/^M100\.00 150\.00L.*Z$/);
 });

@@ -49,8 +49,9 @@ const ownTexts = {
     'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
 };
 /**
- * The owner of a lent bot may see what it reads. The engine therefore never gives such a bot
- * access to mail, GitHub, services and the vault items for all bots at once.
+ * The texts for a bot that another user has lent to this user. The owner of such a bot may see
+ * what it reads, so the engine never gives it access to mail, GitHub, services and the vault
+ * items for all bots at once.
  */
 const lentTexts: typeof ownTexts = {
   title: 'Режим без вопросов',

@@ -32,7 +32,8 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
   const labelId = useId();
   const { isAdmin, running, vaultError, done } = access;
   const isLent = useIsLent(botId);
-  // Vault items for all bots of the workspace are not available to lent bots.
+  // A bot that belongs to another user cannot use the vault items that are shared with all bots
+  // of the workspace.
   const isOpen = ({ bots }: VaultItem) => !(isLent && bots === 'all');
   const all = vault ? listVaultItems(vault) : [];
   const items = all.filter(isOpen);

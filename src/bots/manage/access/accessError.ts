@@ -6,7 +6,8 @@ export class AccessError extends Error {}
 
 export const accessErrorText = (error: unknown): string => {
   if (error instanceof AccessError) return error.message;
-  // Checks the code instead of the class, because the passkey module is loaded on demand.
+  // Checks the error's code instead of its class. Importing the class would also load the passkey
+  // module, which loads on demand.
   if (error instanceof Error && 'code' in error && error.code === 'passkey_timeout') {
     return translate('Проверка Passkey не ответила за 10 секунд. Повторите.');
   }

@@ -13,9 +13,9 @@ export interface AdminAccessSnapshot {
   autoApprove?: boolean;
   /** Null means all servers. */
   mcpServers: string[] | null;
-  /** The keys are those of `vaultItemKey`. */
+  /** Which vault items the bot could use. `vaultItemKey` creates the keys. */
   vault: Record<string, { hadAccess: boolean; wasAll: boolean }>;
-  /** The threads with an approval mode of their own. */
+  /** The approval modes of the threads that have one of their own, by thread id. */
   threads?: Record<string, ApprovalMode>;
 }
 
@@ -23,14 +23,20 @@ const key = 'tolva-460-admin-access';
 
 const readSnapshots = () => asRecord(readJson(deviceStorage, key));
 
-/** Full access is recorded only in this snapshot, not in the engine. */
+/**
+ * Returns the snapshot of a bot, or null if there is none. Only the snapshot records whether the
+ * bot has full access, because the engine does not store that.
+ */
 export function readAdminSnapshot(botId: string): AdminAccessSnapshot | null {
   const entry = asRecord(readSnapshots()[botId]);
   const isComplete = typeof entry.active === 'boolean' && entry.vault && entry.surface;
   return isComplete ? (entry as unknown as AdminAccessSnapshot) : null;
 }
 
-/** Returns false if the device could not store the snapshot. Null removes it. */
+/**
+ * Stores the snapshot of a bot on this device. Null removes the stored snapshot. Returns false if
+ * the device could not store it.
+ */
 export function saveAdminSnapshot(botId: string, snapshot: AdminAccessSnapshot | null): boolean {
   const { [botId]: _, ...others } = readSnapshots();
   const all = snapshot ? { ...others, [botId]: snapshot } : others;

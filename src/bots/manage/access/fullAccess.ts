@@ -25,7 +25,10 @@ interface OldDesktopBridge {
   };
 }
 
-/** Older desktop apps store an approval mode for each bot themselves. */
+/**
+ * Copies the approval mode to the desktop app, because older versions of the app store a mode for
+ * each bot themselves.
+ */
 function syncDesktopApprovalMode(botId: string, mode: ApprovalMode): void {
   const { tolvaBridge } = window as { tolvaBridge?: OldDesktopBridge };
   const sync = async () =>
@@ -36,7 +39,8 @@ function syncDesktopApprovalMode(botId: string, mode: ApprovalMode): void {
 
 async function createSnapshot(engine: EngineState, botId: string): Promise<AdminAccessSnapshot> {
   const { api } = engine;
-  // Reloads both, because the snapshot will be the only record of the previous permissions.
+  // Reloads the bots and the vault, because the snapshot will be the only record of the previous
+  // permissions.
   const [bots, vault] = await Promise.all([engine.refreshBots(), getVault(api)]);
   const bot = bots.find(({ id }) => id === botId);
   if (!bot) throw new EngineError('The bot is gone', 404);
@@ -76,8 +80,8 @@ export async function grantFullAccess(
   grant?: StepUpGrant,
 ): Promise<AdminAccessSnapshot> {
   const before = readAdminSnapshot(botId);
-  // An earlier attempt may have reached the engine. Only its snapshot contains the original
-  // permissions.
+  // An earlier attempt may already have given the bot full access. Then only the snapshot from
+  // that attempt contains the original permissions.
   const snapshot = before?.active ? before : await createSnapshot(engine, botId);
   if (!saveAdminSnapshot(botId, snapshot)) {
     throw new AccessError(
@@ -117,8 +121,9 @@ async function restoreThreadModes(
     try {
       await setThreadApproval(engine.api, botId, threadId, mode, true);
     } catch (error) {
-      // The thread may have been deleted. A thread with full access uses the mode of the bot
-      // until the owner confirms its full access again.
+      // Two errors are expected. The thread may have been deleted, or the owner must first
+      // confirm the thread's own full access again. Until then the thread uses the mode of the
+      // bot.
       const isExpected =
         error instanceof EngineError && (error.status === 404 || error.code === 'step_up_needed');
       if (!isExpected) throw error;
@@ -141,7 +146,8 @@ export async function restoreAccess(
     applyToAllThreads: true,
     autoApprove,
     mcpServers,
-    // The owner accepted this risk when the mode was first enabled.
+    // The engine requires this confirmation for automatic approvals on the user's own computer.
+    // The owner gave it when this mode was first enabled.
     ...(approvalMode === 'auto' && surface === 'local' && { acknowledgeLocalAuto: true }),
   });
   if (approvalMode !== 'full') syncDesktopApprovalMode(botId, approvalMode);

@@ -60,7 +60,7 @@ export function useBotAccess(botId: string) {
   ) => {
     const work = async () => {
       setSnapshot(await change());
-      // Clears the timeout error if the response arrives after it.
+      // The request may succeed after its timeout. The timeout error is outdated then.
       setError(null);
       await refresh();
     };
@@ -86,7 +86,10 @@ export function useBotAccess(botId: string) {
     adminError: lastAction.startsWith('admin:') ? error : null,
     vaultError: lastAction.startsWith('vault:') ? error : null,
     isAdmin: snapshot?.active === true,
-    /** The digest that the user must confirm with a passkey before the bot gets full access. */
+    /**
+     * Identifies the request that the user must confirm with a passkey before the bot gets full
+     * access. Null if nothing has to be confirmed.
+     */
     digest,
     cancelConfirmation: () => setDigest(null),
     onConfirmed(token: string): void {
@@ -119,7 +122,7 @@ export function useBotAccess(botId: string) {
         () => restoreAccess(engine, botId, snapshot),
         t('Прежние выборочные права возвращены'),
       );
-      // Some permissions may have changed before the error.
+      // Reloads the permissions, because some of them may have changed before the error.
       if (!isRestored) void refresh();
     },
 

@@ -26,8 +26,9 @@ export const vaultBotsWith = (item: VaultItem, botId: string): BotBinding =>
   item.bots === 'all' || vaultItemCoversBot(item, botId) ? item.bots : [...item.bots, botId];
 
 /**
- * Returns the bots of an item without this bot. An item for all bots becomes one for the other
- * bots of this workspace. Lent bots are left out: "all" never included them.
+ * Returns which bots may use a vault item once this bot may no longer use it. If all bots may use
+ * the item now, the result lists the other bots of this workspace. Bots that belong to other
+ * users are left out, because "all" never included them.
  */
 export function vaultBotsWithout(item: VaultItem, botId: string, bots: Bot[]): BotBinding {
   if (!vaultItemCoversBot(item, botId)) return item.bots;
@@ -43,8 +44,8 @@ export function getVaultMode(items: VaultItem[], botId: string): VaultMode {
 }
 
 /**
- * Updates the bots of every vault item for which `getBots` returns another value. It reloads the
- * vault first, because another page may have changed it.
+ * Changes which bots may use the vault items. `getBots` returns the new bots of an item. The
+ * vault is reloaded first, because another page may have changed it.
  */
 export async function changeVaultBots(
   api: RequestCore,

@@ -14,7 +14,7 @@ import { BotAvatar } from '../../avatar/BotAvatar';
 import { displayThreadTitle } from '../../mainBot';
 import './archive.css';
 
-/** The most recently archived chats come first. */
+/** Loads the archived chats of all bots, the most recently archived ones first. */
 async function loadArchivedChats({ api, get }: EngineState) {
   const bots = get().bots.filter(({ threadCounts }) => threadCounts?.archived);
   const pages = await Promise.all(

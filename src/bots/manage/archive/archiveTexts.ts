@@ -52,7 +52,10 @@ export function deleteForeverErrorText(error: unknown): string {
   return text ? translate(text) : engineErrorText(error);
 }
 
-/** Returns the name as the engine stores it. The displayed name may be cleaned up. */
+/**
+ * Returns the bot's name exactly as the engine stores it. The displayed name may differ slightly,
+ * for example in its spaces.
+ */
 export const getExactName = ({ name, rawName }: Pick<Bot, 'name' | 'rawName'>): string =>
   rawName ?? name;
 

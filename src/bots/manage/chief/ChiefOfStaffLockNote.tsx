@@ -6,7 +6,10 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import './chief.css';
 
-/** Explains that the main bot cannot be deleted, and hides it from the bot list of this device. */
+/**
+ * Explains that the main bot cannot be deleted. A button hides the bot in the bot list or shows
+ * it again.
+ */
 export function ChiefOfStaffLockNote() {
   const { t } = useI18n();
   const isShown = useStore(useWorkspace().navigation, (state) => state.showMainBot);

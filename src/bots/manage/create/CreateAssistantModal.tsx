@@ -24,7 +24,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
   const bot = useNewBot(onClose);
   const [appearance, setAppearance] = useState<BotAppearance>({ family: 'gold', variant: 0 });
   const nameField = useRef<HTMLInputElement>(null);
-  // The modal focuses its first button when it opens.
+  // Moves the focus to the name field, because the modal focuses its first button when it opens.
   useEffect(() => nameField.current?.focus({ preventScroll: true }), []);
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 

@@ -33,7 +33,10 @@ const pickRandom = <Item,>(items: readonly Item[]) =>
 const pickRandomFace = () => pickRandom(mascotFaces);
 const pickRandomColor = () => pickRandom(mascotColors).id;
 
-/** Returns the fields that the screen which opened this form has prepared. */
+/**
+ * Returns the initial values for the form that another screen has set, such as a task or a
+ * preset. They are used only once.
+ */
 function consumeCreateIntent(presets: { id: string }[]): Partial<NewBotFields> {
   const intent = takePendingCreateIntent();
   if (!intent) return {};
@@ -59,8 +62,8 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
     face: pickRandomFace(),
     color: 'orange',
   }));
-  // Used as the key of the studio. Remounting it discards an edited photo, which would otherwise
-  // replace the random face.
+  // The React key of the avatar studio. Remounting the studio discards an edited photo, which
+  // would otherwise replace the random face.
   const [shuffleCount, setShuffleCount] = useState(0);
   const { hex, family } = mascotColor(look.color);
   const title = t('Новый бот');

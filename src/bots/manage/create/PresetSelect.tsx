@@ -20,8 +20,8 @@ export function PresetSelect({ value, onChange }: PresetSelectProps) {
   // What it says of the choice may stand below the edge.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice says something else
   useEffect(() => {
-    // The braces discard the return value. Newer browsers return a promise here, which React
-    // would take for a cleanup function.
+    // The effect must not return the result of this call. In newer browsers it is a promise,
+    // which React would take for a cleanup function.
     container.current?.scrollIntoView?.({ block: 'nearest' });
   }, [value]);
   return (

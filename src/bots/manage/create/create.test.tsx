@@ -135,7 +135,7 @@ it('the random button replaces a custom picture by a drawn face', () => {
   press('button', 'Random face');
   expect(preview()).toBeUndefined();
 
-  // Enter in this field would otherwise submit the form and create the bot.
+  // The field must not belong to the form, because Enter would then submit it and create the bot.
   press('tab', 'My Custom');
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: /mascot/ }).form).toBeNull();
 });

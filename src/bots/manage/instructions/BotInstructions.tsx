@@ -36,7 +36,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
       loading={state.isLoading && t('Загружаем…')}
     >
       <form onSubmit={submit}>
-        {/* The main bot has the same name in every workspace. */}
+        {/* The main bot has the same name in every workspace, so the user cannot change it. */}
         {!bot.isDefault && (
           <>
             <TextField label={t('Название')} required maxLength={80} {...field('name')} />

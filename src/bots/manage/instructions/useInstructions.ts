@@ -17,7 +17,7 @@ const unsavedChanges = new Map<string, Partial<BotTexts>>();
 /** Loads the texts of a bot and holds the user's unsaved changes. */
 export function useInstructions(bot: Bot) {
   const { engine } = useWorkspace();
-  /** Undefined while it loads. */
+  /** Undefined while the instructions load. Null if the engine does not support instructions. */
   const [storedInstructions, setStoredInstructions] = useState<string | null>();
   const [loadError, setLoadError] = useState<string | null>(null);
   const [attempt, setAttempt] = useState(0);

@@ -1,6 +1,6 @@
 import type { WorkspaceStore } from '../../../shell/stores/types';
 
-/** An answer that is still unread after this time is in the inbox. */
+/** How long an unread answer takes at most to appear in the inbox. */
 const inboxDelayMs = 15_000;
 
 /** Closes the notification when its answer has been read, even if that was on another device. */
@@ -21,7 +21,8 @@ export function closeNotificationOnceRead(
     if (isInInbox()) wasInInbox = true;
     else if (wasInInbox) finish();
   });
-  // An answer that another device displayed immediately never gets into the inbox.
+  // If another device has displayed the answer immediately, it never appears in the inbox. The
+  // notification is then closed after this time.
   const timer = setTimeout(() => {
     if (!isInInbox() && get().inboxError === null) finish();
   }, inboxDelayMs);

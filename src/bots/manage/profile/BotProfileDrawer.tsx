@@ -24,7 +24,8 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const settings = t('Настройки бота');
   const openMenu = () => {
     onClose();
-    // Waits until the modal has closed, because the menu could not take the focus below it.
+    // Waits until the modal has closed, because an open modal would not let the menu take the
+    // focus.
     setTimeout(() => emitPageEvent('tolva:open-conversation-menu'));
   };
   return (

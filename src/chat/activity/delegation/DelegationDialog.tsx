@@ -36,7 +36,8 @@ function DelegationDetails({
   const thread = helper?.tasks.find((task) => task.threadId === threadId);
   const activity =
     stepsByThread[threadId]?.at(-1)?.title || activityByThread[threadId] || helper?.activity;
-  // The catalogue contains these labels only together with a value.
+  // The translated texts contain a colon for the value that follows. Here the value has an
+  // element of its own.
   const removeColon = (text: string) => text.replace(':', '').trim();
   const details = [
     [t('Текущая задача'), thread?.title || threadId],

@@ -15,7 +15,10 @@ interface SideProps {
   bots: Bot[];
 }
 
-/** A deleted bot keeps its name, and its avatar is derived from the name. */
+/**
+ * The avatar of a bot that gives or receives a task. If the bot has been deleted, the avatar is
+ * derived from its name.
+ */
 export function TeammateAvatar({ side, bots }: SideProps) {
   const bot = bots.find(({ id }) => id === side.botId);
   return <ChatMascot bot={bot ?? { id: '', name: side.name, busy: false, tasks: [] }} size={20} />;

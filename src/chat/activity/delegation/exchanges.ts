@@ -34,7 +34,10 @@ export const exchangeState = (node: ThreadJobNode, needsInput: boolean): Exchang
 export const isExchangeFinished = ({ state }: DelegationExchange): boolean =>
   state === 'done' || state === 'failed';
 
-/** Lists the delegations of a job, unfinished ones first, each group with the newest first. */
+/**
+ * Lists the tasks that bots have given to each other for a thread (its "job"). Unfinished tasks
+ * come first, and within each group the newest ones.
+ */
 export function jobGraphExchanges(job: ThreadJob, fallbackName: string): DelegationExchange[] {
   const nodes = new Map(job.nodes.map((node) => [node.id, node]));
   const waiting = new Set(job.needsInput.map(({ id }) => id));

@@ -24,7 +24,7 @@ interface FollowOptions {
   signal: AbortSignal;
 }
 
-/** Reports the delegations of a thread's job until all of them are finished. */
+/** Reports the tasks that other bots do for a thread, until all of them are finished. */
 export async function followThreadJob({
   read,
   onChange,

@@ -61,7 +61,10 @@ export const decisionChannel = (value: unknown) => readAllowed(value, DECISION_C
 
 const parseEventTime = (at: unknown) => (typeof at === 'number' ? at : Date.parse(asText(at)));
 
-/** A request that has a decision is shown only once, with the decision. */
+/**
+ * Converts permission requests and decisions to events. A request that has been decided is shown
+ * only once, with the decision.
+ */
 export function decisionsToActivityEvents(decisions: Record<string, unknown>[]): ActivityEvent[] {
   const answered = new Set(
     decisions

@@ -32,7 +32,7 @@ export function filterActivityEvents(
 
 const startOfDay = (at: number) => new Date(at).setHours(0, 0, 0, 0);
 
-/** Expects sorted rows. */
+/** Groups the events by day. The rows must already be sorted by time. */
 export function groupByDay(rows: ActivityEvent[], now = Date.now()): ActivityDayGroup[] {
   const groups: ActivityDayGroup[] = [];
   for (const row of rows) {

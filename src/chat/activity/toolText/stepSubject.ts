@@ -20,7 +20,10 @@ const MAX_LENGTH = 300;
 export const stepSubject = (tool: string, detail: string | undefined): string =>
   TOOLS_WITH_PUBLIC_DETAILS.has(tool) ? redactActivityText(detail, MAX_LENGTH) : '';
 
-/** The same for a step that is stored as a message. The engine names it "tool · subject". */
+/**
+ * Returns the subject of a step that is stored as a message. The engine names such a message
+ * "tool · subject".
+ */
 export function messageStepSubject({ activity, tool }: Pick<Message, 'activity' | 'tool'>): string {
   const [name = '', ...subject] = (activity?.name ?? '').split(' · ');
   return name === tool?.name ? stepSubject(name, subject.join(' · ')) : '';

@@ -6,8 +6,8 @@ const getEndTime = ({ turnCompletedAt, at }: Message) => turnCompletedAt ?? at;
 export function turnDurations(messages: Message[]): Map<string, number> {
   const durations = new Map<string, number>();
   const starts = new Map<string, { at: number; hasQuestion: boolean; firstId: string }>();
-  // A turn that continues after an approval has no question. The time the user took for the
-  // approval does not count.
+  // The user's message that started the turn. A turn that continues after an approval has none,
+  // so that the time the user took for the approval does not count.
   let question: Message | undefined;
   for (const message of messages) {
     const { id, at, role, turnId } = message;
@@ -29,7 +29,10 @@ export function turnDurations(messages: Message[]): Map<string, number> {
   return durations;
 }
 
-/** `turnStartedAt` is the start of the running turn of the selected thread. */
+/**
+ * Returns how many milliseconds the bot worked on an answer. `turnStartedAt` is the start of the
+ * running turn, for answers whose start is not in the loaded messages.
+ */
 export function messageWorkedMs(
   message: Message,
   durations: Map<string, number>,

@@ -1,8 +1,8 @@
 import type { Message } from '../../../engine/records/types';
 
 /**
- * Returns the milliseconds from the message before the steps, if it belongs to the same turn, to
- * the last step.
+ * Returns how many milliseconds the steps took. The time starts with the message before the first
+ * step if that message belongs to the same turn.
  */
 export function getStepsDuration(messages: Message[], steps: Message[]): number {
   const [first, last] = [steps[0], steps.at(-1)];

@@ -1,7 +1,7 @@
 import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
 import type { Message, TurnDigest } from '../../../engine/records/types';
 
-/** The times of journal entries differ slightly from those of the turn. */
+/** How much the time of a journal entry may differ from the time of its turn. */
 const TIME_TOLERANCE_MS = 120_000;
 
 export interface ChangedFile {

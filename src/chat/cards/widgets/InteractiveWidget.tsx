@@ -47,7 +47,7 @@ function Widget({ widget, messageId, messageThread }: WidgetProps) {
       await submitWidget(engine.api, botId, threadId, newId(), action);
       await engine.loadThread(botId, threadId);
     } catch (failure) {
-      // The widget may have been answered in another window.
+      // Reloads the thread, because the widget may have been answered in another window.
       void engine.loadThread(botId, threadId);
       throw failure;
     }

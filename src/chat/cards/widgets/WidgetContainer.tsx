@@ -56,7 +56,7 @@ export function WidgetFormNode({ node, children }: WidgetPartProps) {
   const { error, press } = useNodeAction(node);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // Forms can be nested.
+    // Forms can be nested, and only the inner one must be submitted.
     event.stopPropagation();
     void press();
   };

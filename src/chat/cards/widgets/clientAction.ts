@@ -7,7 +7,10 @@ import { widgetObjectProp } from './widgetProps';
 const isWebUrl = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\//i.test(url);
 
-/** Runs an action that needs no engine. Returns false if the engine has to run it. */
+/**
+ * Runs the action of a widget in the browser, for example opening a link. Returns false if the
+ * engine has to run the action.
+ */
 export function runClientAction(
   node: WidgetNode,
   engine: Pick<EngineState, 'selectThread'>,

@@ -39,7 +39,7 @@ export const widgetListProp = ({ props }: WidgetNode, key: string): readonly unk
 export const fieldName = ({ props, ref }: WidgetNode, fallback: string): string =>
   (typeof props.name === 'string' && props.name) || ref || fallback;
 
-/** The reference that tells the engine which node was clicked. */
+/** Returns the reference by which the engine recognises the clicked node. */
 export const getActionRef = ({ ref, props }: WidgetNode): string =>
   ref || (typeof props.action === 'string' ? props.action : '');
 

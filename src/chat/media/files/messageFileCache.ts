@@ -32,8 +32,8 @@ export function fetchMessageFileCached(
 }
 
 /**
- * The same for a link that the user has clicked. This also allows files from outside the bot's
- * folder.
+ * Downloads a file after the user has clicked its link. Unlike `fetchMessageFileCached`, this
+ * also allows files from outside the bot's folder.
  */
 export async function fetchFileForOpening(
   context: FileLinkContext,

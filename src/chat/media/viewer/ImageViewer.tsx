@@ -77,7 +77,7 @@ export function ImageViewer({
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, []);
 
-  /** The back gesture of phones cancels a dialog. */
+  /** Closes the viewer. Phones send the `cancel` event for the back gesture. */
   const cancel = (event: SyntheticEvent) => {
     event.preventDefault();
     onClose();

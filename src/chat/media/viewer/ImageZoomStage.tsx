@@ -66,7 +66,7 @@ function Stage({ src, alt, className = '', onBackgroundClick }: ImageZoomStagePr
           />
         )}
       </div>
-      {/* Hidden but not removed if the image fails to load, so that nothing moves. */}
+      {/* If the image fails to load, the zoom buttons are hidden but not removed, so that nothing moves. */}
       <div
         className="zoom-stage__tools"
         role="toolbar"

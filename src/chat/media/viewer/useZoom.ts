@@ -111,7 +111,9 @@ export function useZoom(
       onPointerUp: handlePointerUp,
       onPointerCancel: handlePointerUp,
       onPointerLeave: handlePointerUp,
-      // Keeps the focus on the buttons. The arrow keys depend on the focus.
+      // A press on the image must not move the focus from the buttons to the image. The arrow
+      // keys move a zoomed image if it has the focus, and otherwise show the next or previous
+      // one.
       onMouseDown: (event: MouseEvent) => event.preventDefault(),
       onDoubleClick: () => updateView({ ...view, zoom: view.zoom > 1 ? 1 : 2 }),
     },

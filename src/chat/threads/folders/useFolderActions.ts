@@ -15,7 +15,10 @@ interface StatusMessage {
   text: string;
 }
 
-/** Some errors contain only a code, for example if the disk is full. */
+/**
+ * Returns the reason for a failed request. Some errors contain only a code, for example if the
+ * disk is full.
+ */
 const getFailureReason = (failure: ApiFailure): string =>
   failure.status > 0 && failure.body.code && typeof failure.body.error !== 'string'
     ? failureText(failure)

@@ -24,7 +24,8 @@ export function FindDialog({ onClose }: FindDialogProps) {
   const [query, setQuery] = useState('');
   const found = findMessages(messages, useDeferredValue(query));
   const field = useRef<HTMLInputElement>(null);
-  // An effect runs after the dialog has focused itself.
+  // The dialog focuses itself when it opens. An effect runs later, so it can move the focus to
+  // the search field.
   useEffect(() => field.current?.focus(), []);
   const title = t('Найти в диалоге');
   const open = (id: string) => {

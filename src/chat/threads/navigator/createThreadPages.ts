@@ -22,7 +22,10 @@ const emptyPages: ThreadPages = {
   error: null,
 };
 
-/** Loads the open threads of a bot page by page. Responses to outdated requests are ignored. */
+/**
+ * Loads the threads of a bot that are not archived, page by page. Responses to outdated requests
+ * are ignored.
+ */
 export function createThreadPages(client: RequestCore) {
   const store = createStore(emptyPages);
   let requestNumber = 0;

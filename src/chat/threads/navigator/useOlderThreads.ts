@@ -5,8 +5,8 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { createThreadPages } from './createThreadPages';
 
 /**
- * Loads the open threads that the bot's record does not contain, because it only lists the latest
- * ones.
+ * Loads the bot's older threads that are not archived. The bot's record lists only the latest
+ * threads.
  */
 export function useOlderThreads(bot: Bot, isEnabled = true) {
   const { engine } = useWorkspace();

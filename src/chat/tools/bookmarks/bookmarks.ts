@@ -84,7 +84,9 @@ export function toggleBookmark(list: Bookmark[], bookmark: Bookmark): Bookmark[]
   return [saved, ...list].slice(0, MAX_BOOKMARKS);
 }
 
-/** Names the author and the room. */
+/**
+ * Returns the author of a bookmarked message, followed by the room if the message comes from one.
+ */
 export const formatSource = ({
   botName,
   roomName,

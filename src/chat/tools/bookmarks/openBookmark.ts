@@ -51,8 +51,8 @@ export async function openMessage(
 }
 
 /**
- * Jumps to a bookmarked answer. If its thread is not open, this always waits for the longest
- * loading time.
+ * Jumps to a bookmarked answer. Unlike `openMessage`, this does not check when the thread has
+ * loaded, but always waits for the longest loading time.
  */
 export const openBookmark = (engine: EngineState, bookmark: MessageLocation): Promise<void> =>
   openMessage(engine, bookmark, () => wait(200 + MAX_CHECKS * CHECK_INTERVAL_MS).then(() => {}));

@@ -42,8 +42,8 @@ export function createHandoff(engine: EngineState) {
   const fail = (text: string) => stopWaiting({ phase: 'error', error: translate(text) });
 
   /**
-   * These messages are not written by the user, so they must not use a reply target that the user
-   * has selected.
+   * Sends a message for the user, such as the request for a summary. It must not use the reply
+   * target that the user has selected for their own next message.
    */
   async function send({ botId, threadId }: Selection, text: string): Promise<void> {
     const { api, mergeThreadSeq70 } = engine;

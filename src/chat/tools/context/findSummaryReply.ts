@@ -2,7 +2,7 @@ import type { Message } from '../../../engine/records/types';
 
 export interface SummaryRequest {
   text: string;
-  /** Slightly before the time of the request. */
+  /** A second before the request was sent, in case the engine's clock is slightly behind. */
   sentAt: number;
 }
 

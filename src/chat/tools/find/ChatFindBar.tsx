@@ -17,7 +17,10 @@ export interface ChatFindBarProps {
   threadId: string;
 }
 
-/** Renders the button into the chat header. */
+/**
+ * The button that opens the search. It is rendered into the chat header, which belongs to another
+ * component.
+ */
 function ToggleButton({ isOpen, onClick }: { isOpen: boolean; onClick: () => void }) {
   const { t } = useI18n();
   const [header, setHeader] = useState<Element | null>(null);

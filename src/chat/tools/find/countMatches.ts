@@ -30,7 +30,10 @@ function countIn(text: string, query: string): number {
   return count;
 }
 
-/** The result may be too high. It is corrected when the message is rendered. */
+/**
+ * Estimates the number of matches. The result may be too high and is corrected when the message
+ * is rendered.
+ */
 export const countMatches = (texts: string[][], query: string): number =>
   texts.reduce(
     (sum, variants) => sum + Math.max(...variants.map((text) => countIn(text, query))),

@@ -2,7 +2,10 @@ export const MAX_MATCHES = 2000;
 
 const containers =
   '.message-list .message-content, .message-list .agent-card8, .message-list [data-agent-card8]';
-/** Times, names and buttons, and elements that are not part of the messages. */
+/**
+ * Elements whose text is not searched: times, names, buttons, and elements that are not part of
+ * the messages.
+ */
 const excludedElements = 'time, button, .message-author, [data-find590-skip]';
 
 /**
@@ -53,7 +56,7 @@ export function findTextRanges(root: ParentNode, text: string): Range[] {
     const walker = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
     while (walker.nextNode()) {
       const node = walker.currentNode;
-      // Containers can be nested.
+      // A container can be inside another one, so its text may have been searched already.
       if (seen.has(node)) continue;
       seen.add(node);
       const places = findMatches(node.nodeValue ?? '', query);

@@ -13,7 +13,7 @@ const MemoryPanel = lazyNamed(() => import('./MemoryPanel'), 'MemoryPanel');
 
 export interface ActiveMemoryPillProps {
   botId: string;
-  /** The bot cannot receive messages. */
+  /** The user cannot write to the bot, so the list offers no changes. */
   isReadOnly?: boolean;
 }
 

@@ -28,7 +28,10 @@ export interface MessageMoreMenuProps {
   message: Message;
   threadId: string;
   author: string;
-  /** Missing if replies are not possible. */
+  /**
+   * Called after the user has chosen to reply to this message. Missing if replies are not
+   * possible.
+   */
   onPicked?: (() => void) | undefined;
 }
 

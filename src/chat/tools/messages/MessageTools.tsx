@@ -7,7 +7,7 @@ import './toolRow.css';
 
 export interface MessageToolsProps {
   message: Message;
-  /** The tools are hidden while the bot answers or a message is being edited. */
+  /** True while the bot answers or a message is being edited. The tools are hidden then. */
   busy: boolean;
   onEdit?: () => void;
   onRegenerate?: () => void;
@@ -15,7 +15,8 @@ export interface MessageToolsProps {
 }
 
 /**
- * Prevents a double click from starting two answers or two threads. The edit form needs no guard.
+ * Ignores further clicks for this time, so that a double click does not start two answers or two
+ * threads.
  */
 const CLICK_GUARD_MS = 800;
 

@@ -39,7 +39,7 @@ export function questionForLastAnswer(messages: Message[], message: Message): Me
 
 export interface Retry {
   question: Message;
-  /** There are no later messages, so the new answer can replace the failed one. */
+  /** True if no messages follow the failed answer. The new answer can then replace it. */
   isLast: boolean;
 }
 
@@ -56,7 +56,10 @@ export function findRetry(messages: Message[], failed: Message): Retry | undefin
 type Versions = Map<string | null, Message[]>;
 const versionsCache = new WeakMap<Message[], Versions>();
 
-/** The result is cached, because each row of the feed needs it. */
+/**
+ * Groups the user's messages by the message that they follow. Messages in one group are versions
+ * of the same question. The result is cached, because each row of the feed needs it.
+ */
 function groupVersions(messages: Message[]): Versions {
   const cached = versionsCache.get(messages);
   if (cached) return cached;

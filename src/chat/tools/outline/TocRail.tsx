@@ -42,7 +42,7 @@ export function TocRail({ messages, feedRef }: TocRailProps) {
 
   const name = t('Оглавление чата');
   const hover = (willOpen: boolean) => (event: PointerEvent) => {
-    // On touch devices, a tap opens the list.
+    // A mouse opens the list by hovering. On touch devices a tap opens it.
     if (event.pointerType === 'mouse') setIsOpen(willOpen);
   };
   return (

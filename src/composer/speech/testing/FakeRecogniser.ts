@@ -1,7 +1,7 @@
 /** Replaces the browser's speech recognition. Tests control the instance that was started last. */
 export class FakeRecogniser {
   static last: FakeRecogniser;
-  /** The error code with which every start fails. */
+  /** If this is set, every start of the recognition fails with this error code. */
   static failure = '';
   lang = '';
   starts = 0;

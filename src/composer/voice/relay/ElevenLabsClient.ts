@@ -8,7 +8,10 @@ import {
 import { VoiceAgentClient } from './VoiceAgentClient';
 
 const DEFAULT_RATE = 16_000;
-/** More audio of the same answer may still arrive within this time. */
+/**
+ * When the playback pauses within an answer, the agent counts as silent only after this time,
+ * because more audio may still arrive.
+ */
 const SILENCE_DELAY_MS = 3000;
 
 export function pcmRateOf(format: unknown): number {

@@ -198,7 +198,10 @@ export class GeminiLiveClient extends VoiceAgentClient {
     this.finishPhraseUnlessHolding();
   }
 
-  /** Tool calls that are held back finish the phrase themselves when the user stops speaking. */
+  /**
+   * Finishes the user's phrase, unless tool calls are being held back. Those finish it themselves
+   * once the user has stopped speaking.
+   */
   private finishPhraseUnlessHolding(): void {
     if (!this.toolCalls.isHolding) this.finishPhrase();
   }
@@ -215,7 +218,7 @@ export class GeminiLiveClient extends VoiceAgentClient {
       const response = { result, scheduling: 'WHEN_IDLE' };
       this.post({ toolResponse: { functionResponses: [{ id, name, response }] } });
     } catch {
-      // The agent continues without a result.
+      // If the tool fails, the agent gets no result and continues without it.
     }
   }
 }

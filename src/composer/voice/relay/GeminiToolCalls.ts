@@ -47,13 +47,17 @@ export class GeminiToolCalls {
 
   isCancelled = (id: unknown): boolean => this.cancelledIds.has(id);
 
-  /** The service has saved the session with all calls that it has sent so far. */
+  /**
+   * Called when the service has saved the session. The saved state includes all tool calls that
+   * it has sent so far, so none of them can be lost.
+   */
   onResumable(): void {
     this.recentIds = new Set();
   }
 
   /**
-   * The service has resumed the session from its last saved state and does not know later calls.
+   * Called when the service has resumed the session from its last saved state. It does not know
+   * the tool calls that it sent after that.
    */
   onResumed(): void {
     for (const id of this.recentIds) this.staleIds.add(id);

@@ -77,7 +77,7 @@ export class PcmAudioIo {
     this.nextStart = 0;
   }
 
-  /** Also releases the microphone. */
+  /** Ends the playback and releases the microphone. */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;

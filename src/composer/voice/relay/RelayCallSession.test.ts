@@ -152,8 +152,8 @@ it('in verbatim mode: delegates every phrase and speaks the answers itself', asy
     { type: 'delegate', id: 'utterance-2' },
   ]);
   expect(hooks.speak.mock.calls).toEqual([['Answer']]);
-  // Otherwise the agent would hear the answer through the microphone and delegate it as a
-  // request.
+  // The microphone is muted while an answer is read aloud. Otherwise the agent would take the
+  // answer for a new request of the user.
   session.voiceSpeaking(true);
   session.voiceSpeaking(false);
   session.setMuted(true);

@@ -16,7 +16,10 @@ export interface SessionHooks extends RelayCallHooks {
 }
 
 const MAX_TRANSCRIPT_LENGTH = 2000;
-/** Texts of the engine wait until the user has finished speaking, but not longer than this. */
+/**
+ * Texts from the engine are held back until the user has finished speaking, but not longer than
+ * this.
+ */
 const MAX_HOLD_MS = 8000;
 const MAX_FAILURES = 5;
 
@@ -130,7 +133,10 @@ export class RelayCallSession implements CallSound {
     }
   }
 
-  /** The agent must not continue to listen when the engine no longer controls it. */
+  /**
+   * Ends the call, because the agent must not continue to listen when the engine no longer
+   * controls it.
+   */
   private endByEngine(reason = 'closed'): void {
     if (this.isClosed) return;
     this.close();

@@ -14,7 +14,10 @@ import {
 /** The connection fails if the agent has not answered the setup message within this time. */
 const CONNECT_TIMEOUT_MS = 20_000;
 
-/** Parses a frame, which is a text or its bytes. Returns null if it is no JSON object. */
+/**
+ * Parses a WebSocket message, which arrives as text or as bytes. Returns null if it is not a JSON
+ * object.
+ */
 function parseFrame(data: unknown): RawRecord | null {
   try {
     const frame = JSON.parse(
@@ -57,7 +60,10 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
   /** Called when the connection closes unexpectedly. */
   protected abstract onConnectionLost(code: number): void;
   protected abstract createAudioMessage(chunk: string): RawRecord;
-  /** Returns true for messages that must wait until the agent has finished speaking. */
+  /**
+   * Returns true for messages that the agent treats as a phrase of the user. They must wait until
+   * the agent has finished speaking.
+   */
   protected abstract isUserTurn(message: RawRecord): boolean;
   protected abstract canSend(): boolean;
   protected abstract onPlaybackIdle(): void;

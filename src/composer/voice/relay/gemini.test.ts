@@ -118,7 +118,7 @@ it('runs a tool only after the whole phrase was heard', async () => {
   expect(delegate).toHaveBeenCalledExactlyOnceWith({}, { callId: 'c1' });
   expect(socket.sent.at(-1)).toEqual(response('c1'));
 
-  // The user has not spoken. The call waits for a phrase that may follow.
+  // The user has not spoken yet, so the tool call is held back in case a phrase follows.
   socket.receive(call('c2'));
   await vi.advanceTimersByTimeAsync(1999);
   expect(delegate).toHaveBeenCalledOnce();

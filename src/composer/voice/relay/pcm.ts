@@ -1,6 +1,6 @@
 import { SAMPLE_RATE, toInt16 } from '../../speech/wav';
 
-/** Each chunk contains a tenth of a second. */
+/** Each chunk that is sent to the agent contains a tenth of a second. */
 const CHUNK_SAMPLES = SAMPLE_RATE / 10;
 
 export type Bytes = Uint8Array<ArrayBuffer>;

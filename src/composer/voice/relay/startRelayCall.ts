@@ -17,7 +17,7 @@ const agents: Record<string, StartAgent | undefined> = {
   elevenlabs: (options) => new ElevenLabsClient(options).start(),
 };
 
-/** The call bar displays no more than this. */
+/** Keeps only the end of the text, because the call bar has no space for more. */
 const truncateCaption = (text: string): string => text.slice(-240);
 
 export const startRelayCall: StartRelayCall = async (api, transport, hooks) => {

@@ -6,12 +6,12 @@ export type ClientTool = (input: RawRecord, call: { callId: string }) => Promise
 
 export interface VoiceAgentCallbacks {
   onConnect(session: { sessionId: string }): void;
-  /** Called only if the page has not ended the call itself. */
+  /** Called when the agent or the network ends the call, but not when the page does. */
   onDisconnect(end: { reason: string }): void;
   onModeChange(mode: 'speaking' | 'listening'): void;
   onUserTranscript(phrase: { segmentId: string; text: string; final: boolean }): void;
   onAgentResponseDelta(answer: { segmentId: string; text: string }): void;
-  /** A message for the user. Null removes it. */
+  /** Called with a message to show to the user, or with null to remove it. */
   onNotice?(text: string | null): void;
 }
 

@@ -22,8 +22,8 @@ import './LiveVoiceSettings.css';
 interface LiveVoiceSettingsProps {
   calls: CallStore;
   /**
-   * Reloads the settings when the dialog opens. After a failed call they are current, and the
-   * reload would hide the error.
+   * Whether to reload the settings when the dialog opens. False after a failed call, because the
+   * settings are current then and a reload would hide the error.
    */
   isFresh: boolean;
   /** A typed key that is not saved yet. */
@@ -78,8 +78,8 @@ export function LiveVoiceSettings({
   };
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    // React events bubble through portals. Without this the composer's form would send its
-    // message.
+    // React events also reach the parents of a portal. Without this, saving the settings would
+    // submit the composer's form and send the message.
     event.stopPropagation();
     calls.clearError();
     setSaved(false);

@@ -34,7 +34,7 @@ export interface LiveVoiceForm {
   historyMessages: string;
   historyMessageChars: string;
   historyTotalChars: string;
-  /** Empty if the bot uses the service above. */
+  /** Empty if the bot uses the same voice service as all other bots. */
   botProvider: string;
   fishAgentId: string;
 }
@@ -157,12 +157,16 @@ export function liveSettingsPatch(form: LiveVoiceForm): object {
     idleMinutes: Number(form.idleMinutes),
   };
   if (provider === 'azure') return shared;
-  // The provider configuration already contains this provider, together with its endpoint.
+  // A custom server's provider is left out here, because `liveProviderConfigPatch` saves it
+  // together with its endpoint.
   if (provider === 'custom') return { ...shared, ...liveParityFields(form) };
   return { provider, ...shared, ...liveParityFields(form) };
 }
 
-/** Returns the call service of a single bot, or null if it uses the common one. */
+/**
+ * Returns the voice service that is set for this bot alone, or null if the bot uses the common
+ * one.
+ */
 export function getBotOverride({ botProvider, fishAgentId }: LiveVoiceForm) {
   if (botProvider === 'openai') return { provider: 'openai' } as const;
   if (botProvider !== 'fish') return null;

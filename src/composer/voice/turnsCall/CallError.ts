@@ -5,7 +5,7 @@ import { callErrorText } from '../callErrors';
 export class CallError extends Error {
   constructor(
     text: string,
-    /** Connecting a speech service would solve the problem. */
+    /** Whether the user can solve the problem by connecting a speech service. */
     readonly needsService = false,
   ) {
     super(text);

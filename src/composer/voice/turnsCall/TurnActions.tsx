@@ -13,13 +13,17 @@ const actions = {
 
 const hasAction = (phase: TurnsPhase): phase is keyof typeof actions => phase in actions;
 
-/** The action of the current phase. All phases share one button, so that it keeps the focus. */
+/**
+ * The button for the current phase of a turns call, such as "Send" or "Interrupt". All phases
+ * share one button, so that it keeps the focus.
+ */
 export function TurnActions({ call, phase }: { call: TurnsCall; phase: TurnsPhase }) {
   const { t } = useI18n();
   const isIdle = !hasAction(phase);
   const container = useFocusAfterBusy(isIdle);
   const { label, mark, act } = isIdle ? sendNow : actions[phase];
-  // The call button had the focus and has been replaced by this bar.
+  // Moves the focus to this bar if nothing has it. The bar has replaced the call button, which
+  // had the focus.
   useEffect(() => {
     if (document.activeElement === document.body) container.current?.focus({ preventScroll: true });
   }, [container]);

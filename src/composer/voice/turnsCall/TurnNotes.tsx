@@ -13,7 +13,8 @@ function useActiveServiceText({ phase, serviceName, voice }: TurnsState): string
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const provider = useStore(getCallStore(engine), ({ config }) => config?.tts.provider ?? '');
-  // On a slow device the call starts before the name of the service is loaded.
+  // The call may start before the name of its speech service is loaded. The name is then read
+  // from the cache as soon as it is there.
   const cachedName = useStore(cachedSttServiceName, (name) => name);
   const name = serviceName ?? cachedName;
   const isHearing = phase === 'listening' || phase === 'transcribing';

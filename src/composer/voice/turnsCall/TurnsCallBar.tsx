@@ -33,7 +33,8 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
   const hangUp = ({ currentTarget }: MouseEvent) => {
     const control = currentTarget.closest('.voice-call-control');
     flushSync(onEnd);
-    // Unsent text has moved to the composer together with the focus.
+    // If the call had unsent text, that text was moved to the composer, which then has the focus
+    // already.
     if (document.activeElement !== document.body) return;
     control?.querySelector<HTMLElement>('.composer-voice')?.focus({ preventScroll: true });
   };

@@ -7,7 +7,10 @@ export interface ReplyBaseline {
   sentAt: number;
 }
 
-/** The engine's clock, which dates the messages, may be a little behind. */
+/**
+ * Tolerance for an engine whose clock is a little behind, because the engine's clock dates the
+ * messages.
+ */
 const CLOCK_SLACK_MS = 2000;
 
 export const createReplyBaseline = (engine: EngineState): ReplyBaseline => ({

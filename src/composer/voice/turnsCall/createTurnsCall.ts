@@ -94,7 +94,8 @@ export function createTurnsCall(connection: TurnsCallConnection) {
       return connection.listen({
         signal,
         phraseEndSignal: phraseEnd.signal,
-        // Keeps the value "none", because the note about the missing voice is still valid.
+        // "none" means that no voice can read the replies aloud. It is kept, so that the note
+        // about this stays visible.
         onStart: (serviceName) =>
           store.get().voice === 'none'
             ? set({ phase: 'listening', serviceName })

@@ -25,8 +25,8 @@ export function createTurnsCallConnection(
   return {
     listen: listenForPhrase,
     async send(text, turn) {
-      // A retry keeps the baseline of the first attempt, whose message may have been received and
-      // answered.
+      // A retry of the same phrase keeps the baseline of the first attempt, because the bot may
+      // have received and answered that one.
       if (turn !== baselineTurn) baseline = createReplyBaseline(engine);
       baselineTurn = turn;
       // The id contains the number of the turn, so that the same text can be sent in different

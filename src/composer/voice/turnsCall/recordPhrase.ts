@@ -3,7 +3,10 @@ import { createTurnRecorder } from '../../speech/speechClip';
 import { watchDisconnect } from '../../speech/watchRecording';
 import { createMicDisconnectedError, type ListenOptions } from './listenOptions';
 
-/** Records until the silence after a phrase. Returns null if the user ends it without speaking. */
+/**
+ * Records one phrase and stops at the silence after it. Returns null if the user ends the
+ * recording without speaking.
+ */
 export async function recordPhrase(
   { signal, phraseEndSignal, onStart }: ListenOptions,
   serviceName?: string,

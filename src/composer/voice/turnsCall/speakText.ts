@@ -19,7 +19,8 @@ async function play(audioBlob: Blob, rate: number, signal: AbortSignal): Promise
   audio.playbackRate = rate;
   const stop = () => audio.pause();
   signal.addEventListener('abort', stop);
-  // The audio also pauses when another sound of the page starts.
+  // The audio also ends with "pause", because the browser pauses it when another sound of the
+  // page starts.
   const ended = new Promise<void>((resolve) => {
     for (const end of ['ended', 'pause', 'error']) audio.addEventListener(end, () => resolve());
   });

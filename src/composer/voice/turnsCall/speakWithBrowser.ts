@@ -1,6 +1,11 @@
-/** Without a voice some browsers neither speak nor report an error. */
+/**
+ * If speech has not started after this time, the browser has no voice. Some browsers report no
+ * error in this case.
+ */
 const START_TIMEOUT_MS = 4000;
-/** A browser that lists no voices may still have one. It then starts quickly. */
+/**
+ * The limit for browsers that list no voices. They may still have one, which then starts quickly.
+ */
 const UNLISTED_START_TIMEOUT_MS = 1500;
 
 interface SpeakOptions {

@@ -25,8 +25,8 @@ export function useTurnsCall(target: Selection, onEnd: () => void): TurnsCall {
       if (endOtherCall === endThis) endOtherCall = () => {};
       resumeChatSpeech();
       call.stop();
-      // Informs the parent, so that it does not mount this call again after a live call that has
-      // replaced it.
+      // Informs the parent that this call has ended. Otherwise the parent would start it again
+      // after the live call that has replaced it.
       endThis();
     };
   }, [call]);

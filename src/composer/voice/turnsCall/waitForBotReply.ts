@@ -6,7 +6,10 @@ import { findNewBotMessages, findNewBotReply, type ReplyBaseline } from './botRe
 const MAX_WAIT_MS = 180_000;
 /** The last message may arrive shortly after the bot is reported as idle. */
 const REPLY_DELAY_MS = 300;
-/** The bot may have finished without a text, because it was stopped or has shown a card. */
+/**
+ * The engine is asked for the reply after this time. The bot may have finished without a text,
+ * because it was stopped or has shown a card.
+ */
 const NO_REPLY_DELAY_MS = 2000;
 
 /** Asks the engine directly, because its events may be delayed on a slow device. */
@@ -55,12 +58,12 @@ export function waitForBotReply(
       else if (hasWorked) settleTimer = setTimeout(finishWithoutReply, NO_REPLY_DELAY_MS);
     };
     /**
-     * Checks again before the call continues to listen. Otherwise the microphone could record a
-     * late reply and send it.
+     * Asks the engine once more before the call listens again. Otherwise a late reply could be
+     * read aloud, recorded by the microphone and sent to the chat.
      */
     const finishWithoutReply = async () => {
       const result = await fetchReply(engine, target, baseline).catch(() => null);
-      // The bot is working again, so the next event decides.
+      // The bot has started to work again, so the next event decides whether it has replied.
       if (isFinished || engine.get().busy) return;
       clearTimeout(settleTimer);
       if (!result || result.isWorking)

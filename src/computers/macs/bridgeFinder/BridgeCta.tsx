@@ -13,7 +13,10 @@ const bridgeLinks = {
   paused: 'tolva-bridge://open',
 };
 
-/** The next step with the bridge app that runs on this Mac. */
+/**
+ * The button for the next step with the bridge app on this Mac, such as installing, opening or
+ * updating it.
+ */
 export function BridgeCta({
   auto: { local, latest, cta },
   onConnectClick,

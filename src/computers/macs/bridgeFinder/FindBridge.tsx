@@ -25,7 +25,10 @@ export function FindBridgeButton({ busy, onClick }: { busy: boolean; onClick: ()
   );
 }
 
-/** The host name to open on the Mac, or null on localhost, which other computers cannot reach. */
+/**
+ * The address that the user has to open on the Mac. Null on localhost, which other computers
+ * cannot reach.
+ */
 function getHostForMac(): string | null {
   const [cloud] = cloudOrigins();
   if (cloud) return new URL(cloud).host;
@@ -168,7 +171,7 @@ interface FindBridgeResultCardProps {
   onClose: () => void;
 }
 
-/** The result of the search, with the next step. */
+/** Shows whether a bridge app was found, and what to do next. */
 export function FindBridgeResultCard({ result, onClose }: FindBridgeResultCardProps) {
   const { t } = useI18n();
   const { platform, state } = result;

@@ -30,7 +30,7 @@ function parseVersion(value: unknown): string | null {
 const isInstallerUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^(https:\/\/|\/updates\/)[^\s"'<>]+\.pkg$/i.test(value);
 
-/** Returns null if no version is published. */
+/** Loads the version of the bridge app that users can download. Returns null if there is none. */
 export async function fetchBridgeVersionInfo(): Promise<BridgeVersionInfo | null> {
   const { ok, body } = await fetchEngineJson(VERSION_FILE);
   if (!ok) return null;

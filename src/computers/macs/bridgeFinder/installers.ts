@@ -10,8 +10,8 @@ export interface BridgeInstallers {
 }
 
 /**
- * Returns null if no installers are published. A local engine only reports a version if it has
- * them.
+ * Returns null if there are no installers to download. A local engine reports a version only if
+ * it has the installers too.
  */
 export function findInstallers(latest: BridgeVersionInfo | null): BridgeInstallers | null {
   if (!latest && cloudOrigins().length === 0) return null;

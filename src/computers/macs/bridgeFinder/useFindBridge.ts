@@ -33,7 +33,7 @@ export async function findBridge(
   return { platform, local, state, computers, latest };
 }
 
-/** Runs the search on demand, one at a time. */
+/** Searches for the bridge app when the user asks for it. Only one search runs at a time. */
 export function useFindBridge(loadMacs: LoadMacs) {
   const { running, run } = useAction();
   const [result, setResult] = useState<FindBridgeResult | null>(null);

@@ -30,7 +30,10 @@ const emptyProbe: BridgeProbe = { local: null, latest: null, prefix: null };
 export interface LocalBridgeCta {
   auto: Pick<BridgeProbe, 'local' | 'latest'> & { checked: boolean; cta: BridgeCtaState };
   recheck: () => Promise<void>;
-  /** Call this after a Mac was removed from the account. It may be this one. */
+  /**
+   * Must be called after a Mac was removed from the account. If it was this Mac, the next step
+   * changes.
+   */
   afterDisconnect: (label?: string) => void;
   onConnectClick: () => void;
 }

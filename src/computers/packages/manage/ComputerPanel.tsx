@@ -16,14 +16,17 @@ interface ComputerPanelProps {
   onOpenScreen: () => void;
   onOpenPackage: () => void;
   /**
-   * Opens the audit log. Only needed for computers without a live screen, because the screen view
-   * links to the log too.
+   * Opens the audit log. Only passed for computers without a live screen, because the view of the
+   * live screen has its own link to the log.
    */
   onAudit?: () => void;
   startWithFiles?: boolean;
 }
 
-/** The management of a computer: network exit, shared folder, restart and restore. */
+/**
+ * The page for managing a computer: its IP address for websites, the shared folder, restarting
+ * and restoring.
+ */
 export function ComputerPanel({
   computer,
   onOpenScreen,

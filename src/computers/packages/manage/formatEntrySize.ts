@@ -7,7 +7,7 @@ const units = [
   (value0: string) => translate('{value0} ГБ', { value0 }),
 ];
 
-/** For example "500 B", "1.5 KB" or "10 KB". */
+/** Formats the size of a file, for example "500 B", "1.5 KB" or "10 KB". */
 export function formatEntrySize(bytes: number | null): string {
   if (bytes === null) return '';
   let size = bytes;

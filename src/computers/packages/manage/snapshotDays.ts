@@ -6,7 +6,7 @@ const HOUR = 3_600_000;
 
 const getRelativeDays = () => [translate('Сегодня'), translate('Вчера')];
 
-/** For example "Yesterday, 03:00" or "Mon, Dec 21, 03:00". */
+/** Formats the time of a snapshot, for example "Yesterday, 03:00" or "Mon, Dec 21, 03:00". */
 export function formatSnapshotDay(at: number, now = Date.now()): string {
   const day = formatDay(at, now);
   const date = { weekday: 'short', day: 'numeric', month: 'short' } as const;

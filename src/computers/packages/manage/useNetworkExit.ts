@@ -14,7 +14,10 @@ const isUnsupported = (failure: unknown): boolean =>
   (failure.status === 409 || failure.status === 422) &&
   /tier|unsupported|not_supported/i.test(failure.code ?? '');
 
-/** The engine may return another mode than the requested one. */
+/**
+ * Returns the note about the result. The engine may have kept the previous mode instead of the
+ * requested one.
+ */
 function formatSwitchResult(requested: NetworkMode, { mode, authUrl }: NetworkResult): string {
   if (authUrl) {
     return translate(
@@ -43,7 +46,7 @@ export function useNetworkExit({ computerId, type }: ComputerRecord) {
       (status) => {
         if (!isCurrent) return;
         if (status.tier) setTier(status.tier);
-        // The user may have switched before the status has loaded.
+        // Keeps the current mode if the user has switched before the status was loaded.
         setMode((known) => known ?? status.networkMode);
       },
       () => {},

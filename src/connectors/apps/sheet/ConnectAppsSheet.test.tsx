@@ -130,7 +130,8 @@ it('runs one sign-in at a time, and opens the catalogue for apps that need more 
   await act(async () => answer.resolve({}));
   expect(row('google-gmail').getByRole('alert').textContent).toMatch(/Google did not return/);
 
-  // A Google app without an MCP server is set up in the catalogue.
+  // The engine has no MCP server for this Google app, so the button opens its entry in the
+  // catalogue.
   await press('google-sheets', /^Authorize/);
   expect(takeCatalogFocus()).toBe('google-workspace');
 });

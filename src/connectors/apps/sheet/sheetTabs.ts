@@ -4,7 +4,7 @@ import type { AppSheetItem } from '../buildAppRows';
 
 export type SheetTab = 'all' | 'connected' | AppSheetItem['cat'];
 
-/** In display order. The labels are translation keys. */
+/** The tabs in display order. The labels are translation keys. */
 const tabs: readonly (readonly [tab: SheetTab, label: string])[] = [
   ['all', 'Все'],
   ['connected', 'Подключённые'],
@@ -18,7 +18,7 @@ const tabs: readonly (readonly [tab: SheetTab, label: string])[] = [
   ['mcp', 'MCP'],
 ];
 
-/** Returns the first two tabs always, the others only if they have rows. */
+/** Returns the tabs "all" and "connected", and every other tab that has rows. */
 export const listTabs = (rows: readonly AppSheetItem[]) =>
   tabs.filter(
     ([tab]) => tab === 'all' || tab === 'connected' || rows.some(({ cat }) => cat === tab),
@@ -45,7 +45,7 @@ export function findAppRows(
   return [...matches.filter(isConnected), ...matches.filter((row) => !isConnected(row))];
 }
 
-/** Returns true if the list offers to add an MCP server. */
+/** Returns true if the tab shows the row that adds an MCP server. */
 export const offersNewServer = (tab: SheetTab, search: string): boolean =>
   (tab === 'all' || tab === 'mcp') &&
   includesText(`${translate(NEW_SERVER_TEXTS.name)} ${translate(NEW_SERVER_TEXTS.hint)}`, search);

@@ -36,8 +36,8 @@ export function useAppConnect(onClassic: () => void) {
     setNotice(t('{value0} подключён и включён. Выключить можно в любой момент.', { value0: name }));
 
   /**
-   * Runs a task that resolves to an error text or undefined. `describeFailure` converts thrown
-   * errors to text.
+   * Runs the action of a row and shows its error. `task` resolves to an error text or undefined,
+   * and `describeFailure` converts thrown errors to text.
    */
   async function connect(
     id: string,

@@ -15,7 +15,10 @@ const aggregatorFields = {
 
 const aggregatorsCategoryEn = 'Automation & aggregators';
 
-/** These services list the permissions on their own sign-in page. */
+/**
+ * Services for automation and design. The user sees the requested permissions on each service's
+ * own sign-in page, so the entries do not list them.
+ */
 export const automationAndDesign: ConnectorEntry[] = [
   {
     ...aggregatorFields,

@@ -4,10 +4,11 @@ import { MINT_MANIFEST_TEXTS } from '../manifests/texts';
 import type { ConnectorEntry } from './ConnectorEntry';
 
 /**
- * Derives the fields of an entry from its manifest. `overrides` adds what the manifest does not
- * contain, such as the domain of the user's own instance.
+ * Derives the fields of a catalogue entry from its manifest, which describes the web API of the
+ * service. `overrides` adds what the manifest does not contain, such as the domain of the user's
+ * own instance.
  */
-function createRunnerFields(
+function createMintFields(
   template: ConnectorMintManifest,
   overrides: Partial<ConnectorMintSpec> = {},
 ): Pick<ConnectorEntry, 'group' | 'authMode' | 'mint'> {
@@ -28,10 +29,10 @@ function createRunnerFields(
   };
 }
 
-function createFixedRunnerFields(id: keyof typeof MINT_MANIFEST_TEXTS) {
+function createFixedMintFields(id: keyof typeof MINT_MANIFEST_TEXTS) {
   const { text, sha256 } = MINT_MANIFEST_TEXTS[id];
   const manifestFields = { rawManifestJson: text, expectedManifestSha256: sha256 };
-  return { id, release: 'mint658', ...createRunnerFields(JSON.parse(text), manifestFields) };
+  return { id, release: 'mint658', ...createMintFields(JSON.parse(text), manifestFields) };
 }
 
 export const firstTemplates: ConnectorEntry[] = [
@@ -40,7 +41,7 @@ export const firstTemplates: ConnectorEntry[] = [
     name: 'Wise (Read-Only)',
     category: 'Финансы',
     icon: 'Wallet',
-    ...createRunnerFields(wise),
+    ...createMintFields(wise),
     notice:
       'Только чтение профилей, балансов, выписок и курсов Wise. Используйте токен Wise с правом только на чтение из Vault; переводы и любые изменения заблокированы.',
   },
@@ -49,7 +50,7 @@ export const firstTemplates: ConnectorEntry[] = [
     name: 'FlightAware (AeroAPI v4)',
     category: 'Travel & Рейсы',
     icon: 'Plane',
-    ...createRunnerFields(flightAware),
+    ...createMintFields(flightAware),
     notice:
       'Только чтение статусов рейсов, аэропортов и задержек с ключом из Vault. Действует квота запросов вашего тарифа FlightAware.',
   },
@@ -58,7 +59,7 @@ export const firstTemplates: ConnectorEntry[] = [
     name: 'Eventbrite (Read-Only)',
     category: 'Lifestyle & События',
     icon: 'Ticket',
-    ...createRunnerFields(eventbrite),
+    ...createMintFields(eventbrite),
     notice:
       'Только чтение профиля Eventbrite, организаций, событий и списков гостей с токеном из Vault. Создание и отмена событий заблокированы.',
   },
@@ -67,7 +68,7 @@ export const firstTemplates: ConnectorEntry[] = [
     name: 'n8n (Read-Only)',
     category: 'Автоматизация',
     icon: 'GitFork',
-    ...createRunnerFields(n8n, {
+    ...createMintFields(n8n, {
       customDomain: {
         label: 'Публичный HTTPS-домен вашего n8n',
         placeholder: 'your-company.app.n8n.cloud',
@@ -88,7 +89,7 @@ export const firstTemplates: ConnectorEntry[] = [
       { id: 'us', label: 'US' },
       { id: 'eu', label: 'EU' },
     ],
-    ...createRunnerFields(zendesk, {
+    ...createMintFields(zendesk, {
       customDomain: {
         label: 'Ваш поддомен Zendesk',
         placeholder: 'your-company.zendesk.com',
@@ -102,10 +103,13 @@ export const firstTemplates: ConnectorEntry[] = [
   },
 ];
 
-/** Each of these services has a single host, so the exact text of its manifest is fixed. */
+/**
+ * Templates whose manifest is stored as an exact text with its hash. This is possible because
+ * each of these services has only one host.
+ */
 export const laterTemplates: ConnectorEntry[] = [
   {
-    ...createFixedRunnerFields('pipedrive-readonly'),
+    ...createFixedMintFields('pipedrive-readonly'),
     name: 'Pipedrive (Read-Only)',
     category: 'CRM и продажи',
     icon: 'Users',
@@ -118,7 +122,7 @@ export const laterTemplates: ConnectorEntry[] = [
     },
   },
   {
-    ...createFixedRunnerFields('typeform-readonly'),
+    ...createFixedMintFields('typeform-readonly'),
     name: 'Typeform (Read-Only)',
     category: 'Формы и лиды',
     icon: 'FormInput',
@@ -131,7 +135,7 @@ export const laterTemplates: ConnectorEntry[] = [
     },
   },
   {
-    ...createFixedRunnerFields('open-meteo-weather'),
+    ...createFixedMintFields('open-meteo-weather'),
     name: 'Open-Meteo (Погода)',
     category: 'Travel & Погода',
     icon: 'CloudSun',
@@ -144,7 +148,7 @@ export const laterTemplates: ConnectorEntry[] = [
     },
   },
   {
-    ...createFixedRunnerFields('gitlab-readonly'),
+    ...createFixedMintFields('gitlab-readonly'),
     name: 'GitLab (Read-Only)',
     category: 'Разработка и код',
     icon: 'Gitlab',
@@ -157,7 +161,7 @@ export const laterTemplates: ConnectorEntry[] = [
     },
   },
   {
-    ...createFixedRunnerFields('todoist-readonly'),
+    ...createFixedMintFields('todoist-readonly'),
     name: 'Todoist (Read-Only)',
     category: 'Задачи и проекты',
     icon: 'ListTodo',

@@ -4,7 +4,8 @@ import type {
   MintInput,
 } from '../../../engine/connectors/types';
 
-// The text of a manifest is hashed, so the order of the fields must not change.
+// The order of the fields in this file must not change, because each manifest is converted to
+// text and hashed.
 
 type Location = MintInput['location'];
 type Inputs = Record<string, MintInput>;

@@ -12,7 +12,10 @@ interface ClientSecretFieldProps extends CardPartProps {
 
 export const stripVaultPrefix = (hint: string) => hint.replace(/^vault:/i, '');
 
-/** The field is uncontrolled, so that the secret never enters the rendered state of the page. */
+/**
+ * The field for the secret of an OAuth app. React does not control its value, so that the secret
+ * never becomes part of the page's state.
+ */
 export function ClientSecretField({ spec, card, storefront, app }: ClientSecretFieldProps) {
   const { t } = useI18n();
   const { hasBinding, items, hasChooser } = useVaultChoice(storefront);

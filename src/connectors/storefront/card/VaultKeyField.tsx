@@ -10,8 +10,8 @@ import { useVaultChoice } from './useVaultChoice';
 import { VaultOptions } from './VaultOptions';
 
 /**
- * Vault references may be shown. Any other text may be a key that was pasted into the wrong
- * field.
+ * Whether to hide the typed text. References to the Vault may be shown, but any other text may be
+ * a key that was pasted into the wrong field.
  */
 const isSecret = (typed: string) => typed.trim() !== '' && !/^\s*vault:/i.test(typed);
 

@@ -49,7 +49,7 @@ export function createExports(
   getContext: () => PanelContext,
   getApp: () => SandboxExports | null,
 ) {
-  /** A PNG export that waits until the artifact runs in the sandbox. */
+  /** Whether a PNG export is waiting until the artifact runs in the sandbox. */
   let isPngPending = false;
 
   async function notifyIfFailed(work: Promise<void>): Promise<void> {

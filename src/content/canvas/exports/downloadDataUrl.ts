@@ -14,6 +14,7 @@ export function downloadDataUrl(fileName: string, dataUrl: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  // The browser may still read a large file long after the click.
+  // Keeps the URL for a while, because the browser may still read a large file long after the
+  // click.
   window.setTimeout(() => URL.revokeObjectURL(link.href), 30_000);
 }

@@ -7,7 +7,10 @@ const style = `@page{margin:12mm}
 html,body{background:#fff!important;color:#111!important}
 *{-webkit-print-color-adjust:exact!important;print-color-adjust:exact!important}`;
 
-/** Like in a browser, a script without an end tag extends to the end of the page. */
+/**
+ * Matches the scripts of a page. As in a browser, a script without an end tag extends to the end
+ * of the page.
+ */
 const scriptElements = /<script(?=[\s/>])[\s\S]*?(?:<\/script\s*>|$)/gi;
 
 /** Prepares a page for printing. Its scripts are removed, and it cannot access the network. */
@@ -37,7 +40,7 @@ export function printAsPdf(html: string, title: string): HTMLIFrameElement {
       frame.contentWindow?.focus();
       frame.contentWindow?.print();
     } catch {
-      // The browser has no print dialog.
+      // Some browsers have no print dialog.
     }
   };
   document.body.append(frame);

@@ -1,4 +1,7 @@
-/** In pixels. */
+/**
+ * The maximum width and height of the image in pixels. Browsers fail to create a PNG from a
+ * canvas that is too large.
+ */
 const maxSide = 8000;
 const scale = 2;
 

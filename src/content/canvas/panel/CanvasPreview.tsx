@@ -44,8 +44,8 @@ export function CanvasPreview({ context, session }: PanelProps) {
   return (
     <SandboxFrame
       key={`${id} ${screenshotFrame}`}
-      // The sandbox sets its own content policy. The page's policy would block the script that
-      // takes the screenshot.
+      // Removes the content security policy of a static page, because it would block the script
+      // that takes the screenshot. The sandbox sets its own policy.
       html={isLive || isPickMode ? code : removeContentPolicy(page)}
       title={title}
       fileName={artifactFileName(artifact)}

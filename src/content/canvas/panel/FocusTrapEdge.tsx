@@ -1,13 +1,13 @@
 const focusableElements = 'button:enabled, select, input, iframe, pre[tabindex]';
 
 interface FocusTrapEdgeProps {
-  /** The element of the sheet that gets the focus instead. */
+  /** Which element of the sheet gets the focus when the user reaches this edge with the Tab key. */
   target: 'first' | 'last';
 }
 
 /**
- * Keeps the keyboard focus inside the sheet. A `keydown` handler is not enough, because the
- * iframe of an app does not forward its key events.
+ * An invisible element at the start or end of the sheet that keeps the keyboard focus inside. A
+ * `keydown` handler is not enough, because the iframe of an app does not forward its key events.
  */
 export function FocusTrapEdge({ target }: FocusTrapEdgeProps) {
   return (

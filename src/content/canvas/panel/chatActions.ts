@@ -18,7 +18,7 @@ export function editInChat(context: PanelContext): void {
   revealComposer(context);
 }
 
-/** Inserts a message into the composer that tells the bot which version to continue from. */
+/** Inserts a message into the composer that asks the bot to continue from the shown version. */
 export function requestRollback({ artifact, notify }: PanelContext): void {
   insertIntoComposer(createRollbackNote(artifact, currentLanguage()));
   notify(

@@ -15,7 +15,9 @@ export function createElementPicker(
 ) {
   const end = () => view.set({ isPicking: false });
 
-  /** Ends the pick mode if the sandbox does not support it. */
+  /**
+   * Ends the pick mode, in which the user selects an element, if the sandbox does not support it.
+   */
   function check(): void {
     const { isPicking, mode } = view.get();
     if (!isPicking) return;
@@ -40,8 +42,8 @@ export function createElementPicker(
       if (view.get().isPicking) end();
       else if (isUserAction && artifact.kind === 'html') {
         showPreview();
-        // A static page loads in the sandbox only for the pick mode, so the result of an earlier
-        // attempt is reset.
+        // A static page is loaded in the sandbox only while the user picks an element. The result
+        // of an earlier attempt to load it no longer counts.
         if (!hasLiveScript(artifact.code) && !getApp()) view.set({ mode: 'connecting' });
         view.set({ isPicking: true, isPickable: true });
         check();

@@ -15,7 +15,7 @@ export interface PanelAction {
 
 const openLibrary = () => emitPageEvent('tolva:canvas-library-seq78', {});
 
-/** The buttons before and after the export menu. */
+/** Returns the buttons of the panel, in two lists: those before and those after the export menu. */
 export function getPanelActions({ context, session }: PanelProps): {
   beforeExport: PanelAction[];
   afterExport: PanelAction[];

@@ -4,7 +4,10 @@ import type { CanvasAction } from '../panelState';
 
 export type ExportKind = 'png' | 'pdf' | 'html';
 
-/** The shown artifact and the functions of its panel. Each action reads the latest one. */
+/**
+ * The artifact that the panel shows, and the functions that its actions need. Each action reads
+ * the latest context.
+ */
 export interface PanelContext {
   artifact: CanvasArtifact;
   title: string;
@@ -29,8 +32,8 @@ export interface PanelContext {
 export interface PanelView {
   mode: SandboxMode;
   /**
-   * Incremented for each screenshot, which loads the artifact in a new sandbox frame. 0 if there
-   * was none.
+   * Incremented for each screenshot, because each one loads the artifact in a new sandbox frame.
+   * 0 if there was no screenshot.
    */
   screenshotFrame: number;
   /** Whether a static page runs in the sandbox so that its elements can be picked. */

@@ -114,7 +114,8 @@ test('allows picking an element only on request and if the sandbox supports it',
   expect(isPicking()).toBe(true);
   session.handleModeChange('fallback');
   expect([isPicking(), notices.length]).toEqual([false, 1]);
-  // The page leaves the sandbox after a failure and is loaded again for the next attempt.
+  // After the failure the page is no longer in the sandbox. The next attempt loads it there
+  // again.
   expect(session.view.get().isPickable).toBe(false);
   session.togglePicking(true);
   expect(isPicking()).toBe(true);

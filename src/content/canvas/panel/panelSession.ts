@@ -23,7 +23,7 @@ export function createPanelSession(getContext: () => PanelContext) {
   const exports = createExports(view, getContext, () => app);
   const elementPicker = createElementPicker(view, getContext, () => app);
 
-  /** Sends the app the data that the library has stored for it. */
+  /** Passes data to the app if the library has opened the app with new data. */
   function applyHandoffData(): void {
     const { stateKey, notify } = getContext();
     const data = app ? takeHydrateHandoff(stateKey) : undefined;
@@ -58,8 +58,8 @@ export function createPanelSession(getContext: () => PanelContext) {
 
     /** Listens for new data from the library. Returns a function that stops it. */
     listen(): () => void {
-      // If the app is already open, the library sends this event before it opens the app. The
-      // timeout waits for that.
+      // The library sends this event just before it opens the app in the canvas. The timeout
+      // waits until the app is shown.
       return onPageEvent('tolva:canvas-hydrate-seq78', () => window.setTimeout(applyHandoffData));
     },
   };

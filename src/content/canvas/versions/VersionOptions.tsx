@@ -10,8 +10,8 @@ interface VersionOptionsProps {
 }
 
 /**
- * The `<option>` elements of the versions. If the versions have different subjects, each subject
- * is an option group.
+ * The `<option>` elements for the versions. Versions with the same subject, such as the title of
+ * a page, form a group if there are several subjects.
  */
 export function VersionOptions({ artifacts, except, getNotes = () => [] }: VersionOptionsProps) {
   const [first] = artifacts;

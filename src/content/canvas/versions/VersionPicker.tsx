@@ -13,7 +13,7 @@ interface VersionPickerProps {
   onRollback: () => void;
 }
 
-/** Selects a version, and rolls back to the selected one. */
+/** A menu that selects a version, and a button that rolls back to the selected one. */
 export function VersionPicker(props: VersionPickerProps) {
   const { artifacts, index, pinnedId, onGoTo, onRollback } = props;
   const { t } = useI18n();

@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 
-/** A line of a diff, or a gap that stands for unchanged lines. */
+/** A line of a diff, or a gap in place of unchanged lines that are not shown. */
 export type DiffRow =
   | { kind: 'add' | 'del' | 'same'; text: string; oldNo?: number; newNo?: number }
   | { kind: 'gap'; hidden: number };
@@ -11,7 +11,10 @@ interface Diff {
   removed: number;
 }
 
-/** Comparing two long texts without common lines would otherwise take minutes. */
+/**
+ * The comparison stops after this time. For two long texts without common lines it would take
+ * minutes.
+ */
 const diffTimeoutMs = 400;
 
 const normalizeLineEndings = (text: string) => text.replaceAll('\r\n', '\n');

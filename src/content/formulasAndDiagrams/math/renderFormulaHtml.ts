@@ -25,7 +25,8 @@ export function renderFormulaHtml({ tex, display }: Formula): string {
   if (tex.length > maxFormulaLength) throw new Error('The formula is too long.');
   const html = katex.renderToString(tex, {
     displayMode: display,
-    // No MathML is needed, because the TeX source is the accessible name.
+    // Creates no MathML for screen readers, because they read the TeX source as the formula's
+    // name.
     output: 'html',
     throwOnError: true,
     strict: 'ignore',

@@ -22,7 +22,7 @@ it('draws a diagram, and removes only external references from it', async () => 
   const parsed = new DOMParser().parseFromString(clean, 'image/svg+xml');
   expect(parsed.querySelector('parsererror')).toBeNull();
   expect(parsed.documentElement.textContent).toContain('Anna\u00a0&');
-  // Many other programs do not support CSS variables.
+  // Users may open the saved SVG in other programs, many of which do not support CSS variables.
   expect(clean).not.toContain('var(');
   await expect(renderDiagram({ id: 'a', code: 'flowchart LR\n A -->' })).rejects.toThrow();
 });

@@ -16,7 +16,7 @@ mermaid.initialize({
   suppressErrorRendering: true,
   // Many other programs that can open the saved SVG do not support CSS variables.
   output: { cssVariables: false, dataAst: false },
-  // The width of a message in pixels.
+  // Makes Gantt charts as wide as a message, in pixels.
   gantt: { useWidth: 720 },
   limits: { maxOutputLength: 600_000 },
 });

@@ -70,7 +70,7 @@ export function fitViewBoxSeq65(svg: string): string {
         : tag.replace('<svg', `<svg${viewBox}`),
     );
   } catch {
-    // Keeps the original view box.
+    // If the SVG cannot be measured, it keeps its original view box.
     return svg;
   }
 }

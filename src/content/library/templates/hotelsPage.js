@@ -48,7 +48,10 @@ function render() {
   );
 }
 
-/** Each hotel keeps its picture when the list is sorted. */
+/**
+ * The picture of each hotel by its name, so that a hotel keeps its picture when the list is
+ * sorted.
+ */
 const pictureIndexes = new Map();
 function getPictureIndex({ name }) {
   if (!pictureIndexes.has(name)) pictureIndexes.set(name, pictureIndexes.size);

@@ -7,7 +7,7 @@ export async function loadState(key) {
   try {
     if (bridge?.state) return await bridge.state.get(key);
   } catch {
-    // Falls back to the state in memory.
+    // If the stored state cannot be read, the state in memory is used.
   }
   return memoryState.get(key) ?? null;
 }
@@ -32,8 +32,8 @@ export function sendChoice(label, value) {
 }
 
 /**
- * Calls `show` when the page receives new data. The data is a list, or an object with the list
- * under one of these names.
+ * Calls `show` with the items when the page receives new data. The data is either a list, or an
+ * object that contains the list in a field with one of these names.
  */
 export function onItems(names, show) {
   bridge?.onData?.((data) => {

@@ -9,8 +9,8 @@ async function writeClipboardItem(content: Promise<ClipboardContent>): Promise<b
   if (typeof ClipboardItem !== 'function' || !navigator.clipboard?.write) return false;
   const html = content.then((made) => new Blob([made.html], { type: 'text/html' }));
   const plain = content.then((made) => new Blob([made.plain], { type: 'text/plain' }));
-  // If the browser rejects the item, these promises are never awaited and would cause unhandled
-  // rejections.
+  // Ignores errors of these promises here. If the browser rejects the clipboard item, they are
+  // never awaited and would cause unhandled rejections.
   for (const part of [html, plain]) part.catch(() => undefined);
   try {
     await navigator.clipboard.write([

@@ -108,7 +108,8 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
         onClick={handleClick}
         onContextMenu={(event) => {
           if (!touch.current) return;
-          // Android opens its context menu slightly before the long press delay has passed.
+          // Android fires this event slightly before the long press delay has passed, so it opens
+          // the card too.
           event.preventDefault();
           openByLongPress();
         }}

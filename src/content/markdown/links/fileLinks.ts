@@ -22,7 +22,8 @@ export function fileUrlPath(address: string): string | undefined {
   try {
     path = decodeURIComponent(encoded);
   } catch {
-    // The path contains a literal percent sign, so it is not encoded.
+    // Decoding fails if the path contains a literal percent sign. Such a path is not encoded, so
+    // it is used as it is.
   }
   return path.replace(/[?#].*$/s, '') || undefined;
 }

@@ -5,7 +5,7 @@ const mailAddress = /^mailto:[^@\s]+@[^@\s]+$/i;
 
 /**
  * Returns the URL if it is safe to open, else undefined. Only web pages and mail addresses are
- * allowed. Apostrophes are encoded.
+ * allowed. Apostrophes are encoded, so that the URL can be used inside quotation marks.
  */
 export function safeLinkUrl(text: string): string | undefined {
   const address = text.trim().replaceAll("'", '%27');

@@ -31,7 +31,8 @@ function createMarkerLimit(limit: number, marker: number): Construct {
       );
     },
     tokenize(effects, ok, nok) {
-      // The parser creates a new list of events for each paragraph.
+      // The parser creates a new list of events for each paragraph, so the count starts at zero
+      // in each one.
       const count = (markerCounts.get(this.events) ?? 0) + 1;
       markerCounts.set(this.events, count);
       return function start(code) {
@@ -60,7 +61,10 @@ export const limitMarkers: Syntax = {
   ),
 };
 
-/** Disables a slow check at every letter. Mail addresses are still found in the finished tree. */
+/**
+ * Disables the parser's search for mail addresses, which is slow because it runs at every letter.
+ * The addresses are found in the parsed tree instead.
+ */
 export const disableMailLinks: Syntax = { disable: { null: ['emailAutolink'] } };
 
 /**

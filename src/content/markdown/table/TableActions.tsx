@@ -22,7 +22,10 @@ const copyTable = (table: MarkdownTable) =>
     writeClipboardText,
   );
 
-/** Without a byte order mark, spreadsheets assume the system's legacy encoding. */
+/**
+ * Marks the CSV file as UTF-8. Without this mark, spreadsheets assume an older encoding and show
+ * wrong letters.
+ */
 const byteOrderMark = '\ufeff';
 
 const saveTable = (table: MarkdownTable) =>

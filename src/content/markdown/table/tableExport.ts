@@ -9,7 +9,8 @@ export const tableExportTsv = (table: MarkdownTable): string =>
     .join('\n');
 
 function formatCsvCell(cell: string): string {
-  // Spreadsheets would run the cell as a formula.
+  // A spreadsheet would run a cell that starts with one of these characters as a formula. An
+  // apostrophe in front prevents that.
   const isFormula = /^[=+\-@]/.test(cell);
   if (!isFormula && !/[",;\r\n]/.test(cell)) return cell;
   return `"${isFormula ? "'" : ''}${cell.replaceAll('"', '""')}"`;

@@ -3,7 +3,8 @@ const blockTags = /(?:UL|OL[^>]*|LI|BLOCKQUOTE|PRE|HR|TABLE|TR|TH|TD|H)/.source;
 const isWeb = (address: string | null) => /^(?:https?:\/\/|mailto:)\S+$/i.test(address ?? '');
 
 function serializeLink(address: string | null, words: string): string {
-  // Bare URLs are links in messages, but not in plain CommonMark.
+  // Messages turn bare URLs into links, but plain CommonMark does not. So such links are
+  // serialized as text.
   return isWeb(address) && !/^https?:|@/.test(words) ? `<A ${address}>${words}</A>` : words;
 }
 
@@ -25,7 +26,7 @@ function serializeNode(node: Node): string {
   if (tagName === 'P') return `¶${inner().trim()}¶`;
   if (tagName === 'BR' || tagName === 'HR') return `<${tagName}>`;
   if (tagName === 'OL') return `<OL ${node.getAttribute('start') ?? 1}>${inner()}</OL>`;
-  // Headings have different levels in messages.
+  // Messages show headings at other levels than plain CommonMark, so the level is ignored.
   if (/^H\d$/.test(tagName)) return `<H>${inner()}</H>`;
   const isSignificant = /^(?:EM|STRONG|DEL|CODE|UL|LI|BLOCKQUOTE|TABLE|TR|TH|TD)$/.test(tagName);
   return isSignificant ? `<${tagName}>${inner()}</${tagName}>` : inner();

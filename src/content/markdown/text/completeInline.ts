@@ -33,7 +33,10 @@ function findCodeEnd(text: string, from: number, ticks: string): number {
   return -1;
 }
 
-/** Closes open markers and returns how many closing ones had no match. */
+/**
+ * Matches `count` closing markers with the open ones, and returns how many closing markers are
+ * left over.
+ */
 function closeMarkers(open: OpenMarker[], marker: string, count: number): number {
   let remaining = count;
   while (remaining > 0) {
@@ -48,7 +51,10 @@ function closeMarkers(open: OpenMarker[], marker: string, count: number): number
   return remaining;
 }
 
-/** Text with more open markers is not real formatting and stays unchanged. */
+/**
+ * If a text has more open markers than this, they are not real formatting, so the text stays
+ * unchanged.
+ */
 const maxOpenMarkers = 30;
 
 /** Closes or removes the incomplete formatting at the end of a streamed paragraph. */
@@ -78,7 +84,7 @@ export function completeInline(text: string): string {
       if (text[at + 1] === '(') urlEnd = findUrlEnd(text, at + 1);
       // A reference link, such as `[text][name]`.
       else if (text[at + 1] === '[') urlEnd = text.indexOf(']', at + 2);
-      // A number in brackets is a source reference, not a link.
+      // A number in brackets, such as [1], is a source reference and not an unfinished link.
       const isUnfinished = urlEnd < 0 || (at === text.length - 1 && !/^\^?\d*$/.test(content));
       if (isUnfinished) {
         end = text.slice(0, label).replace(/!$/, '') + content;

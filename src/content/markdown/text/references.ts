@@ -11,7 +11,10 @@ export const footnoteMarker = /\ue057(\d+)\ue058/g;
 
 const footnoteDefinition = /^ {0,3}\[\^([^\]\s]{1,100})\]:[ \t]*/;
 const footnoteReference = /\[\^([^\]\s]{1,100})\]/g;
-/** A fast check for blocks that may contain a link definition. The parser decides. */
+/**
+ * A fast check for blocks that may contain a link definition. Only these blocks are parsed to
+ * find out.
+ */
 const mayContainDefinition = /^[ \t>*+\d.)-]*\[(?!\^)/m;
 
 /** Normalizes a label in the same way as the Markdown parser. */
@@ -66,8 +69,8 @@ const createPendingDefinitions = (text: string, definitions: Map<string, string>
     .map((name) => `[${name}]: <>`);
 
 /**
- * Adds only the definitions that the block uses, so that a new definition does not render other
- * blocks again.
+ * Adds only the definitions that the block uses, so that a new definition does not make other
+ * blocks render again.
  */
 function addDefinitions(
   text: string,

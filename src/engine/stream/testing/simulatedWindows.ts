@@ -77,7 +77,7 @@ export class SimulatedWindows {
 
 export class SimulatedWindow {
   readonly heard: string[] = [];
-  /** The id of the last event before the first one that this window has to receive. */
+  /** The id after which this window has to receive every event. */
   begin = Number.NaN;
   isOpen = true;
   private isFrozen = false;

@@ -50,7 +50,7 @@ export const createDocument = (agents: ReviewAgent[]): ReviewDocument => ({
   agents,
 });
 
-/** Creates an import session whose calls can be replaced. */
+/** Creates an import session for tests. `more` replaces some of its functions. */
 export function fakeSession(agents: ReviewAgent[], more: Partial<ImportSession> = {}) {
   const counts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const session: ImportSession = {

@@ -1,7 +1,10 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { DownloadLink } from '../DownloadLink';
 
-/** Replaces the form for the agent's path where no program can be started. */
+/**
+ * Explains that a command-line agent needs the desktop app. Shown instead of the form for the
+ * agent's path, because a web page cannot start programs.
+ */
 export function DesktopNotice() {
   const { t } = useI18n();
   return (

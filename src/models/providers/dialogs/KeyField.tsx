@@ -6,7 +6,7 @@ interface KeyFieldProps {
   label: string;
   value: string;
   onChange: (value: string) => void;
-  /** The engine already has a key. */
+  /** True if the engine already has a key, which the typed one replaces. */
   isReplacing?: boolean;
   hint?: ReactNode;
 }

@@ -30,7 +30,10 @@ interface ProviderConnectionProps {
   onClose: () => void;
 }
 
-/** Connects, checks or disconnects one provider, with the method that fits it. */
+/**
+ * Connects, checks or disconnects one provider. Depending on the provider, the user signs in,
+ * enters a key or installs a program.
+ */
 export function ProviderConnection({ instance, action, onClose }: ProviderConnectionProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -52,7 +55,7 @@ export function ProviderConnection({ instance, action, onClose }: ProviderConnec
       try {
         await checkInstance(engine.api, instanceId);
       } catch (failure) {
-        // The saved status of the provider is out of date.
+        // Reloads the provider, because the failed check may have changed its status.
         await engine.refreshInstances();
         throw failure;
       }

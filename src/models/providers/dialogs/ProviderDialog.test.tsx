@@ -35,8 +35,8 @@ const flow = (values: Partial<ProviderAuthFlow> = {}): ProviderAuthFlow => ({
 });
 
 /**
- * Opens the dialog of an account. `fresh` is what the engine returns for the account from then
- * on.
+ * Opens the dialog of an account. Set `fresh` to change the account that the engine returns when
+ * the dialog reloads it.
  */
 function open(instance: ProviderInstance, answers: Answers) {
   const state = createStore({ instances: [instance], bots: [], selection: null });
@@ -289,7 +289,8 @@ it('refreshes the provider after a failed check and shows the error', async () =
 
 it('traps the keyboard focus and restores it on close', async () => {
   const opener = document.body.appendChild(document.createElement('button'));
-  // All elements have no size in the test DOM, and would count as hidden.
+  // Elements have no size in the test DOM, and the dialog does not return the focus to an
+  // invisible button.
   vi.spyOn(opener, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 10, 10));
   opener.focus();
   const dialog = open(signedOut({ readOnly: true }), {});

@@ -26,7 +26,10 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
   const action = useAction();
   const key = typedKey.trim();
 
-  /** The key is already saved, so a provider error is only a notice. */
+  /**
+   * Switches bots to the provider whose key was saved. The key itself is already stored, so an
+   * error only appears as a notice.
+   */
   const applyProvider = async ({ bots, instances }: Pick<EngineValues, 'bots' | 'instances'>) => {
     const expectedId = instanceIdOfKeySection(section);
     const instance =

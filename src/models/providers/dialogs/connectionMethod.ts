@@ -1,7 +1,10 @@
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { useAction } from '../../../shell/kit/useAction';
 
-/** The running action of a dialog. All its parts share it, so that only one runs at a time. */
+/**
+ * The state of the action that is running in a dialog. All parts of the dialog share it, so that
+ * only one action runs at a time.
+ */
 export type Action = ReturnType<typeof useAction>;
 
 /** The props of every form that connects a provider. */

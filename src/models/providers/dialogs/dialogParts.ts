@@ -3,7 +3,7 @@ import { instanceReadiness, isInstanceReady } from '../../instances';
 import { keySectionOfInstance } from '../keySections';
 import { claudeSignInCommand } from '../signIn/signInRules';
 
-/** Decides which connection methods the dialog of a provider offers. */
+/** Decides which forms and buttons the dialog of a provider shows. */
 export function getDialogParts(instance: ProviderInstance, isCloud: boolean) {
   const { access, driverKind, readOnly, cliDefault, install, url, missing } = instance;
   const isDisconnected = !readOnly && !isInstanceReady(instance);
@@ -13,7 +13,7 @@ export function getDialogParts(instance: ProviderInstance, isCloud: boolean) {
   const isClaude = driverKind === 'claudeAgent' && access === 'subscription';
   return {
     keyForm: isDisconnected && takesKey,
-    /** The saved address or key can be changed. */
+    /** Whether the dialog offers to change the saved address or key. */
     isChangeable:
       !readOnly && !isDisconnected && (hasAddress || keySectionOfInstance(instance) !== null),
     isLeavable: !readOnly && (!isDisconnected || (hasAddress && !missing)),

@@ -23,7 +23,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const [typedName, setName] = useState(displayName);
   const [models, setModels] = useState(instance.models.options.map(({ id }) => id).join('\n'));
   const name = typedName.trim();
-  // An engine on this computer can use servers on `localhost`.
+  // A server on `localhost` can only be reached if the engine runs on the same computer.
   const isUnreachable = isLocalModelUrl(url) && isCloudSurface() && !engine.loopbackEngine;
 
   return (

@@ -14,8 +14,8 @@ const gateway = 'OpenCode Go';
 const none: string[] = [];
 
 /**
- * The keys of other providers for the OpenCode Go gateway, identified by their environment
- * variables.
+ * Saves API keys for the OpenCode Go gateway, which passes requests on to other providers. Each
+ * key is identified by the name of its environment variable.
  */
 export function OpenCodeGoKeysCard() {
   const { t } = useI18n();

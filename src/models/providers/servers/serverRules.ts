@@ -12,7 +12,10 @@ export const isLocalModelUrl = (url = ''): boolean =>
 
 export type HeaderRow = Pick<CustomHeader, 'name' | 'value' | 'secret' | 'configured'>;
 
-/** An empty secret header keeps its saved value. */
+/**
+ * Builds the request that saves the headers. Secret values are never loaded, so an empty field
+ * means that the saved value stays.
+ */
 export const customHeadersPayload = (enabled: boolean, rows: HeaderRow[]) => ({
   enabled,
   headers: rows
@@ -25,7 +28,7 @@ export const customHeadersPayload = (enabled: boolean, rows: HeaderRow[]) => ({
     ),
 });
 
-/** Parses one model id per line, without duplicates. */
+/** Parses a text with one model id on each line, and removes duplicates. */
 export const parseModelLines = (text: string): string[] => [
   ...new Set(
     text
@@ -46,7 +49,7 @@ export function normalizeOpenCodeKeyName(text: string): string | null {
   return OPENCODE_KEY_NAME_RE.test(name) ? name : null;
 }
 
-/** An empty value removes the key. */
+/** Builds the request that saves a key. An empty value removes it. */
 export const openCodeKeyPayload = (name: string, value: string) => ({
   opencodeGo: { providerKeys: { [name]: value } },
 });

@@ -5,7 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
-/** The engine does not remove a model that is the default. */
+/** Whether the engine refused to remove a model because it is the default one. */
 const isDefaultModelError = (error: unknown) =>
   error instanceof EngineError && (error.status === 409 || /default/i.test(error.message));
 

@@ -10,7 +10,7 @@ interface TerminalCommandProps {
   onError: (text: string) => void;
 }
 
-/** The command for users who prefer to sign in manually. */
+/** Shows the command with which users can sign in manually in a terminal. */
 export function TerminalCommand({ command, onError }: TerminalCommandProps) {
   const { t } = useI18n();
   return (

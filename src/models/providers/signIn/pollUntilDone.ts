@@ -7,8 +7,8 @@ interface PollOptions<Seen> {
 }
 
 /**
- * Polls with one request at a time. Returns a function that stops it, after which a late response
- * is ignored.
+ * Repeats `load` until a callback returns null, with only one request at a time. Returns a
+ * function that stops this and ignores a late response.
  */
 export function pollUntilDone<Seen>({
   initialDelayMs,

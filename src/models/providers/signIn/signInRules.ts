@@ -27,7 +27,10 @@ export function needsInput(flow: ProviderAuthFlow): boolean {
   return ['paste-code', 'pasted-code', 'callback-url'].includes(flow.kind);
 }
 
-/** The provider mails a short code for its own page. The code for Tolva is longer. */
+/**
+ * Whether the user has pasted the short code from the provider's e-mail. That code belongs on the
+ * provider's page, which then shows the longer code for Tolva.
+ */
 export function looksLikeEmailCode(answer: string): boolean {
   const code = answer.trim();
   return code !== '' && (code.length < 8 || /^\d{1,8}$/.test(code));
@@ -58,7 +61,10 @@ export function mergePolledFlow(
   return names.every((name) => next[name] === stored[name]) ? stored : next;
 }
 
-/** The command that signs in a command-line agent on the engine's computer. */
+/**
+ * Returns the command that signs in the Claude program on the engine's computer, or null if there
+ * is none.
+ */
 export function claudeSignInCommand(instance: ProviderInstance): string | null {
   const { claudeAccount, install } = instance;
   const own = claudeAccount?.signInCommand;
@@ -80,7 +86,10 @@ export function isUnconfirmedCompletionError(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
-/** The provider's own message explains best why it has rejected a code. */
+/**
+ * Returns the provider's own message if there is one, because it explains best why the code was
+ * rejected.
+ */
 export function completionErrorText(error: unknown): string {
   if (error instanceof EngineError && !error.unavailable && error.status !== 0) {
     const reason = redactErrorText(error.message);

@@ -25,7 +25,9 @@ import {
   signInStartErrorText,
 } from './signInRules';
 
-/** The engine may need this long to exchange a code with the provider. */
+/**
+ * The timeout for sending a code. The engine may need this long to exchange it with the provider.
+ */
 const PROVIDER_SIGNIN_TIMEOUT_MS = 90_000;
 const POLL_INTERVAL_MS = 2200;
 const FIRST_RETRY_DELAY_MS = 5000;
@@ -44,7 +46,7 @@ export function useProviderSignIn({
   const { run, setError } = action;
   const [flow, setFlow] = useState<ProviderAuthFlow | null>(null);
   const [answer, setAnswer] = useState('');
-  /** A code was sent, but no response has confirmed it. */
+  /** True if a code was sent but the response was lost, so that the result is unknown. */
   const [isUnconfirmed, setUnconfirmed] = useState(false);
   const isPasted = flow !== null && isPasteCodeFlow(flow, instance);
 
@@ -115,7 +117,8 @@ export function useProviderSignIn({
         return setError(signInStartErrorText(error));
       }
       if (isClosed.current) {
-        // The dialog was closed before this sign-in had started.
+        // The user has closed the dialog before the engine responded, so the new sign-in is
+        // cancelled.
         if (started.flowId) await cancelProviderAuth(api, instanceId, started.flowId);
         return;
       }
@@ -123,7 +126,10 @@ export function useProviderSignIn({
       if (started.phase === 'succeeded') await connect();
     });
 
-  /** The sign-in is complete, so errors of the following steps are ignored. */
+  /**
+   * Reloads the account after a successful sign-in. Errors of these steps are ignored, because
+   * the sign-in itself is complete.
+   */
   const finish = async () => {
     setAnswer('');
     setFlow(

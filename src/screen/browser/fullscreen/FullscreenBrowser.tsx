@@ -43,7 +43,8 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
   const isLive = useStore(state, ({ phase }) => phase === 'live');
   const isBlank = useStore(state, isBlankBrowserPage);
   const isConnected = useStore(state, hasViewer);
-  // The stage shows the notice itself in this case.
+  // Without a picture, the engine's notice is shown in place of the picture and must not be
+  // repeated below it.
   const isStopped = useStore(state, (now) => hasEnded(now) && !hasFrame(now)) && !isBlank;
   const isControlling = useStore(state, canInput);
   useVisualViewportVars(root);

@@ -41,7 +41,10 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
     field.current?.focus();
   });
 
-  /** The text is only in the DOM, not in React state, because it may be a secret. */
+  /**
+   * Returns the typed text and clears the field. The text is only in the DOM and not in React
+   * state, because it may be a secret.
+   */
   function consumeText(): string {
     const text = field.current?.value ?? '';
     if (field.current) field.current.value = '';

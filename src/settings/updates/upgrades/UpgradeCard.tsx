@@ -20,7 +20,9 @@ import {
 
 interface UpgradeCardProps {
   offer: UpgradePackage;
-  /** All packages share this mail address. */
+  /**
+   * The typed mail address. All packages use the same one, so that the user enters it only once.
+   */
   email: string;
   onEmail: (email: string) => void;
   isOpen: boolean;

@@ -104,7 +104,7 @@ export const defaultCatalog: UpgradeCatalog = {
   takesRequests: true,
 };
 
-/** Never rejects. Returns the built-in packages if the catalogue cannot be loaded. */
+/** Loads the packages. Never rejects: the built-in packages are returned if loading fails. */
 export async function loadUpgradeCatalog(): Promise<UpgradeCatalog> {
   const { ok, body } = await fetchEngineJson('/api/tolva-upgrades/catalog');
   if (!ok) return defaultCatalog;

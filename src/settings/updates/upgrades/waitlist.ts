@@ -10,7 +10,10 @@ const SOURCE_KEY = 'tolva-566-upgrade-source';
 const SOURCES = ['settings_plan', 'offline_banner'] as const;
 type UpgradeSource = (typeof SOURCES)[number];
 
-/** The place from which the user opened the packages. */
+/**
+ * Returns where the user clicked to see the packages: in the banner about an offline computer, or
+ * in the settings.
+ */
 export const storedUpgradeSource = (): UpgradeSource =>
   tabStorage.read(SOURCE_KEY) === 'offline_banner' ? 'offline_banner' : 'settings_plan';
 export const saveOfflineBannerSource = (): boolean =>

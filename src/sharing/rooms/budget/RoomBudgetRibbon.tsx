@@ -32,7 +32,10 @@ const tones: Record<BudgetState, PillTone> = {
   ok: 'neutral',
 };
 
-/** Null until the user opens or closes the ribbon. It is then open on wide screens only. */
+/**
+ * Whether the bar with the budget is open. Null means that the user has never opened or closed
+ * it. Wide screens then show it open, and narrow screens closed.
+ */
 const ribbonSetting = storedValue<boolean | null>({
   key: 'tolva.r20a.ribbon',
   initial: null,

@@ -18,7 +18,8 @@ export function RoomCosts({ room }: { room: Room }) {
         ...sums,
         value2: name,
       });
-  // A single paragraph, so that another sentence rarely adds a line and moves the conversation.
+  // All sentences are in one paragraph. Another sentence then rarely adds a line, which would
+  // move the conversation.
   return (
     <p>
       {isMe

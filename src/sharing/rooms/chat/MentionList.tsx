@@ -18,8 +18,8 @@ interface MentionListProps {
 }
 
 /**
- * The suggestions for a mention. The focus stays in the text field, whose `aria-activedescendant`
- * is the active one.
+ * The suggestions for a mention. The focus stays in the text field, which refers to the active
+ * suggestion with `aria-activedescendant`.
  */
 export function MentionList({ id, items, active, onSelect }: MentionListProps) {
   const { t } = useI18n();

@@ -5,8 +5,8 @@ import { findNewMessages } from '../roomMessages';
 import { findMe } from '../roomRules';
 
 /**
- * Announces new messages to screen readers. The message list itself is no live region, because it
- * would repeat an answer with each streamed word.
+ * Announces new messages to screen readers. The message list itself is not a live region, because
+ * it would repeat an answer with each streamed word.
  */
 export function RoomAnnouncer({ room: { messages, people } }: { room: Room }) {
   const known = useRef(messages);

@@ -12,7 +12,10 @@ interface RoomApprovalCardProps {
   message: RoomMessage;
 }
 
-/** An action of a bot that a person has to approve. The engine checks who is allowed to. */
+/**
+ * Shows an action of a bot that a person has to approve. The engine checks who is allowed to
+ * approve it.
+ */
 export function RoomApprovalCard({ room, message }: RoomApprovalCardProps) {
   const { t } = useI18n();
   const { isBusy, run } = useRoomAction();

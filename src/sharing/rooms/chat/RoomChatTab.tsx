@@ -26,7 +26,10 @@ import { RoomMessageItem } from './RoomMessageItem';
 import { useScrollToMessage } from './useScrollToMessage';
 import './RoomChatTab.css';
 
-/** Rendering all messages of a long conversation takes seconds. */
+/**
+ * The number of messages that are shown at first. Rendering all messages of a long conversation
+ * would take seconds.
+ */
 const PAGE_SIZE = 60;
 
 /**
@@ -97,7 +100,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const { id, messages } = room;
   const [first] = messages;
   const [shown, setShown] = useState(PAGE_SIZE);
-  /** The id of the first message of the room, once everything before it has loaded. */
+  /** The id of the oldest message of the room. Null until that message has loaded. */
   const [firstId, setFirstId] = useState<string | null>(null);
   const [usesOwnModel, setUsesOwnModel] = useState(false);
   const { list, savePosition } = useScrollPosition(room, shown);
@@ -110,7 +113,8 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const showEarlier = () =>
     run(async () => {
       const count = Math.min(shown, messages.length);
-      // Messages that arrive during the request must not change the height before it is measured.
+      // Shows no more than the current number of messages. Messages that arrive during the
+      // request would otherwise change the height of the list before it is measured.
       setShown(count);
       const isLast = messages.length <= shown + PAGE_SIZE && !(await loadEarlierMessages(room));
       if (isLast) setFirstId(first?.id ?? null);

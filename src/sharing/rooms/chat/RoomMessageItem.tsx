@@ -30,8 +30,8 @@ const isWaitingForResume = ({ budget }: Room, { turnState }: RoomMessage): boole
   budget.paused && turnState === 'queued';
 
 /**
- * Compares only what a message renders of its room, so that new messages do not render all others
- * again.
+ * Compares only the parts of the room that a message displays. When a new message changes the
+ * room, the other messages then do not render again.
  */
 const rendersSame = (one: RoomMessageItemProps, other: RoomMessageItemProps): boolean =>
   one.message === other.message &&
@@ -51,7 +51,8 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   const payer = payerLine(room, message);
   const hasApproval =
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
-  // The approval card can appear while the user is clicking.
+  // The approval card can appear while the user is clicking. That click must not press a button
+  // of the card.
   const isNewApproval = useJustChanged(Boolean(hasApproval));
   const item = useRef<HTMLElement>(null);
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');

@@ -26,7 +26,7 @@ const getStorageKey = (roomId: string): string => `tolva.r20a.draft.${roomId}.fi
 const noFiles: DraftFile[] = [];
 const draftFiles = createStore<Record<string, DraftFile[] | undefined>>({});
 
-/** Also returns files that were uploaded before a reload. */
+/** Returns the files for the next message, including those that were uploaded before a reload. */
 export const readRoomDraftFiles = (roomId: string): DraftFile[] =>
   draftFiles.get()[roomId] ??
   readDraftFiles(getStorageKey(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));

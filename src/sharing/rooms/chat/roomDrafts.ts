@@ -15,7 +15,7 @@ onUserSignOut(() =>
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
 );
 
-/** Each tab has its own draft. A new tab starts with the latest one of the device. */
+/** Returns the draft of this tab. A new tab starts with the latest draft on this device. */
 export const readDraft = (roomId: string): string =>
   drafts.get()[roomId] ??
   tabStorage.read(draftKey(roomId)) ??
@@ -28,7 +28,7 @@ export function useDraft(roomId: string): string {
   return useStore(drafts, () => readDraft(roomId));
 }
 
-/** Keeps the value if another tab has changed it meanwhile. */
+/** Removes a stored value, unless another tab has changed it meanwhile. */
 function removeIfUnchanged(key: string, own: string | null): void {
   if (deviceStorage.read(key) === own) deviceStorage.remove(key);
 }
@@ -70,6 +70,6 @@ export function getSendId(roomId: string, text: string): string {
 
 export function confirmSent(roomId: string, sent: string): void {
   clearSendId(roomId);
-  // The user may have continued typing meanwhile.
+  // Clears the draft, unless the user has continued typing meanwhile.
   if (readDraft(roomId) === sent) writeDraft(roomId, '');
 }

@@ -8,7 +8,7 @@ const continuesText = (last: RuntimeEvent, next: RuntimeEvent) =>
   last.itemId === next.itemId &&
   last.turnId === next.turnId &&
   last.streamKind === next.streamKind &&
-  // An event without these ids is a text of its own.
+  // An event without an id cannot be matched with an earlier text, so it starts a new one.
   Boolean(next.itemId ?? next.turnId);
 
 /**

@@ -137,7 +137,7 @@ describe('a stopped answer', () => {
       at: 1,
       afterId: 'last',
     };
-    // Messages from before the stop do not count as the missing answer.
+    // These messages are older than the stopped answer, so they cannot be its complete version.
     const messages = [makeMessage('m', 1, values), makeMessage('last', 2, { role: 'user' })];
     expect(isPartialNotDuplicated(partial, messages)).toBe(true);
     expect(isPartialNotDuplicated(partial, messages.toReversed())).toBe(isShown);

@@ -39,7 +39,10 @@ export function createLiveFeed(context: InnerContext) {
       return live;
     });
 
-  /** Buffered deltas of a thread have to be applied before its next event. */
+  /**
+   * Applies the buffered text of a thread. This has to happen before the next event of the thread
+   * is applied.
+   */
   function flushThread(threadId: string): void {
     if (deltaBuffer.hasThread(threadId)) deltaBuffer.flush();
   }
@@ -60,13 +63,17 @@ export function createLiveFeed(context: InnerContext) {
     });
   }
 
-  /** A burst of changes causes one running reload and one after it, not more. */
+  /**
+   * Loads a thread again. Changes that arrive during a reload cause only one more reload
+   * afterwards.
+   */
   async function reloadThread(threadId: string): Promise<void> {
     const { allBots, selection, threadsSeq70 } = core.get();
     const botId =
       findBotByThread(allBots, threadId)?.id ??
       (selection?.threadId === threadId ? selection.botId : undefined);
-    // A thread that was never opened loads when it is opened.
+    // Only threads that were opened before are loaded again. All others load when they are
+    // opened.
     if (!botId || !threadsSeq70[threadId]) return;
     if (reloads.has(threadId)) {
       reloads.set(threadId, true);
@@ -89,14 +96,14 @@ export function createLiveFeed(context: InnerContext) {
     } else {
       if (patch)
         for (const changes of context.changesDuringPageLoads) changes.set(message.id, message);
-      // A changed message that is not loaded yet would appear without the messages around it.
+      // Ignores changes to messages that are not loaded. They would appear without the messages
+      // around them.
       if (!patch || known) {
         flushThread(threadId);
         addMessage(threadId, message);
       }
     }
-    // The inbox already knows that the user has responded. A new text on the card changes nothing
-    // there.
+    // If the user has already responded to the card, a new text on it does not change the inbox.
     if (needsUserInput(message) && !known?.card?.answered) {
       countInboxChange();
     }
@@ -182,20 +189,20 @@ export function createLiveFeed(context: InnerContext) {
     onPhase: (livePhase) => core.set({ livePhase }),
     onRetry(liveRetry) {
       core.set({ liveRetry });
-      // A rejected stream gives no reason. The session may have ended.
+      // The browser does not say why the event stream was rejected. The session may have ended.
       if (liveRetry > 1) void context.actions.checkSession();
     },
     onSession(id) {
       const { session } = core.get();
       const own = session?.kind === 'session' ? session.id : null;
-      // Another session has signed in with this browser, in another tab.
+      // The browser uses another session after a sign-in in another tab.
       if (id !== own) void context.actions.checkSession();
     },
     onFrame: applyLiveFrame,
     async onSnapshotRequired() {
       if (!(await refreshCore(context))) return false;
       const { allBots, selection, threadsSeq70 } = core.get();
-      // The other threads may lack messages from while the stream was interrupted.
+      // The other threads may lack messages that were sent while the stream was interrupted.
       for (const threadId of Object.keys(threadsSeq70)) {
         const isFresh = allBots.some((bot) => bot.threadId === threadId);
         if (!isFresh && threadId !== selection?.threadId) threadsWithGaps.add(threadId);

@@ -12,8 +12,8 @@ export function createStopAction(context: InnerContext): Pick<EngineActions, 'st
       if (!selection) return false;
       const { botId, threadId } = selection;
       const sessionCore = context.getSessionCore();
-      // Set before the request, because the end of the turn clears the drafts and may arrive
-      // before the engine's response.
+      // Marks the thread before the request. The event that ends the turn clears the drafts, and
+      // it may arrive before the response to the request.
       stoppingThreads.add(threadId);
       const { ok } = await interrupt579(api, botId, threadId).catch(() => ({ ok: false }));
       if (ok) {

@@ -43,7 +43,8 @@ export function createMessageActions(context: InnerContext): MessageActions {
   const notify = (key: string) => core.set({ notice: translate(key) });
 
   function refuse({ busy, refusal }: BranchFailure, key: string): false {
-    // The dock of a shared bot explains this error and offers help.
+    // If the bot is shared, `RentedDock` explains this error above the text field and offers
+    // help.
     if (refusal) core.set({ sendErrorRaw: refusal, sendError: refusal });
     else notify(busy ? 'Дождитесь конца ответа и попробуйте ещё раз' : key);
     return false;
@@ -86,7 +87,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
 
   async function openFork(botId: string, threadId: string, fromId?: string): Promise<void> {
     await context.actions.refreshBots().catch(() => {});
-    // The user may have opened another thread meanwhile and then stays there.
+    // If the user has opened another thread meanwhile, that thread stays open.
     const isStillOpen = !fromId || core.get().selection?.threadId === fromId;
     if (isStillOpen) context.actions.selectThread(botId, threadId);
     notify('Диалог ответвлён');
@@ -126,9 +127,10 @@ export function createMessageActions(context: InnerContext): MessageActions {
         if (outcome.activeLeafId) setLeaf(threadId, outcome.activeLeafId);
         return true;
       }
-      // An engine without this route does not store the choice, so it applies to this page only.
+      // Some engines cannot store the choice. It then applies to this page only.
       if (outcome.unsupported) return true;
-      // The bot would otherwise continue from another version than the one on the screen.
+      // Returns to the previous version. The bot would otherwise continue from another version
+      // than the one on the screen.
       if (core.get().activeLeafByThread[threadId] === leaf) setLeaf(threadId, before);
       return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
     },

@@ -11,7 +11,10 @@ export const isLocalRow = (message: Message) => message.id.startsWith(localPrefi
 const isSorted = (messages: Message[]) =>
   messages.every((message, at) => at === 0 || (messages[at - 1]?.at ?? 0) <= message.at);
 
-/** A fast path for one new or changed message, which is the usual case. */
+/**
+ * Merges a single new or changed message. This is the usual case, so it has a fast function of
+ * its own.
+ */
 function mergeOne(messages: Message[], message: Message): Message[] {
   const rowId = message.sendId && localRowId(message.sendId);
   const place = messages.findLastIndex(({ id }) => id === message.id);

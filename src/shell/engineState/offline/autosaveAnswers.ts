@@ -18,7 +18,8 @@ export function autosaveReasoning({ core, environment, deltaBuffer }: InnerConte
     timer = undefined;
     saveReasoningStore(core.get().reasoningStore, environment.tab);
   };
-  // The first save also clears what a session has left that ended before this function ran.
+  // The first save does not wait for a change. It removes the stored reasoning of a session that
+  // ended before this function ran.
   let timer: ReturnType<typeof setTimeout> | undefined = setTimeout(save, REASONING_SAVE_MS);
   const saveNow = () => {
     deltaBuffer.flush();

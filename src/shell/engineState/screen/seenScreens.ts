@@ -2,7 +2,10 @@ import { createRecentSet } from '../recentSet';
 
 const seen = createRecentSet(512);
 
-/** Marks a screen message that has arrived while this page was open. */
+/**
+ * Remembers a message with a screenshot that has arrived while this page was open. Older
+ * screenshots do not open the side panel.
+ */
 export function markScreenMessageSeen(id: string): void {
   seen.add(id);
 }

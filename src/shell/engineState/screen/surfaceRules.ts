@@ -20,7 +20,9 @@ export function instanceOfSelection(
   return instances.find((instance) => instance.instanceId === instanceId);
 }
 
-/** Returns the row of the thread if there is one, else the row of its bot. */
+/**
+ * Returns the computer status of a thread, or that of its bot if the thread has none of its own.
+ */
 export function findComputerStatus(
   rows: ComputerRow[],
   botId: string,

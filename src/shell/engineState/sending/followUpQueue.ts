@@ -27,7 +27,10 @@ export function nextLocalQueued(
   return null;
 }
 
-/** Whether the engine has no follow-up queue, so that this page has to keep one. */
+/**
+ * Returns whether an error means that the engine has no queue for follow-ups. This page then
+ * keeps the queue itself.
+ */
 export const isFollowUpUnsupported = (status: number | undefined, message: string) =>
   status === 404 ||
   status === 405 ||

@@ -15,7 +15,7 @@ export type LocalQueue = ReturnType<typeof createLocalQueue>;
  */
 export function createLocalQueue(context: InnerContext, claimedIds: Set<string>) {
   const { core } = context;
-  /** Follow-ups that are being sent. The thread shows them instead of the queue. */
+  /** Follow-ups that are being sent. They appear in the thread and no longer in the queue. */
   const inFlight = new Map<string, QueuedFollowUp>();
   const attempts = new Map<string, { count: number; nextAt: number }>();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -90,7 +90,7 @@ export function createLocalQueue(context: InnerContext, claimedIds: Set<string>)
       (other) =>
         claimedIds.has(other.queueId) ||
         isWaiting(other) ||
-        // The bots are unknown until the bot list of this session has loaded.
+        // A follow-up waits until the bot list of this session has loaded and contains its bot.
         !allBots.some((bot) => bot.id === other.botId),
     );
     if (!item || !addOnce(claimedIds, item.queueId)) {

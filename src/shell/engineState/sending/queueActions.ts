@@ -69,7 +69,8 @@ export function createQueueActions(
       return kind;
     }
     core.set({ engineSteers579: false });
-    // The engine sends the item next, and then removes it from its queue.
+    // After the turn has stopped, the engine sends the queued message and removes it from its
+    // queue.
     return (await stopTurn(item)) ? kind : 'error';
   }
 

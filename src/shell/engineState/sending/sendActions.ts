@@ -48,8 +48,8 @@ export function createSendActions(context: InnerContext): SendActions {
     item: QueuedFollowUp,
     updatesBefore: number,
   ): Pick<EngineCore, 'engineQueues'> {
-    // If the engine has sent its queues meanwhile, they are up to date. The item may already have
-    // been sent.
+    // If the engine has sent its queues during the request, they are up to date. The item is then
+    // missing only if it has already been sent.
     const isUpdated = context.engineQueueUpdates !== updatesBefore;
     const queues = isUpdated ? engineQueues : appendQueued(engineQueues, item);
     return { engineQueues: keepQueuedAttachments({ [item.threadId]: [item] }, queues) };

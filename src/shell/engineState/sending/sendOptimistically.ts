@@ -24,7 +24,7 @@ function createLocalRow(item: OutgoingMessage, rows: Message[], now: number): Me
     role: 'user',
     kind: 'text',
     text: replaceAttachmentTags(withAttachmentTags(text, attachments)),
-    // The clocks of this device and the engine may differ.
+    // The new message must come last, even if the clocks of this device and the engine differ.
     at: Math.max(now, rows.at(-1)?.at ?? 0),
     sendId,
     ...(replyToId && { replyToId }),
@@ -36,7 +36,8 @@ type Threads = Pick<EngineCore, 'threadsSeq70'>;
 
 function addLocalRow(state: Threads, item: OutgoingMessage, now: number): Threads {
   const rows = state.threadsSeq70[item.threadId] ?? [];
-  // An earlier attempt may have reached the engine although its response was lost.
+  // The message is already in the thread if an earlier attempt has reached the engine and only
+  // its response was lost.
   if (rows.some((row) => row.sendId === item.sendId)) return state;
   return mergeIntoThread(state, item.threadId, [createLocalRow(item, rows, now)]);
 }

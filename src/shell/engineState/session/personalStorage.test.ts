@@ -16,7 +16,8 @@ import {
 const ignoredNames = [
   // The service worker's caches, which hold no personal data.
   'tolva-',
-  // Databases. Each message stores its person, and each write the storage key that it belongs to.
+  // The names of databases. Each entry in them names the person or the storage key that it
+  // belongs to.
   'tolva-outbox-v1',
   'tolva-latest-writes-v1',
   // The data under these names can only be found with a key that belongs to a person.

@@ -22,8 +22,8 @@ export function getPersonId(session: Session): string {
 }
 
 /**
- * Earlier versions derived the person's id from the session label. This updates the id of a
- * person who has been signed in since then.
+ * Earlier versions derived the person's id from the session label. If this device still uses such
+ * an id for the person, it is replaced with the current one.
  */
 export function migratePersonId(session: Session): void {
   if (session.kind !== 'session' || session.label === 'Tolva') return;

@@ -68,7 +68,7 @@ const hasForeignIds = ({ key }: ArchivedEntry, { own, rest }: SplitEntries) =>
   (own !== null || key.includes('pinned-bots') || /"(botId|threadId)":"./.test(rest));
 
 /**
- * Earlier versions used the session label as the person's id, and everybody in one browser has
+ * Earlier versions used the session label as the person's id, and everybody in one browser had
  * the same label. This function finds a person's data by the ids of their bots and threads, since
  * each of them belongs to one account. Data without such ids is restored too if none of the
  * remaining data belongs to another person. Returns whether anything was restored.
@@ -78,7 +78,8 @@ export function recoverPersonalData(session: Session, bots: Bot[]): boolean {
   const ids = bots.flatMap(({ id, tasks }) => [id, ...tasks.map(({ threadId }) => threadId)]);
   const isOwn = (text: string) => ids.some((id) => text.includes(id));
   const label = session.kind === 'session' ? session.label : '';
-  // An e-mail address belongs to one person only.
+  // Earlier versions may have stored the data under the e-mail address. An address belongs to one
+  // person only, so this data can be restored without further checks.
   const address = label.includes('@') ? hashPersonLabel(label) : null;
   let hasRestored = false;
   for (const [owner, entries] of readArchives(person)) {

@@ -32,7 +32,10 @@ export const getErrorStatus = (error: unknown): number | undefined =>
 
 export const isRefusedSession = (status: number | undefined) => status === 401 || status === 403;
 
-/** A user stays signed in until the engine rejects the session. */
+/**
+ * Returns whether the user stays signed in after an error. Only a rejection by the engine ends
+ * the session.
+ */
 export const keepsSessionOnError = (phase: AuthPhase, status: number | undefined) =>
   isSignedIn(phase) && !isRefusedSession(status);
 

@@ -13,7 +13,7 @@ export async function addMissingThreads(
   bots: Bot[],
   missing: [threadId: string, botId: string][],
 ): Promise<Bot[]> {
-  // A new page does not reopen a thread that was archived meanwhile.
+  // When the page starts, it does not open a thread that was archived in the meantime.
   const isOpening = core.get().selection === null;
   const answers = missing.map(async ([threadId, botId]) => {
     const thread = await getThreadMetadata(api, botId, threadId).catch(() => null);

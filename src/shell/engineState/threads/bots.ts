@@ -3,7 +3,10 @@ import type { Selection } from '../types';
 
 export const isArchivedBot = (bot: Bot) => bot.hidden === true;
 
-/** Archived bots that moved to another workspace are in neither list. */
+/**
+ * Separates the archived bots from the others. Archived bots that moved to another workspace are
+ * in neither list.
+ */
 export function splitArchivedBots(bots: Bot[]): { bots: Bot[]; archivedBots: Bot[] } {
   return {
     bots: bots.filter((bot) => !isArchivedBot(bot)),
@@ -13,7 +16,7 @@ export function splitArchivedBots(bots: Bot[]): { bots: Bot[]; archivedBots: Bot
 
 const findDefaultBot = (bots: Bot[]) => bots.find((bot) => bot.isDefault) ?? bots[0] ?? null;
 
-/** The bot that opens when this one leaves the list. */
+/** Returns the bot that opens when the bot with the id `leavingId` disappears from the list. */
 export const nextVisibleBot = (bots: Bot[], leavingId: string): Bot | null =>
   findDefaultBot(bots.filter((bot) => bot.id !== leavingId && !isArchivedBot(bot)));
 

@@ -1,6 +1,9 @@
 import type { Message } from '../../../engine/records/types';
 
-/** A null parent is the root. Messages without the field do not take part in branching. */
+/**
+ * Returns whether a message can be part of a branch. Messages without this field cannot. The
+ * parent of the first message is null.
+ */
 const hasParentField = (message: Message): message is Message & { parentId: string | null } =>
   message.parentId !== undefined;
 
@@ -34,7 +37,7 @@ export function latestBranchLeaf(messages: Message[], messageId: string): string
   return leaf;
 }
 
-/** The messages from the root to the leaf. */
+/** Returns the messages of a branch, from the first message of the thread to the leaf. */
 export function branchPath(messages: Message[], leafId: string | null): Message[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const path = new Set<Message>();
@@ -46,7 +49,10 @@ export function branchPath(messages: Message[], leafId: string | null): Message[
   return [...path].reverse();
 }
 
-/** Returns the same list if there is nothing to hide. */
+/**
+ * Returns the messages of the branch that ends with the leaf. Returns the same list if there is
+ * nothing to hide.
+ */
 export function visibleBranchMessages(messages: Message[], leafId: string | null): Message[] {
   if (!leafId || !hasBranches(messages)) return messages;
   const path = new Set(branchPath(messages, latestBranchLeaf(messages, leafId)));

@@ -10,7 +10,10 @@ export interface BusyThread {
   status: string | null;
 }
 
-/** A busy bot counts for its main thread, unless only another thread is running. */
+/**
+ * Returns whether the main thread of a bot is running. This is assumed for each busy bot, unless
+ * only another thread is running.
+ */
 function isMainThreadBusy(bot: Bot, main: Thread | undefined): boolean {
   if (!bot.busy) return false;
   return !main || main.busy || !bot.tasks.some((task) => task !== main && task.busy);

@@ -37,7 +37,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     recentThreads.delete(threadId);
     recentThreads.set(threadId, botId);
     const [oldest] = recentThreads.keys();
-    // One more than the limit, because the open thread is in the map too.
+    // The limit is one higher here, because the map also contains the open thread.
     if (recentThreads.size > IDLE_THREADS + 1 && oldest !== undefined) recentThreads.delete(oldest);
   }
 
@@ -82,8 +82,8 @@ export function createThreadActions(context: InnerContext): ThreadActions {
 
   const actions: ThreadActions = {
     selectThread(botId, threadId) {
-      // Set as a new object even for the selected thread, so that its chat replaces another page
-      // that covers it.
+      // Always sets a new object, even if the thread is already selected. The change brings its
+      // chat back if another page covers it.
       core.set({ selection: { botId, threadId }, sendError: null, sendErrorRaw: null });
     },
 

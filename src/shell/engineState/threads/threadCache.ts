@@ -34,8 +34,8 @@ export function cacheLatestPage(
 }
 
 /**
- * Keeps the bots' own threads. The bot records hold their messages anyway, so they need no extra
- * memory.
+ * Frees the memory of threads that are not open. The bots' own threads are kept. Their messages
+ * are in the bot records anyway, so they need no extra memory.
  */
 export function trimIdleThreads(
   {

@@ -68,7 +68,7 @@ function NoBots() {
   const hasBots = useStore(engine, (state) => state.bots.length > 0);
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
-  // The chat shows the error.
+  // If the bots could not be loaded, the chat shows the error.
   if (!hasBots && hasFailed) return null;
   if (!hasBots && isLoading) {
     return (

@@ -12,7 +12,7 @@ interface BottomSheetProps {
   children: ReactNode;
 }
 
-/** A sheet at the lower edge of the screen, above the bot list. */
+/** A sheet at the lower edge of the screen, in front of the bot list. */
 export function BottomSheet({
   className,
   dataAttributes,

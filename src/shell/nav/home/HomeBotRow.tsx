@@ -15,7 +15,7 @@ import type { BotGestures } from './useBotGestures';
 interface HomeBotRowProps {
   bot: Bot;
   isActive: boolean;
-  /** Whether this bot watches over the others. */
+  /** Whether this is the main bot, which manages the others. */
   isMain: boolean;
   isPinned: boolean;
   gestures: BotGestures;

@@ -6,11 +6,14 @@ interface HomeSearchFieldProps {
   query: string;
   onQuery: (query: string) => void;
   onSearchEverywhere?: () => void;
-  /** Whether it takes the focus when it appears. */
+  /** Whether the field takes the focus when it appears. */
   takesFocus: boolean;
 }
 
-/** The search field of the dock, which only the compact phone layout has. */
+/**
+ * Finds the search field of the dock, the bar at the lower edge. Only the compact phone layout
+ * has it.
+ */
 const findDockField = () => document.querySelector<HTMLElement>('[data-mv4-dock-search] input');
 
 export function HomeSearchField({
@@ -28,7 +31,7 @@ export function HomeSearchField({
     if (!input) return;
     if (takesFocusAtOnce.current) {
       input.focus({ preventScroll: true });
-      // Places the cursor after the letter that has opened the field.
+      // If a typed letter has opened this field, the cursor must be after that letter.
       input.setSelectionRange(input.value.length, input.value.length);
     }
     return () => {

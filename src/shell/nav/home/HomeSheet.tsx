@@ -8,7 +8,7 @@ import { getMainThreadId } from '../../engineState/threads/bots';
 import { useNewThread } from '../../engineState/threads/useNewThread';
 import type { EngineState } from '../../engineState/types';
 import { Layer } from '../../kit/Layer';
-import { findFirst } from '../../kit/SheetLayer';
+import { findInitialFocus } from '../../kit/SheetLayer';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
@@ -64,8 +64,8 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
 
   useEffect(
     () => () => {
-      // The user now sees the chat below the sheet. Showing it again clears the way back to a
-      // room.
+      // The user now sees the chat behind the sheet. `showPane()` removes the way back to a room,
+      // which is no longer needed.
       if (navigation.get().pane === 'chat') navigation.showPane('chat');
     },
     [navigation],
@@ -119,7 +119,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
       dataAttributes={{ 'data-bots-home-r18': '' }}
       scrimClass="r18-layer__scrim"
       windowClass="r18-sheet r18-home"
-      findFirst={findFirst}
+      findFirst={findInitialFocus}
     >
       <HomeTop
         isCompact={isCompact}

@@ -11,8 +11,8 @@ interface HomeToolsProps {
 }
 
 /**
- * The chat's own activity button. It does not exist while a room or another page covers the chat,
- * and the side panel opens the activity then.
+ * Finds the activity button of the chat. While a room or another page covers the chat, this
+ * button does not exist, and the activity opens in the side panel.
  */
 const findActivityControl = () => document.querySelector<HTMLElement>('[data-chat-activity579]');
 

@@ -32,7 +32,8 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
         onUnpin(bot.id);
       }}
       onKeyDown={(event) => {
-        // Not every keyboard has a key for the context menu.
+        // A right click unpins the bot. These keys do the same, because not every keyboard has a
+        // key for the context menu.
         if (event.key === 'Delete' || event.key === 'Backspace') onUnpin(bot.id);
       }}
     />

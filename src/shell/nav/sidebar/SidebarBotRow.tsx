@@ -18,7 +18,7 @@ import { StatusAvatar } from './StatusAvatar';
 interface SidebarBotRowProps {
   bot: Bot;
   isSelected: boolean;
-  /** Whether this bot watches over the others. */
+  /** Whether this is the main bot, which manages the others. */
   isMain: boolean;
   isPinned: boolean;
   /** The current date. A new date renders the row again, because its times change. */

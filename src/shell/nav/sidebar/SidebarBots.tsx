@@ -50,7 +50,7 @@ function NoBots() {
   const { engine } = useWorkspace();
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
-  // The chat shows the error.
+  // If the bots could not be loaded, the chat shows the error.
   if (hasFailed) return null;
   if (isLoading) {
     return (

@@ -22,7 +22,7 @@ export function withLatestMessages(bot: Bot, threads: EngineValues['threadsSeq70
 export const lastTextMessage = (bot: Pick<Bot, 'messages'>): Message | undefined =>
   bot.messages.findLast((message) => message.text.trim() !== '');
 
-// A search reads the preview of every bot at each keystroke, and an answer can be long.
+// Caches the previews, because a search reads those of all bots at each keystroke.
 const previews = new WeakMap<Message, string>();
 
 /** The beginning of the last message, without Markdown characters. */

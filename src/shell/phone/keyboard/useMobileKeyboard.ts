@@ -15,12 +15,15 @@ function isTextEntryElement(element: Element | null): boolean {
 const isTextInputFocused = () => isTextEntryElement(document.activeElement);
 
 /**
- * Between two fields no element has the focus for a moment. A tap on a button also takes the
- * focus before the finger has left the screen, and a layout change would then move the button
- * away from the finger.
+ * The time in ms after which a lost focus means that the keyboard has closed. Between two fields,
+ * no element has the focus for a moment. A tap on a button also takes the focus early, and a
+ * layout change would move the button away from the finger.
  */
 const focusDelayMs = 250;
-/** Browser bars also reduce the visible height, but less than any keyboard. In pixels. */
+/**
+ * If the keyboard is open, it reduces the visible height by at least this much, in pixels.
+ * Browser bars take up less.
+ */
 const minKeyboardHeight = 120;
 
 function useFocusSignal(isEnabled: boolean): boolean {

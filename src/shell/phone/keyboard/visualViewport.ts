@@ -23,8 +23,8 @@ export function trackVisualViewport(viewport: VisualViewport): () => void {
   let frame = 0;
   const write = () => {
     for (const name of heights) root.style.setProperty(name, `${Math.round(viewport.height)}px`);
-    // The layout must not change before the keyboard is open, because the finger is still on the
-    // field.
+    // Changes the layout only once the keyboard has opened. Before that, the finger is still on
+    // the field, which must not move.
     root.toggleAttribute('data-room-is-scarce', viewport.height < smallHeight);
     root.style.setProperty(offset, `${Math.max(0, Math.round(viewport.offsetTop))}px`);
     keepFeedAtEnd();

@@ -7,7 +7,10 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import type { DataStore } from '../dataStore';
 import type { SettingsStore, SettingsValues } from '../types';
 
-/** The voice service itself gives the best reason why it returns no voices. */
+/**
+ * If the voice service explains why it returns no voices, its own text is shown. Other errors get
+ * a general text.
+ */
 function voicesErrorText(error: unknown): string {
   const isOwnText =
     error instanceof EngineError && error.code === 'tts_voices_failed' && error.message !== '';

@@ -31,7 +31,7 @@ const getResult = <Value>(result: PromiseSettledResult<Value>) =>
 const getErrorText = (result: PromiseSettledResult<unknown>) =>
   result.status === 'fulfilled' || isRefused(result.reason) ? null : importErrorText(result.reason);
 
-/** The engine may find other assistants, but not support this one. */
+/** Whether the engine does not support this assistant. It may still find others. */
 const isUnknown = (result: PromiseSettledResult<unknown>) =>
   result.status === 'rejected' &&
   result.reason instanceof EngineError &&

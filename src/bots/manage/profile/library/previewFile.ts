@@ -9,7 +9,7 @@ const maxCharacters = 100_000;
 // The `xml` must be a whole word: Office files have it inside their types, but they are ZIP
 // archives.
 const textMimeTypes = /^(text\/|application\/([\w.-]+\+)?(json|xml)\b)/;
-// Browsers that cannot display HEIC images do not report a type for them.
+// Browsers that cannot display HEIC images report no type for them, so the file name decides.
 const heicFileName = /\.hei[cf]$/i;
 const textFileName = /\.(md|txt|json|csv|tsx?|jsx?|css|html|xml)$/i;
 

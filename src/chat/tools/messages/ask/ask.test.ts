@@ -55,7 +55,8 @@ it('accepts only a selection within one answer', () => {
   expect(mark(0, 0)).toMatchObject(one);
   expect(mark(1, 1)).toMatchObject({ text: 'Three', messageId: '', author: '' });
   expect([mark(0, 1), mark(1, 2), mark(2, 2)]).toEqual([null, null, null]);
-  // A triple click selects up to the start of the next paragraph.
+  // A triple click selects up to the start of the next paragraph, which must not count as
+  // selected.
   expect(mark(0, 1, 0)).toMatchObject(one);
 });
 

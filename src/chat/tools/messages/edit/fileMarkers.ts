@@ -1,6 +1,8 @@
 import { fileMarkerPattern } from '../../../../i18n/messageText';
 
-/** Removes the file markers from a message, for example to edit its text. */
+/**
+ * Removes the markers of attached files (`⟦📎 …⟧`) from a message, for example to edit its text.
+ */
 export const removeFileMarkers = (text: string): string =>
   text.includes('⟦📎 ') ? text.replace(fileMarkerPattern, '').trim() : text;
 

@@ -3,7 +3,10 @@ import { shortenText } from '../../../../engine/records/coerce';
 import { replaceAttachmentTags } from '../../../../i18n/botText';
 import { removeFileMarkers } from '../edit/fileMarkers';
 
-/** Limits the work for very long messages. Previews are always shorter. */
+/**
+ * Longer texts are cut before the Markdown is removed, to save time. Previews are always shorter
+ * than this.
+ */
 const MAX_INPUT_LENGTH = 2000;
 
 /** Returns the text of a message in one line, without files and Markdown marks. */

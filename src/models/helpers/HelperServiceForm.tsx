@@ -13,28 +13,28 @@ import { CardActions } from '../CardActions';
 import { SecretField } from '../formFields';
 import { useSyncedForm } from '../useSyncedForm';
 import {
-  buildRunnerPatch,
+  buildHelperServicePatch,
   DECIDER_MODES,
   helperModeLabel,
-  isRunnerComplete,
-  type RunnerForm as Runner,
+  isHelperServiceComplete,
+  type HelperServiceValues as Runner,
   takesKey,
-  toRunnerForm,
+  toHelperServiceValues,
 } from './helperModes';
 
 /** Selects the service that runs the helper model. */
-export function RunnerForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
+export function HelperServiceForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const { form, isSaved, edit, setSaved } = useSyncedForm(toRunnerForm(decider));
+  const { form, isSaved, edit, setSaved } = useSyncedForm(toHelperServiceValues(decider));
   const [key, setKey] = useState('');
   const { running, run, error } = useAction();
   const { mode } = form;
   const { providers, api } = parity656.decider;
   const isWorking = decider.enabled && decider.configured;
-  const activeRunner = t(helperModeLabel(decider.provider));
-  const automaticLabel = activeRunner
-    ? `${t('Автоматически')} · ${activeRunner}`
+  const activeService = t(helperModeLabel(decider.provider));
+  const automaticLabel = activeService
+    ? `${t('Автоматически')} · ${activeService}`
     : t('Автоматически');
   const availableModes = DECIDER_MODES.filter(
     ({ id }) => providers.length === 0 || providers.includes(id) || id === decider.chosen,
@@ -43,7 +43,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
   const save = async (event: FormEvent) => {
     event.preventDefault();
     const isDone = await run('save', () =>
-      settingsStore.saveConfig(buildRunnerPatch(form, key, api)),
+      settingsStore.saveConfig(buildHelperServicePatch(form, key, api)),
     );
     setKey('');
     setSaved(isDone);
@@ -73,7 +73,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         <small data-r19i-helper-runner="">
           {t('Выбрано: {value0} · работает: {value1}', {
             value0: mode === 'auto' ? t('Автоматически') : t(helperModeLabel(mode)),
-            value1: activeRunner || '—',
+            value1: activeService || '—',
           })}
         </small>
       )}
@@ -119,7 +119,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         <Button
           variant="primary"
           type="submit"
-          disabled={running !== null || !isRunnerComplete(form)}
+          disabled={running !== null || !isHelperServiceComplete(form)}
         >
           {running && <Spinner />}
           {t('Сохранить помощника')}

@@ -12,14 +12,14 @@ import {
   type RawRecord,
 } from './coerce';
 import { copyNumbers } from './copyFields';
-import type { ConfigParity, FishSynthesis, ImageModelChoice } from './providerTypes';
+import type { FishSynthesis, ImageModelChoice, ModelConfig } from './providerTypes';
 
-/** The settings for voices, images, videos and small helper models. */
+/** Returns the name of a stored key, such as OPENAI_API_KEY, or null if it is invalid. */
 
-const keyName = (value: unknown): string | null =>
+const readKeyName = (value: unknown): string | null =>
   typeof value === 'string' && /^[A-Z0-9_]{1,64}$/.test(value) ? value : null;
 
-const headerName = (item: unknown): string | null => {
+const readHeaderName = (item: unknown): string | null => {
   const { name } = asRecord(item);
   return isNonBlankText(name) ? name : null;
 };
@@ -27,7 +27,7 @@ const headerName = (item: unknown): string | null => {
 const isConnected = (value: unknown): boolean =>
   value === true || asRecord(value).configured === true;
 
-function readTts(raw: RawRecord): ConfigParity['tts'] {
+function readTts(raw: RawRecord): ModelConfig['tts'] {
   const synthesis: FishSynthesis = {};
   copyNumbers(synthesis, asRecord(raw.fishSynthesis), [
     'temperature',
@@ -46,7 +46,7 @@ function readTts(raw: RawRecord): ConfigParity['tts'] {
   };
 }
 
-const readLive = (raw: RawRecord): ConfigParity['live'] => ({
+const readLive = (raw: RawRecord): ModelConfig['live'] => ({
   provider: asSentText(raw.provider, 'openai'),
   geminiVoice: asSentText(raw.geminiVoice),
   geminiModel: asSentText(raw.geminiModel),
@@ -70,7 +70,7 @@ function readImageModel(value: unknown): ImageModelChoice | null {
   };
 }
 
-const readImage = (raw: RawRecord): ConfigParity['image'] => ({
+const readImage = (raw: RawRecord): ModelConfig['image'] => ({
   auto: asTrue(raw.auto),
   ready: asTrue(raw.ready),
   maxPerTurn: asNumber(raw.maxPerTurn, 4),
@@ -86,7 +86,7 @@ const readImage = (raw: RawRecord): ConfigParity['image'] => ({
   openrouterConfigured: asTrue(raw.openrouterConfigured),
 });
 
-const readVideo = (value: unknown): ConfigParity['video'] => {
+const readVideo = (value: unknown): ModelConfig['video'] => {
   const raw = asRecord(value);
   return {
     present: value !== undefined,
@@ -100,7 +100,7 @@ const readVideo = (value: unknown): ConfigParity['video'] => {
   };
 };
 
-function readDecider(raw: RawRecord): ConfigParity['decider'] {
+function readDecider(raw: RawRecord): ModelConfig['decider'] {
   const jobs = asRecord(raw.jobs);
   const timeouts = asRecord(raw.timeouts);
   return {
@@ -117,7 +117,7 @@ function readDecider(raw: RawRecord): ConfigParity['decider'] {
   };
 }
 
-function readHelpers(raw: RawRecord): ConfigParity['helpers'] {
+function readHelpers(raw: RawRecord): ModelConfig['helpers'] {
   const own = asRecord(raw.own);
   return {
     own: {
@@ -129,28 +129,29 @@ function readHelpers(raw: RawRecord): ConfigParity['helpers'] {
   };
 }
 
-function readBox(value: unknown): ConfigParity['box'] {
+function readBox(value: unknown): ModelConfig['box'] {
   const raw = asRecord(value);
   const hint = asSentText(raw.last4);
   return {
     present: value !== undefined,
     configured: asTrue(raw.configured),
     included: asTrue(raw.included),
-    // A longer hint could reveal the key.
+    // The hint consists of the last four characters of the key. Anything longer could reveal the
+    // key.
     hint: /^[A-Za-z0-9]{4}$/.test(hint) ? hint : '',
   };
 }
 
-function readOpenaiCompat(raw: RawRecord): ConfigParity['openaiCompat'] {
+function readOpenaiCompat(raw: RawRecord): ModelConfig['openaiCompat'] {
   return {
     configured: asTrue(raw.configured),
     url: asSentText(raw.url),
-    customHeaders: collect(asRecord(raw.customHeaders).headers, headerName),
+    customHeaders: collect(asRecord(raw.customHeaders).headers, readHeaderName),
   };
 }
 
-export const readParity = (raw: RawRecord): ConfigParity => ({
-  opencodeProviderKeys: collect(asRecord(raw.opencodeGo).providerKeys, keyName),
+export const readModelConfig = (raw: RawRecord): ModelConfig => ({
+  opencodeProviderKeys: collect(asRecord(raw.opencodeGo).providerKeys, readKeyName),
   tts: readTts(asRecord(raw.tts)),
   live: readLive(asRecord(raw.live)),
   image: readImage(asRecord(raw.imageGen)),
