@@ -5,7 +5,7 @@ import { findTestBrowser, headlessSwitches } from './scripts/browser.mjs';
 export default defineConfig<{ usesPhoneTransport: boolean }>({
   testDir: 'browser-tests',
   globalSetup: './browser-tests/globalSetup.ts',
-  outputDir: 'dist/results/journeys',
+  outputDir: 'dist/results/browser',
   fullyParallel: true,
   // Each worker runs an engine, a browser with several processes, and the test itself.
   workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
@@ -15,7 +15,7 @@ export default defineConfig<{ usesPhoneTransport: boolean }>({
   // `npm test` repeats failed tests itself and lists those that pass only at the second try. They
   // reveal a bug in the test or in the product.
   retries: 0,
-  reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
+  reporter: [['list'], ['json', { outputFile: 'dist/results/browser.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
     launchOptions: { executablePath: findTestBrowser() ?? undefined, args: headlessSwitches },

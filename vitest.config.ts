@@ -72,13 +72,13 @@ export default defineConfig({
       },
       {
         plugins: [react(), interfaceTexts(), licenseNotices()],
-        test: { ...clientOptions, name: 'client apart', include: isolatedFiles },
+        test: { ...clientOptions, name: 'client, isolated', include: isolatedFiles },
       },
       {
         plugins: [react(), interfaceTexts(), licenseNotices()],
         test: {
           ...sharedOptions,
-          name: 'rules',
+          name: 'client, no DOM',
           environment: 'node',
           isolate: false,
           include: ['src/**/*.test.ts'],

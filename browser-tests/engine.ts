@@ -68,7 +68,7 @@ export class TestEngine {
       });
     this.process = child;
     await new Promise<void>((resolve, reject) => {
-      const fail = () => reject(new Error('The engine ended while it started.'));
+      const fail = () => reject(new Error('The engine exited during its start.'));
       child.once('exit', fail);
       child.once('message', () => {
         child.off('exit', fail);

@@ -62,7 +62,7 @@ test('asks for an authenticator code at the next sign-in, and accepts a backup c
   const uri = await panel.locator('[data-totp-setup-panel] code').innerText();
   await expectAccessible(page, '#passkeys');
   const app = URI.parse(uri);
-  if (!('period' in app)) throw new Error('The link is for codes by the clock.');
+  if (!('period' in app)) throw new Error('The link is not for time-based codes.');
   await panel.getByLabel('6-digit code').fill(app.generate());
   await panel.getByRole('button', { name: 'Verify' }).click();
   const backupCode = await panel.locator('[data-totp-backup-codes] code').first().innerText();
@@ -182,7 +182,7 @@ test('a new sign-in method needs an existing one, and each passkey prompt needs 
   const panel = await openPasskeys(page);
   await panel.getByRole('button', { name: 'Set up' }).click();
   const app = URI.parse(await panel.locator('[data-totp-setup-panel] code').innerText());
-  if (!('period' in app)) throw new Error('The link is for codes by the clock.');
+  if (!('period' in app)) throw new Error('The link is not for time-based codes.');
   await panel.getByLabel('6-digit code').fill(app.generate());
   await panel.getByRole('button', { name: 'Verify' }).click();
   const backupCodes = await panel.locator('[data-totp-backup-codes] code').allInnerTexts();

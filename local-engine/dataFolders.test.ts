@@ -115,11 +115,15 @@ test.each<[string, () => void, RegExp]>([
     () => writeFileSync(join(folder, 'tolva.db'), 'no database '.repeat(1000)),
     /^The database in .* is damaged\. .* restore a backup/,
   ],
-  ['a lost key', () => rmSync(join(folder, 'key')), /^The file .*key is lost .* Put it back/],
+  [
+    'a lost key',
+    () => rmSync(join(folder, 'key')),
+    /^The key file .* is missing or wrong.* Restore it/,
+  ],
   [
     'the key of another folder',
     () => writeFileSync(join(folder, 'key'), Buffer.alloc(32)),
-    /^The file .*key is lost or not the right one/,
+    /^The key file .* is missing or wrong/,
   ],
   [
     'data of a newer version',
@@ -151,7 +155,9 @@ test('a second engine does not open the data folder, and names the address of th
   const engine = await start();
   engine.engine.folder.writeAddress(engine.url);
   const failure = await start().catch((error) => error);
-  expect(failure.message).toContain(`Tolva already runs with the data in ${folder}: ${engine.url}`);
+  expect(failure.message).toContain(
+    `already running with the data folder ${folder}: ${engine.url}`,
+  );
   expect((await engine.ask('thanks')).text).toContain('You are welcome');
   await engine.stop();
   await (await start()).stop();

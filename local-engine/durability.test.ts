@@ -202,7 +202,7 @@ test('a second engine exits and prints the address of the first one', async () =
   await start();
   const second = spawnSync(process.execPath, [main], { env, encoding: 'utf8' });
   expect(second.status).toBe(1);
-  expect(second.stderr).toContain(`Tolva already runs with the data in ${folder}: ${url}\n`);
+  expect(second.stderr).toContain(`already running with the data folder ${folder}: ${url}\n`);
   expect(second.stderr).not.toContain('    at ');
 });
 

@@ -63,7 +63,7 @@ try {
   }
 } catch (error) {
   const { code, port } = error as { code?: string; port?: number };
-  if (code === 'EADDRINUSE') console.error(`Port ${port} is taken. Choose another with PORT.`);
+  if (code === 'EADDRINUSE') console.error(`Port ${port} is in use. Set PORT to a free port.`);
   else console.error(error instanceof StartFailure ? error.message : error);
   process.exit(1);
 }

@@ -97,7 +97,8 @@ function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
     const name = `TOLVA_CAP_${field.replace(/[A-Z]/, '_$&').toUpperCase()}`;
     const text = env[name];
     if (!text) continue;
-    if (!(Number(text) >= 0)) throw new Error(`${name} must be a number from 0 on, not "${text}".`);
+    if (!(Number(text) >= 0))
+      throw new Error(`${name} must be 0 or a positive number, not "${text}".`);
     server[field] = Number(text);
   }
   const rule = env.TOLVA_CAP_STOPS;
@@ -122,7 +123,7 @@ function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEn
   // The address contains a password, so the error must not repeat it.
   if (sender) return sender;
   throw new Error(
-    'TOLVA_MAIL_SERVER must be like smtps://name:password@mail.example.org, and TOLVA_MAIL_FROM an address when the name is none.',
+    'TOLVA_MAIL_SERVER must look like smtps://name:password@mail.example.org. If the name is not an e-mail address, set TOLVA_MAIL_FROM.',
   );
 }
 

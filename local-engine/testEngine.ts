@@ -101,7 +101,7 @@ export class TestEngine {
     rmSync(this.folder, { recursive: true, force: true });
     // Requests whose response the test ignores, such as those of its set-up, must succeed.
     if (this.uncheckedFailures.size > 0)
-      throw new Error(`Refused: ${[...this.uncheckedFailures].join('\n')}`);
+      throw new Error(`Unexpected failed requests:\n${[...this.uncheckedFailures].join('\n')}`);
   }
 
   /** Moves the clock to 2:20 of the next night, so that no day or hour begins during the test. */
@@ -210,7 +210,8 @@ export class TestStream {
 
   async open(url: string, headers: Record<string, string>): Promise<void> {
     const answer = await fetch(url, { headers, signal: this.stopper.signal });
-    if (!answer.ok || !answer.body) throw new Error(`The stream answered ${answer.status}.`);
+    if (!answer.ok || !answer.body)
+      throw new Error(`The event stream failed with status ${answer.status}.`);
     void this.read(answer.body);
   }
 
@@ -227,7 +228,7 @@ export class TestStream {
     for (;;) {
       const frame = this.frames.find(matches);
       if (frame) return frame;
-      if (this.isOver) throw new Error('The stream ended before this frame.');
+      if (this.isOver) throw new Error('The event stream ended before the expected frame.');
       await new Promise<void>((resolve) => {
         this.wake = resolve;
       });

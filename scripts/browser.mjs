@@ -39,7 +39,7 @@ export function ensureChromium() {
   const installed = findChromium();
   if (installed) return installed;
   console.error(
-    'The browser journeys need Chromium or Chrome: install one, or name it in TOLVA_CHROMIUM.',
+    'Chromium or Chrome was not found. Install one, or set TOLVA_CHROMIUM to its path.',
   );
   process.exit(1);
 }

@@ -7,7 +7,7 @@ import { adaptSandboxForPhone } from './build/adaptSandboxForPhone.mjs';
 import { root } from './setup.mjs';
 
 const [folder] = process.argv.slice(2);
-if (!folder) throw new Error('Name the web folder of the phone app.');
+if (!folder) throw new Error('Usage: npm run phone -- <web folder of the phone app>');
 const client = join(root, 'dist', 'client');
 // Leaves out the compressed copies, which the app cannot read. Includes the files of live apps,
 // because the app loads nothing over plain HTTP.
@@ -21,7 +21,7 @@ const page = adaptPageForPhone(readFileSync(join(client, 'index.html'), 'utf8'))
 writeFileSync(join(folder, 'index.html'), page);
 
 const [, entryJs] = /<script type="module"[^>]* src="\/(assets\/[^"]+)"/.exec(page) ?? [];
-if (!entryJs) throw new Error('The page names no entry.');
+if (!entryJs) throw new Error('dist/client/index.html has no entry script.');
 const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
 const hashSha256 = (content) => createHash('sha256').update(content).digest('hex');
 const readCloudOrigin = (name) => (process.env[name] ? `https://${process.env[name]}` : null);

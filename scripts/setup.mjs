@@ -16,15 +16,15 @@ export function run(command, args, options = {}) {
 /** Installs the packages if they are missing or if the lock file has changed. */
 export function installLibraries() {
   if (Number(process.versions.node.split('.')[0]) < 20) {
-    console.error(`Tolva needs Node 20 or newer; this is ${process.version}.`);
+    console.error(`Tolva needs Node.js 20 or newer. This is ${process.version}.`);
     process.exit(1);
   }
-  const lock = createHash('sha256')
+  const lockHash = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   const hashFile = join(root, 'node_modules', '.tolva-lock');
-  if (existsSync(hashFile) && readFileSync(hashFile, 'utf8') === lock) return;
-  console.log('Installing libraries …');
+  if (existsSync(hashFile) && readFileSync(hashFile, 'utf8') === lockHash) return;
+  console.log('Installing packages …');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
-  writeFileSync(hashFile, lock);
+  writeFileSync(hashFile, lockHash);
 }

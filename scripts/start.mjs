@@ -24,11 +24,12 @@ function readEngineAddress() {
 if (isTaken) {
   const address = readEngineAddress();
   const isTolva = URL.canParse(address) && new URL(address).port === new URL(url).port;
-  if (isTolva) console.log(`Tolva runs already: ${address}\nOpen it there, or end it first.`);
-  else console.log(`Another program answers at ${url}. Choose another address with PORT.`);
+  if (isTolva)
+    console.log(`Tolva is already running: ${address}\nOpen that address, or stop Tolva first.`);
+  else console.log(`Port ${port} is in use by another program. Set PORT to a free port.`);
   process.exit(1);
 }
 installLibraries();
 await buildAll();
-// The engine runs in this process, so that both end together.
+// The engine runs in this process, so that stopping one stops both.
 await import('../dist/engine/main.js');

@@ -19,10 +19,10 @@ const flakyTests = [];
 const MAX_RETRIED_TESTS = 3;
 
 /**
- * Runs a program to its end and prints its output if it failed. Returns the reason, or null on
- * success.
+ * Runs a program to its end and prints its output if it failed, or always with `showOutput`.
+ * Returns the reason of a failure, or null.
  */
-function run(title, command, args, { loud: showOutput = false } = {}) {
+function run(title, command, args, { showOutput = false } = {}) {
   const start = Date.now();
   return new Promise((resolve) => {
     const child = spawn(command, args, { cwd: root, env: { ...process.env, NO_COLOR: '1' } });
@@ -37,7 +37,7 @@ function run(title, command, args, { loud: showOutput = false } = {}) {
       const seconds = ((Date.now() - start) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`);
       if (code !== 0 && !showOutput) console.log(output);
-      resolve(code === 0 ? null : `${title} ended with ${signal ?? `code ${code}`}`);
+      resolve(code === 0 ? null : `${title}: exited with ${signal ?? `code ${code}`}`);
     });
   });
 }
@@ -54,16 +54,17 @@ async function check(title, command, args) {
 }
 
 /** Runs tests whose runner writes its results into a file, and reads that file. */
-async function runTests(title, command, args, { file, read, loud }) {
-  const path = join(results, file);
+async function runTests(title, command, args, { reportFile, readReport, showOutput }) {
+  const path = join(results, reportFile);
   rmSync(path, { force: true });
-  const failure = await run(title, command, args, { loud });
-  if (!existsSync(path)) throw new Error(`${failure ?? title}, before it could tell its results`);
-  const counts = read(JSON.parse(readFileSync(path, 'utf8')));
+  const failure = await run(title, command, args, { showOutput });
+  if (!existsSync(path))
+    throw new Error(`${failure ?? `${title}: succeeded`}, but no report was written`);
+  const counts = readReport(JSON.parse(readFileSync(path, 'utf8')));
   // The tests of a crashed worker are missing in the results, so the run must not count as
   // passed.
   if (failure && counts.failed.length === 0)
-    throw new Error(`${failure}, though no test failed: see above`);
+    throw new Error(`${failure}, but no test failed: see its output above`);
   return counts;
 }
 
@@ -77,8 +78,8 @@ async function runAndRetryTests(title, command, args, runner) {
     const first = await runTests(title, command, args, runner);
     let { failed: remaining } = first;
     if (remaining.length > 0 && remaining.length <= MAX_RETRIED_TESTS) {
-      const retryArgs = [...args, ...runner.only(remaining)];
-      remaining = (await runTests(`${title}, again what failed`, command, retryArgs, runner))
+      const retryArgs = [...args, ...runner.selectFailed(remaining)];
+      remaining = (await runTests(`${title}, retry of the failed ones`, command, retryArgs, runner))
         .failed;
       const names = remaining.map(({ name }) => name);
       flakyTests.push(...first.failed.filter(({ name }) => !names.includes(name)));
@@ -108,7 +109,7 @@ await check('types', bin('tsc'), ['--noEmit', '-p', '.']);
 await check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.']);
 await check('imports between layers', process.execPath, ['scripts/checks/layers.mjs']);
 await check('interface texts', process.execPath, ['scripts/checks/texts.mjs']);
-await check('files that nobody can reach', bin('knip'), [
+await check('unused files and packages', bin('knip'), [
   '--production',
   '--include=files,dependencies',
   '--treat-config-hints-as-errors',
@@ -125,8 +126,8 @@ await runAndRetryTests(
     `--outputFile.json=${join(results, 'unit.json')}`,
   ],
   {
-    file: 'unit.json',
-    read: (report) => ({
+    reportFile: 'unit.json',
+    readReport: (report) => ({
       passed: report.numPassedTests,
       failed: report.testResults.flatMap(({ name: path, status, message, assertionResults }) => {
         const file = relative(root, path);
@@ -140,22 +141,22 @@ await runAndRetryTests(
         }));
       }),
     }),
-    only: (failed) => failed.map(({ file }) => file),
+    selectFailed: (failed) => failed.map(({ file }) => file),
   },
 );
-await runAndRetryTests('browser journeys', bin('playwright'), ['test'], {
-  file: 'journeys.json',
-  loud: true,
-  read: (report) => ({
+await runAndRetryTests('browser tests', bin('playwright'), ['test'], {
+  reportFile: 'browser.json',
+  showOutput: true,
+  readReport: (report) => ({
     passed: report.stats.expected,
     failed: listFailedBrowserTests(report.suites),
   }),
-  only: () => ['--last-failed', '--workers=1'],
+  selectFailed: () => ['--last-failed', '--workers=1'],
 });
 if (flakyTests.length > 0) {
   const list = flakyTests.map(({ name, reason }) => `${name}${reason}`);
   console.log(
-    `\nPassed only when they ran again, so there is a race to mend:\n  ${list.join('\n  ')}`,
+    `\nFlaky, passed only on the second try. Fix the race condition:\n  ${list.join('\n  ')}`,
   );
 }
 if (failures.length > 0) console.log(`\nFailed:\n  ${failures.join('\n  ')}`);

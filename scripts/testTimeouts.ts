@@ -7,8 +7,8 @@ import { afterAll, vi } from 'vitest';
 const WAIT_TIMEOUT_MS = 20_000;
 
 const { waitFor, waitUntil } = vi;
-if (waitFor.name !== 'waitPatiently') {
-  vi.waitFor = function waitPatiently(check, options = WAIT_TIMEOUT_MS) {
+if (waitFor.name !== 'waitForLonger') {
+  vi.waitFor = function waitForLonger(check, options = WAIT_TIMEOUT_MS) {
     return waitFor(check, options);
   };
   vi.waitUntil = (check, options = WAIT_TIMEOUT_MS) => waitUntil(check, options);

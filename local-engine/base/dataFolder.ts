@@ -102,7 +102,7 @@ export class DataFolder {
   private createInUseError(): StartFailure {
     const address = this.readAddress();
     return new StartFailure(
-      `Tolva already runs with the data in ${this.path}${address && `: ${address}`}\nOpen it there, or end it first.`,
+      `Tolva is already running with the data folder ${this.path}${address && `: ${address}`}\nOpen that address, or stop Tolva first.`,
     );
   }
 }

@@ -10,23 +10,23 @@ export function asStartFailure(error: unknown, folder: string): unknown {
   const code = errorCodeOf(error);
   if (/^SQLITE_(CORRUPT|NOTADB)/.test(code)) {
     return new StartFailure(
-      `The database in ${folder} is damaged. Put back your last copy of this folder; or move the folder away, start Tolva and restore a backup under “Settings, Backup”.`,
+      `The database in ${folder} is damaged. Replace the folder with your last copy; or move it away, start Tolva and restore a backup under “Settings, Backup”.`,
     );
   }
   if (/^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
     return new StartFailure(
-      `Tolva cannot write into its data folder ${folder}. Give your user the right to do so, or name another folder with TOLVA_DATA.`,
+      `Tolva cannot write to its data folder ${folder}. Give your user write access, or set TOLVA_DATA to another folder.`,
     );
   }
   const trouble = asTemporaryError(error)?.code;
   if (trouble === 'disk_full') {
     return new StartFailure(
-      'The disk is full, and Tolva has to write something before it can start. Make room and start it again.',
+      'The disk is full, so Tolva cannot start. Free some space and start it again.',
     );
   }
   if (trouble === 'data_locked') {
     return new StartFailure(
-      `Another program holds the database in ${folder} locked. End it and start Tolva again.`,
+      `Another program has locked the database in ${folder}. Close it and start Tolva again.`,
     );
   }
   return error;

@@ -128,7 +128,7 @@ test('rejects an expired invitation', async () => {
 test('the owner invites and removes a person by command while the engine runs', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const say = (...words: string[]) => inviteByCommand(tolva.folder, words);
-  expect(() => say('invite', 'ada')).toThrow('Say "invite');
+  expect(() => say('invite', 'ada')).toThrow('Usage: ');
   expect(say('uninvite', ada)).toContain('was not invited');
   expect(say('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
   const visitor = new Visitor();

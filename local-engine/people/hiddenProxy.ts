@@ -22,12 +22,12 @@ export function detectHiddenProxy(engine: Engine, c: Context<ApiEnv>): void {
   const sign = !settings.needsSignIn && looksLikeOwner ? detectProxy(c.env.incoming) : null;
   if (sign === null) return;
   settings.needsSignIn = true;
-  console.log(`A proxy leads others here as if they sat at this computer (${sign.text}).
-From now on everybody signs in, also at this computer, until Tolva starts again.
-What the proxy must pass on stands in docs/engine.md, "Behind a proxy".`);
+  console.log(`A proxy forwards requests without their original host name (detected by ${sign.text}).
+Visitors could act as the owner, so everybody must now sign in until Tolva restarts.
+Configure the proxy as described in docs/engine.md, "Behind a proxy", and restart Tolva.`);
   if (sign.isIntermittent) {
-    console.log(`Others may have come as the owner before: all devices that were let in meanwhile are out.
-Look under Settings, Account whether all passkeys there are yours.`);
+    console.log(`Visitors may already have acted as the owner. Devices added since then are signed out.
+Check under Settings, Account that all passkeys are yours.`);
   }
   const end = () => {
     revokeOwnerCodes(engine);

@@ -6,7 +6,7 @@ import { migrate } from '../base/database/migrate';
 import { invite, revokeInvitation } from './invitations';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
-const usage = 'Say "invite ada@example.org" or "uninvite ada@example.org".';
+const usage = 'Usage: node dist/engine/main.js invite|uninvite ada@example.org';
 
 /**
  * Runs the command line `invite` or `uninvite` and returns its output. It also works while the
@@ -16,7 +16,11 @@ export function inviteByCommand(dataFolder: string, [command, email = '']: strin
   const path = join(dataFolder, 'tolva.db');
   const isKnown = command === 'invite' || command === 'uninvite';
   if (!isKnown || !/^\S+@\S+\.\S+$/.test(email)) throw new Error(usage);
-  if (!existsSync(path)) throw new Error(`Start Tolva once before: ${path} does not exist yet.`);
+  if (!existsSync(path)) {
+    throw new Error(
+      `${path} does not exist. Start Tolva once, or set TOLVA_DATA to its data folder.`,
+    );
+  }
   const db = new Database(path);
   try {
     migrate(db);
@@ -27,7 +31,7 @@ export function inviteByCommand(dataFolder: string, [command, email = '']: strin
         : `${email} was not invited.`;
     }
     const code = invite(owner, email);
-    return `${email} may sign in for two weeks. By another address it takes this code: ${code}`;
+    return `${email} can open an account within two weeks. Another e-mail address needs this code: ${code}`;
   } finally {
     db.close();
   }

@@ -12,5 +12,5 @@ export async function printPairingCode(engine: Engine): Promise<void> {
   const w = workspaceOf(engine, LOOPBACK_ACCOUNT);
   const offer = { scopes: ALL_SCOPES, ttlMs: DAY, confirms: true };
   const { code } = await engine.db.retryUntilStored(() => offerPairing(w, offer));
-  console.log(`Pairing code: ${code}`);
+  console.log(`Pairing code for the owner, valid for one day: ${code}`);
 }

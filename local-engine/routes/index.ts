@@ -226,5 +226,5 @@ for (const [changes, calls, but = {}] of areas) {
     api.on(method, path, requirePermission(right), handler);
   }
   const unknown = Object.keys(but).find((name) => !permissions.has(name));
-  if (unknown) throw new Error(`No call is named ${unknown}.`);
+  if (unknown) throw new Error(`Permissions are set for a route that does not exist: ${unknown}`);
 }

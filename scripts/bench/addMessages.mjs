@@ -15,25 +15,28 @@ const wordEndings = {
   ru: ['', '', '', 'ов', 'ами', 'ного', 'ение', 'ский', 'ость', 'ть'],
 };
 
-/** A random generator with a seed, so that every run measures the same texts. */
+/**
+ * Returns a function for random integers below a limit. The seed makes every run measure the same
+ * texts.
+ */
 function createRandom(seed) {
   let state = seed;
-  return (sides) => {
+  return (limit) => {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * sides);
+    return Math.floor((state / 2 ** 32) * limit);
   };
 }
 
-/** A few words are frequent and most are rare, as in any language. */
+/** Creates a text in which a few words are frequent and most are rare, as in any language. */
 function createText(random, language) {
-  const [first, last] = [wordStems[language], wordEndings[language]];
-  const word = () => {
+  const [stems, endings] = [wordStems[language], wordEndings[language]];
+  const createWord = () => {
     if (random(40) === 0) return String(random(100_000));
-    const start = first[Math.floor(random(first.length) * (random(100) / 100))];
-    return start + last[random(last.length)];
+    const stem = stems[Math.floor(random(stems.length) * (random(100) / 100))];
+    return stem + endings[random(endings.length)];
   };
   const length = random(20) === 0 ? 400 : 4 + random(40);
-  return Array.from({ length }, word).join(' ');
+  return Array.from({ length }, createWord).join(' ');
 }
 
 /** Occurs only in the first message of each thread, which no page has loaded. */
@@ -48,14 +51,14 @@ export function addMessages(dataFolder, count) {
         LEFT JOIN branchesRead AS mine ON threadId = id AND mine.accountId = threads.accountId`,
     )
     .all();
-  const add = db.prepare(
+  const insertMessage = db.prepare(
     `INSERT INTO messages (id, accountId, threadId, parentId, at, record)
       VALUES (?, ?, ?, ?, ?, ?)`,
   );
-  const read = db.prepare(
+  const selectBranch = db.prepare(
     'INSERT OR REPLACE INTO branchesRead (threadId, accountId, leafId) VALUES (?, ?, ?)',
   );
-  const move = db.prepare('UPDATE threads SET lastAt = ? WHERE id = ?');
+  const updateThread = db.prepare('UPDATE threads SET lastAt = ? WHERE id = ?');
   const random = createRandom(7);
   db.exec('BEGIN IMMEDIATE');
   for (let index = 0; index < count; index += 1) {
@@ -64,17 +67,17 @@ export function addMessages(dataFolder, count) {
       id: randomUUID(),
       role: index % 2 === 0 ? 'user' : 'bot',
       kind: 'text',
-      text: `${thread.isBegun ? '' : rareWord} ${createText(random, index % 4 < 2 ? 'en' : 'ru')}`,
+      text: `${thread.hasMessages ? '' : rareWord} ${createText(random, index % 4 < 2 ? 'en' : 'ru')}`,
       at: thread.lastAt + 1,
       parentId: thread.leafId,
     };
     const { id, at, parentId } = message;
-    add.run(id, thread.accountId, thread.id, parentId, at, JSON.stringify(message));
-    Object.assign(thread, { leafId: id, lastAt: at, isBegun: true });
+    insertMessage.run(id, thread.accountId, thread.id, parentId, at, JSON.stringify(message));
+    Object.assign(thread, { leafId: id, lastAt: at, hasMessages: true });
   }
   for (const { id, accountId, leafId, lastAt } of threads) {
-    if (leafId) read.run(id, accountId, leafId);
-    move.run(lastAt, id);
+    if (leafId) selectBranch.run(id, accountId, leafId);
+    updateThread.run(lastAt, id);
   }
   db.exec('COMMIT');
   db.close();

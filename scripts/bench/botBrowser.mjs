@@ -58,24 +58,24 @@ export async function measureBotBrowser(browser, engine) {
     }),
   );
   await openBot(page, bot);
-  const say = async (text) => {
+  const sendMessage = async (text) => {
     await page.locator('#tolva-composer').fill(text);
     await page.keyboard.press('Enter');
   };
-  await say(`open http://127.0.0.1:${site.address().port}/`);
+  await sendMessage(`open http://127.0.0.1:${site.address().port}/`);
   await page.locator('.side577-stage img[src]').waitFor();
   await page.locator('.message--streaming').waitFor({ state: 'detached' });
-  await say('long');
+  await sendMessage('long');
   await page.locator('.message--streaming p').first().waitFor();
-  const pace = await page.evaluate(measureFrameIntervals, 4000);
+  const intervals = await page.evaluate(measureFrameIntervals, 4000);
   await close();
   site.close();
   return [
     {
-      name: "Time between two pictures of the bot's browser while its answer grows",
-      value: pace.picture,
+      name: "Time between two pictures of the bot's browser while its answer streams",
+      value: intervals.picture,
       unit: 'ms',
-      reference: `between two frames of the page: ${Math.round(pace.frame)} ms`,
+      reference: `two frames of the page: ${Math.round(intervals.frame)} ms`,
       limit: 1000 / 30,
     },
   ];

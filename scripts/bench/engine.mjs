@@ -37,7 +37,7 @@ export async function startEngine() {
   for (let attempt = 0; ; attempt += 1) {
     const isUp = await call('/api/auth/session').catch(() => null);
     if (isUp) break;
-    if (attempt > 200) throw new Error('The engine did not start.');
+    if (attempt > 200) throw new Error('The engine did not answer within 10 seconds.');
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
   return {

@@ -32,7 +32,7 @@ export async function measureFirstScreen(browser, engine) {
   );
   return [
     {
-      name: 'JavaScript until the conversation can be read (brotli)',
+      name: 'JavaScript loaded before the conversation is readable (brotli)',
       value: sizes.reduce((sum, size) => sum + size, 0),
       unit: 'KB',
       reference: `${scripts.length} files, ${Math.round(readable)} ms`,

@@ -47,14 +47,15 @@ export async function measureHostileAnswers(browser) {
       .first()
       .waitFor({ timeout: 120_000 });
     await page.waitForTimeout(2000);
-    const pause = findLongestTask(await browser.stopTracing());
+    const longestTask = findLongestTask(await browser.stopTracing());
     await close();
     await engine.stop();
     rows.push({
-      name: `Longest pause for ${name}`,
-      value: pause / referenceTime,
+      name: `Longest task for ${name}, compared with a reference loop`,
+      value: longestTask / referenceTime,
+      unit: 'times',
       limit: 15,
-      reference: `${Math.round(pause)} ms; counting to 50 million: ${Math.round(referenceTime)} ms`,
+      reference: `${Math.round(longestTask)} ms, reference loop: ${Math.round(referenceTime)} ms`,
     });
   }
   return rows;

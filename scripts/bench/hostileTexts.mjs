@@ -2,7 +2,7 @@ const diagram = (code) => `\`\`\`mermaid\n${code}\n\`\`\``;
 const lines = (count, line) => Array.from({ length: count }, (_, at) => line(at)).join('\n');
 const nested = (depth, before, after) => `${before.repeat(depth)}1${after.repeat(depth)}`;
 
-/** Texts that take a careless parser of Markdown, formulas or diagrams almost endless time. */
+/** Texts that can block a naive parser of Markdown, formulas or diagrams for a very long time. */
 export const hostileTexts = {
   brackets: '['.repeat(100_000),
   'pairs of brackets': nested(50_000, '[', '](a)'),

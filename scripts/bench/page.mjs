@@ -1,4 +1,7 @@
-/** Opens the client in a new browser context without stored data. */
+/**
+ * Opens the client in a new browser context without stored data. `prepare` runs in the page before
+ * its own scripts. Without a URL, the page stays empty.
+ */
 export async function openPage(browser, url, prepare) {
   const context = await browser.newContext({
     viewport: { width: 1280, height: 800 },
@@ -12,11 +15,13 @@ export async function openPage(browser, url, prepare) {
   return { page, session, close: () => context.close() };
 }
 
+/** Returns one of Chromium's performance metrics, such as `TaskDuration` in seconds. */
 export async function readMetric(session, wanted) {
   const { metrics } = await session.send('Performance.getMetrics');
   return metrics.find(({ name }) => name === wanted)?.value ?? 0;
 }
 
+/** The rendered messages of the open thread. */
 export const getRows = (page) => page.locator('.message-list [id^="message-"]');
 
 export async function openBot(page, { name, threadId }) {

@@ -22,16 +22,16 @@ const round = (value) => (value < 10 ? Number(value.toFixed(2)) : Math.round(val
 const formatValue = (value, unit) =>
   `${round(value).toLocaleString('en')}${unit ? ` ${unit}` : ''}`;
 
-/** Compares a value with its limit. On a busy machine a long task proves nothing. */
+/** Compares a value with its limit. On a busy machine, a value above the limit is no failure. */
 function getVerdict({ value, limit, isBusy }) {
   if (limit === undefined) return '';
   if (value <= limit) return 'ok';
-  return isBusy ? 'machine too busy' : 'BROKEN';
+  return isBusy ? 'machine too busy' : 'TOO HIGH';
 }
 
 function print(rows) {
   const table = [
-    ['', 'measured', 'limit', '', 'for comparison'],
+    ['', 'measured', 'limit', '', 'details'],
     ...rows.map((row) => [
       row.name,
       row.shown ?? formatValue(row.value, row.unit),
@@ -71,4 +71,4 @@ try {
   await engine.stop();
 }
 print(rows);
-process.exit(rows.some((row) => getVerdict(row) === 'BROKEN') ? 1 : 0);
+process.exit(rows.some((row) => getVerdict(row) === 'TOO HIGH') ? 1 : 0);

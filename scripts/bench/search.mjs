@@ -9,10 +9,10 @@ const words = ['garden', 'invoice', 'письмо', 'окно', rareWord];
 /**
  * Runs in the page. Returns the time from a keystroke until a result with this text is rendered.
  */
-async function measureHitTime({ text, row }) {
+async function measureResultTime({ text, row }) {
   const input = document.querySelector('.tolva-search-input input');
   const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set;
-  const isThere = () =>
+  const isRendered = () =>
     [...document.querySelectorAll(row)].some((element) =>
       element.textContent.toLowerCase().includes(text),
     );
@@ -22,11 +22,11 @@ async function measureHitTime({ text, row }) {
     input.dispatchEvent(new Event('input', { bubbles: true }));
   };
   type('zqxj');
-  while (isThere()) await nextFrame();
+  while (isRendered()) await nextFrame();
   await new Promise((resolve) => setTimeout(resolve, 300));
   const start = performance.now();
   type(text);
-  while (!isThere()) await nextFrame();
+  while (!isRendered()) await nextFrame();
   return performance.now() - start;
 }
 
@@ -58,32 +58,47 @@ export async function measureSearch(browser) {
     await page.locator('#tolva-composer').waitFor();
     await page.keyboard.press('Control+k');
     await page.locator('.tolva-search-status', { hasText: /\d/ }).waitFor();
-    const hit = '[data-search-section="content"] [role="option"] mark';
-    const worstOf = async (texts, row) => {
+    const messageResult = '[data-search-section="content"] [role="option"] mark';
+    const measureSlowest = async (texts, row) => {
       const times = [];
       for (const text of texts) {
-        times.push(await measureMinimum(3, () => page.evaluate(measureHitTime, { text, row })));
+        times.push(await measureMinimum(3, () => page.evaluate(measureResultTime, { text, row })));
       }
       return Math.max(...times);
     };
 
-    const local = await worstOf(['mira', 'otto'], '[data-search-section="bots"] [role="option"]');
-    const everywhere = await worstOf(words, hit);
+    const firstResults = await measureSlowest(
+      ['mira', 'otto'],
+      '[data-search-section="bots"] [role="option"]',
+    );
+    const inAllChats = await measureSlowest(words, messageResult);
     const longest = await measureMinimum(2, () => measureLongestTask(page));
     await page.locator('.tolva-search-input input').fill('Mira');
     await page.keyboard.press('Tab');
-    const inBot = await worstOf(words, hit);
+    const inBot = await measureSlowest(words, messageResult);
     await close();
     const reference = `${count.toLocaleString('en')} messages`;
     return [
-      { name: 'First hits after a keystroke', value: local, unit: 'ms', limit: 100, reference },
-      { name: 'Messages found inside a bot', value: inBot, unit: 'ms', limit: 100, reference },
       {
-        name: 'Messages found everywhere',
-        value: everywhere,
+        name: 'First results after a keystroke',
+        value: firstResults,
+        unit: 'ms',
+        limit: 100,
+        reference,
+      },
+      {
+        name: 'Messages found in the chats of one bot',
+        value: inBot,
+        unit: 'ms',
+        limit: 100,
+        reference,
+      },
+      {
+        name: 'Messages found in all chats',
+        value: inAllChats,
         unit: 'ms',
         limit: 280,
-        reference: 'with the pause of 180 ms in typing',
+        reference: 'includes the typing delay of 180 ms',
       },
       {
         name: 'Longest task while typing a search',

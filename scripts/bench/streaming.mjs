@@ -5,7 +5,7 @@ import { getRows, openBot, openPage, readMetric } from './page.mjs';
  * over 50 ms.
  */
 function recordRenders() {
-  const seen = { frame: 0, drawings: [], longTasks: [] };
+  const seen = { frame: 0, renders: [], longTasks: [] };
   window.bench = seen;
   const nextFrame = () => {
     seen.frame += 1;
@@ -17,11 +17,11 @@ function recordRenders() {
   }).observe({ type: 'longtask' });
 
   // React's internal `PerformedWork` flag, which marks components that were really rendered.
-  const hasWorked = 1;
+  const performedWork = 1;
   const isBlock = ({ memoizedProps: props }) =>
     props && typeof props === 'object' && 'isOpen' in props && 'context' in props;
   const countBlocks = (fiber) => {
-    let blocks = isBlock(fiber) && fiber.flags & hasWorked ? 1 : 0;
+    let blocks = isBlock(fiber) && fiber.flags & performedWork ? 1 : 0;
     if (fiber.child === fiber.alternate?.child) return blocks;
     for (let child = fiber.child; child; child = child.sibling) blocks += countBlocks(child);
     return blocks;
@@ -31,7 +31,7 @@ function recordRenders() {
     inject: () => 1,
     onCommitFiberRoot(_id, { current }) {
       const blocks = countBlocks(current);
-      if (blocks > 0) seen.drawings.push({ frame: seen.frame, blocks });
+      if (blocks > 0) seen.renders.push({ frame: seen.frame, blocks });
     },
     onPostCommitFiberRoot() {},
     onCommitFiberUnmount() {},
@@ -69,44 +69,43 @@ export async function measureStreaming(browser, engine) {
   await page.locator('.message--streaming p').first().waitFor();
   const workBefore = await readMetric(session, 'TaskDuration');
   await page.evaluate(() => {
-    window.bench.drawings = [];
+    window.bench.renders = [];
     window.bench.longTasks = [];
   });
   await page.locator('.message--streaming').waitFor({ state: 'detached', timeout: 120_000 });
   const work = (await readMetric(session, 'TaskDuration')) - workBefore;
   const longest = await readLongestTask(page);
-  const drawings = await page.evaluate(() => window.bench.drawings);
+  const renders = await page.evaluate(() => window.bench.renders);
   const text = await getRows(page).last().innerText();
   await close();
 
-  const bare = await openPage(browser);
-  await bare.page.evaluate(recordRenders);
-  const plainBefore = await readMetric(bare.session, 'TaskDuration');
-  await bare.page.evaluate(streamPlainText, text);
-  const plainWork = (await readMetric(bare.session, 'TaskDuration')) - plainBefore;
-  const plainLongest = await readLongestTask(bare.page);
-  await bare.close();
+  const plain = await openPage(browser);
+  await plain.page.evaluate(recordRenders);
+  const plainBefore = await readMetric(plain.session, 'TaskDuration');
+  await plain.page.evaluate(streamPlainText, text);
+  const plainWork = (await readMetric(plain.session, 'TaskDuration')) - plainBefore;
+  const plainLongest = await readLongestTask(plain.page);
+  await plain.close();
 
-  const blocks = drawings.reduce((sum, drawing) => sum + drawing.blocks, 0);
-  const frames = new Set(drawings.map(({ frame }) => frame)).size;
+  const blocks = renders.reduce((sum, render) => sum + render.blocks, 0);
+  const frames = new Set(renders.map(({ frame }) => frame)).size;
   const formatTask = (ms) => (ms > 0 ? `${Math.round(ms)} ms` : 'under 50 ms');
   return [
     {
-      name: 'Blocks drawn for a new piece of text',
-      value: blocks / drawings.length,
-      reference: `${drawings.length} pieces`,
-      // Slightly more than 1, because a piece of text that ends one block and begins the next
-      // renders both.
+      name: 'Markdown blocks rendered for each new piece of text',
+      value: blocks / renders.length,
+      reference: `${renders.length} pieces`,
+      // A piece that ends one block and begins the next renders both.
       limit: 1.1,
     },
     {
-      name: 'Drawings in a frame while an answer streams',
-      value: drawings.length / frames,
+      name: 'Renders per frame while an answer streams',
+      value: renders.length / frames,
       reference: `${frames} frames`,
       limit: 1.05,
     },
     {
-      name: 'Longest task while 60 KB stream in and colours load',
+      name: 'Longest task while 60 KB stream in and the highlighter loads',
       value: longest,
       shown: formatTask(longest),
       reference: `plain text: ${formatTask(plainLongest)}`,
@@ -115,7 +114,7 @@ export async function measureStreaming(browser, engine) {
       isBusy: plainLongest > 50,
     },
     {
-      name: 'Work for the whole answer',
+      name: 'Processor time for the whole answer',
       value: work * 1000,
       unit: 'ms',
       reference: `plain text: ${Math.round(plainWork * 1000)} ms`,

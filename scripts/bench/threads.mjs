@@ -2,6 +2,7 @@ import { getRows, measureMinimum, openBot, openPage, readMetric } from './page.m
 
 const count = 5000;
 
+/** Returns the processor time of one keystroke in the message field. */
 async function measureTyping(page, session) {
   const field = page.locator('#tolva-composer');
   await field.pressSequentially('warm up ');
@@ -29,16 +30,18 @@ async function measureOpening(page, bot, other) {
   }, bot);
 }
 
+/** Jumps to the first message with the search, and returns how many messages are rendered then. */
 async function jumpToFirst(page) {
   await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+f');
   await page.getByRole('textbox', { name: 'Find in this chat' }).fill('kumquat');
   await getRows(page).getByText('kumquat').waitFor({ timeout: 60_000 });
-  const mounted = await getRows(page).count();
+  const rendered = await getRows(page).count();
   await page.keyboard.press('Escape');
-  return mounted;
+  return rendered;
 }
 
+/** Returns the memory and the DOM nodes of the page before and after 50 changes of the thread. */
 async function measureMemory(page, session, bots) {
   const switchThreads = async (changes) => {
     for (let change = 0; change < changes; change += 1) {
@@ -65,47 +68,51 @@ async function measureMemory(page, session, bots) {
 /** Compares a thread of 5,000 messages with one that is almost empty. */
 export async function measureThreads(browser, engine) {
   const [long, short] = [await engine.findBot('Mira'), await engine.findBot('Otto')];
-  const place = { botId: long.id, threadId: long.threadId };
-  await engine.control({ do: 'say', ...place, message: { text: 'It began with a kumquat.' } });
-  await engine.control({ do: 'fill', ...place, count });
+  const thread = { botId: long.id, threadId: long.threadId };
+  await engine.control({ do: 'say', ...thread, message: { text: 'It began with a kumquat.' } });
+  await engine.control({ do: 'fill', ...thread, count });
   const { page, session, close } = await openPage(browser, engine.url);
 
   await openBot(page, short);
-  const usualKey = await measureMinimum(3, () => measureTyping(page, session));
-  const usualOpening = await measureMinimum(3, () => measureOpening(page, short, long));
+  const shortTyping = await measureMinimum(3, () => measureTyping(page, session));
+  const shortOpening = await measureMinimum(3, () => measureOpening(page, short, long));
   const opening = await measureMinimum(3, () => measureOpening(page, long, short));
-  const mounted = await getRows(page).count();
-  const key = await measureMinimum(3, () => measureTyping(page, session));
-  const jumped = await jumpToFirst(page);
+  const rendered = await getRows(page).count();
+  const typing = await measureMinimum(3, () => measureTyping(page, session));
+  const renderedAfterJump = await jumpToFirst(page);
   const { before, after } = await measureMemory(page, session, [long, short]);
   await close();
 
   return [
-    { name: 'Messages mounted when a thread opens', value: mounted, limit: 80 },
-    { name: 'Messages mounted after a jump to the first', value: jumped, limit: 80 },
+    { name: 'Messages rendered when a thread opens', value: rendered, limit: 80 },
     {
-      name: 'Opening a thread',
+      name: 'Messages rendered after a jump to the first one',
+      value: renderedAfterJump,
+      limit: 80,
+    },
+    {
+      name: 'Time to open a thread',
       value: opening,
       unit: 'ms',
-      reference: `short thread: ${Math.round(usualOpening)} ms`,
+      reference: `short thread: ${Math.round(shortOpening)} ms`,
       limit: 1000,
     },
     {
-      name: 'A keystroke, compared with a short thread',
-      value: key / usualKey,
+      name: 'Time of a keystroke, compared with a short thread',
+      value: typing / shortTyping,
       unit: 'times',
-      reference: `${key.toFixed(1)} ms, short thread: ${usualKey.toFixed(1)} ms`,
+      reference: `${typing.toFixed(1)} ms, short thread: ${shortTyping.toFixed(1)} ms`,
       limit: 1.5,
     },
     {
-      name: 'Memory after 50 changes of thread, compared with before',
+      name: 'Memory after switching threads 50 times',
       value: after.heap / before.heap,
       unit: 'times',
       reference: `${after.heap.toFixed(1)} MB, before: ${before.heap.toFixed(1)} MB`,
       limit: 1.2,
     },
     {
-      name: 'Elements after 50 changes of thread, compared with before',
+      name: 'DOM nodes after switching threads 50 times',
       value: after.nodes / before.nodes,
       unit: 'times',
       reference: `${after.nodes}, before: ${before.nodes}`,

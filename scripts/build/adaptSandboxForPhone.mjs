@@ -5,6 +5,6 @@
 export function adaptSandboxForPhone(script) {
   const attribute = ' crossorigin="anonymous"';
   if (!script.includes(attribute))
-    throw new Error('The sandbox asks for its libraries in another way.');
+    throw new Error('The sandbox script has no crossorigin attribute.');
   return script.replaceAll(attribute, '');
 }

@@ -15,7 +15,8 @@ const chunkModules: Record<ChunkName, string[]> = JSON.parse(
 export const getChunkModules = (root: string, name: ChunkName): string[] =>
   chunkModules[name].map((path) => {
     const file = join(root, path);
-    if (!existsSync(file)) throw new Error(`scripts/build/chunks.json: there is no ${path}`);
+    if (!existsSync(file))
+      throw new Error(`scripts/build/chunks.json lists a file that does not exist: ${path}`);
     return file;
   });
 

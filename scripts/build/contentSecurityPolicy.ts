@@ -25,7 +25,7 @@ export function contentSecurityPolicy(): Plugin {
   /** The origin of live apps, which must not share the client's host name. */
   let sandbox = 'http://sandbox.localhost:*';
   return {
-    name: 'tolva-page-policy',
+    name: 'tolva-content-security-policy',
     apply: 'build',
     configResolved({ env }) {
       sandbox = env.VITE_SANDBOX_ORIGIN || sandbox;
@@ -35,7 +35,8 @@ export function contentSecurityPolicy(): Plugin {
       handler(html) {
         const charset = /<meta charset="[^"]*"\s*\/?>/i;
         const head = html.search(charset);
-        if (head < 0) throw new Error('The page has no character set to put its policy behind.');
+        if (head < 0)
+          throw new Error('The page has no <meta charset>. The policy is inserted after it.');
         const inline = [...html.slice(head).matchAll(/<script>([\s\S]*?)<\/script>/g)];
         const hashes = inline.map(
           ([, code]) =>

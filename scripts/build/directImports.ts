@@ -19,7 +19,7 @@ function createNamespaceCode(list: string): string {
  */
 export function directImports(): Plugin {
   return {
-    name: 'tolva-straight-imports',
+    name: 'tolva-direct-imports',
     apply: 'build',
     generateBundle: {
       // Runs before Vite connects the page and the styles with their scripts.

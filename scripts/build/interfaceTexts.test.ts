@@ -63,9 +63,9 @@ it('reports texts without a translation, faulty translations and unused ones', (
     'строки 2',
     'строки 3',
     'строки 4',
-    'not given value0',
+    'needs values for value0',
     '"none."',
-    '"Забыто" is shown nowhere',
+    '"Забыто" is never used',
   ]) {
     expect(lines.filter((line) => line.includes(found))).toHaveLength(1);
   }

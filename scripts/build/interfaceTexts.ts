@@ -57,7 +57,7 @@ export function interfaceTexts(): Plugin {
       const name = moduleIds.find((one) => id === `\0${one}`);
       if (!name) return;
       const rows = mergeTexts(join(root, 'src'), (file, error) => {
-        const message = `src/${file} is no list of texts: ${error}`;
+        const message = `src/${file} is not a valid list of texts: ${error}`;
         // In development, a half-written text file must not stop the work on other files.
         if (isBuild) this.error(message);
         else this.warn(message);

@@ -29,7 +29,7 @@ function readAllNotices(root: string): string {
 export function licenseNotices(): Plugin {
   let root = '';
   return {
-    name: 'tolva-notices',
+    name: 'tolva-license-notices',
     configResolved(config) {
       root = config.root;
     },

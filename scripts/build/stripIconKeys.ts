@@ -5,7 +5,7 @@ import type { Plugin } from 'vite';
  * compress.
  */
 export const stripIconKeys = (): Plugin => ({
-  name: 'tolva-light-icons',
+  name: 'tolva-strip-icon-keys',
   apply: 'build',
   transform: {
     filter: { id: /lucide-react\/dist\/esm\/icons\// },

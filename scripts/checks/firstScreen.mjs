@@ -14,7 +14,7 @@ const scriptPaths = [
 ]
   .map(([, path]) => path)
   .filter((path) => path.startsWith('/assets/'));
-if (scriptPaths.length < 3) throw new Error('The page names no scripts.');
+if (scriptPaths.length < 3) throw new Error('Too few scripts found in dist/client/index.html.');
 
 const sizeOf = (file) => brotliCompressSync(readFileSync(join(client, file))).length;
 const files = [...new Set(scriptPaths)].map((file) => ({ file, size: sizeOf(file) }));
@@ -27,4 +27,9 @@ if (process.argv.includes('--list')) {
 console.log(
   `first screen: ${kilobytes(total)} of JavaScript (brotli), budget ${kilobytes(budget)}`,
 );
+if (total > budget) {
+  console.log(
+    'Too large: `node scripts/checks/firstScreen.mjs --list` shows the size of each file.',
+  );
+}
 process.exit(total <= budget ? 0 : 1);

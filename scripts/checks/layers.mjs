@@ -79,11 +79,11 @@ function checkImport(file, line, target, isLazy) {
   if (from.layer === -1 && sharedStorageModules.includes(target)) return;
   if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
     problems.push(
-      `${where} ${from.area} and ${to.area} are separate programs: copy no import across, agree on messages.`,
+      `${where} ${from.area} and ${to.area} are separate programs and may not import each other: exchange messages instead.`,
     );
   } else if (to.layer > from.layer && !isLazy) {
     problems.push(
-      `${where} ${layers[from.layer]} may not import ${layers[to.layer]} (src/${target}): move what both need down, hand it in as a property, or send a tolva: event.`,
+      `${where} the layer "${layers[from.layer]}" may not import the higher layer "${layers[to.layer]}" (src/${target}): move shared code to a lower layer, pass it as a prop, or send a page event.`,
     );
   } else if (from.layer === 3 && to.layer === 3 && from.area !== to.area && !isLazy) {
     const known = areaImports.get(from.area) ?? new Map();
@@ -138,7 +138,7 @@ function checkEngineFile(file) {
     if (!target.startsWith('local-engine/')) {
       if (/^src\/(engine|i18n)\//.test(target)) return;
       problems.push(
-        `${where} of the client the engine knows only src/engine and src/i18n (${target}): what both need stands there.`,
+        `${where} the engine may not import ${target}: move code that it shares with the client to src/engine or src/i18n.`,
       );
       return;
     }
@@ -146,7 +146,7 @@ function checkEngineFile(file) {
     const path = target.slice('local-engine/'.length);
     if (isType || getEngineLayer(path) <= getEngineLayer(file)) return;
     problems.push(
-      `${where} ${file.split('/')[0]} stands below ${path.split('/')[0]} (${path}): move what both need down, or hand it in through callbacks.ts.`,
+      `${where} the layer "${file.split('/')[0]}" may not import the higher layer "${path.split('/')[0]}" (${path}): move shared code to a lower layer, or pass it in through callbacks.ts.`,
     );
   });
 }
@@ -168,7 +168,7 @@ function checkFile(file) {
       const text = node.value.trim();
       if (!['Tolva', 'EN', 'RU'].includes(text)) {
         problems.push(
-          `src/${file}:${lineAt(code, node.start)} "${text.slice(0, 40)}" stands bare in the page: pass it through t().`,
+          `src/${file}:${lineAt(code, node.start)} "${text.slice(0, 40)}" is not translated: pass it through t().`,
         );
       }
     }
@@ -179,7 +179,7 @@ function checkFile(file) {
       !filesWithFetch.includes(file)
     ) {
       problems.push(
-        `src/${file}:${lineAt(code, node.start)} ask the engine through its client, or through engineFetch.ts beside it.`,
+        `src/${file}:${lineAt(code, node.start)} fetch() is not allowed here: use a function of src/engine/endpoints, or src/engine/client/engineFetch.ts.`,
       );
     }
     if (
@@ -188,7 +188,7 @@ function checkFile(file) {
       !/^(engine\/deviceStorage\.ts|testPage\.ts|i18n\/|sw\/|mobile-bridge\/)/.test(file)
     ) {
       problems.push(
-        `src/${file}:${lineAt(code, node.start)} use deviceStorage or tabStorage of src/engine/deviceStorage.ts.`,
+        `src/${file}:${lineAt(code, node.start)} ${node.name} is not allowed here: use deviceStorage or tabStorage from src/engine/deviceStorage.ts.`,
       );
     }
   });
@@ -206,7 +206,7 @@ const cycle = findImportCycle();
 if (cycle) {
   const steps = cycle.slice(0, -1).map((area, i) => areaImports.get(area)?.get(cycle[i + 1]));
   problems.push(
-    `Areas import each other in a circle: ${cycle.join(' → ')} (${steps.join(', ')}). Use a slot, a property or a tolva: event for the way back.`,
+    `Areas import each other in a cycle: ${cycle.join(' → ')} (${steps.join(', ')}). Replace one of the imports by a lazy import, a prop or a page event.`,
   );
 }
 for (const problem of problems) console.log(problem);

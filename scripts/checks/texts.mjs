@@ -22,7 +22,7 @@ function checkRow(file, row) {
   if (placeholders(english) !== placeholders(russian)) {
     problems.push(`${where} has different placeholders in English and Russian.`);
   } else if (isSourceText(key) && russian && placeholders(key) !== placeholders(russian)) {
-    problems.push(`${where} has other placeholders than its texts.`);
+    problems.push(`${where} and its texts have different placeholders.`);
   }
 }
 
@@ -40,7 +40,7 @@ function readRows(file) {
       continue;
     }
     if (rows.has(row[0])) {
-      problems.push(`src/${file} ${quote(row[0])} exists already: use that row, remove this one.`);
+      problems.push(`src/${file} ${quote(row[0])} exists already: remove this row.`);
     }
     checkRow(file, row);
     rows.set(row[0], row[1]);
@@ -174,11 +174,13 @@ function checkFile(file) {
       }
       usedKeys.add(key);
       if (!rows.has(key)) {
-        problems.push(`${where} ${quote(key)} has no row: add it to the texts.json of its part.`);
+        problems.push(
+          `${where} ${quote(key)} has no translation: add it to the texts.json beside the component.`,
+        );
       } else if (node === argument) {
         const missing = findMissingValues(key, values);
         if (missing.length > 0) {
-          problems.push(`${where} ${quote(key)} is not given ${missing.join(', ')}.`);
+          problems.push(`${where} ${quote(key)} needs values for ${missing.join(', ')}.`);
         }
       }
     }
@@ -191,7 +193,7 @@ for (const path of readdirSync(src, { recursive: true })) {
   if (/\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$|\/testing\//.test(file)) checkFile(file);
 }
 for (const [key, file] of unusedKeys) {
-  problems.push(`src/${file} ${quote(key)} is shown nowhere: remove it.`);
+  problems.push(`src/${file} ${quote(key)} is never used: remove it.`);
 }
 for (const problem of problems) console.log(problem);
 console.log(`texts: ${usedKeys.size} keys checked, ${problems.length} problems`);

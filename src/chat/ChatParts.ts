@@ -36,6 +36,6 @@ export const ChatContext = createContext<ChatParts | null>(null);
 
 export function useChat(): ChatParts {
   const parts = useContext(ChatContext);
-  if (!parts) throw new Error('Only the chat screen shows this component.');
+  if (!parts) throw new Error('useChat() works only inside the chat screen.');
   return parts;
 }

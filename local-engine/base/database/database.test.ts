@@ -91,7 +91,9 @@ test('a migration that rebuilds a table keeps the rows that refer to it, or chan
   migrate(db, { steps: [first], beforehand });
   expect(beforehand).not.toHaveBeenCalled();
   const losing = [first, rebuild("WHERE id = 'a'")];
-  expect(() => migrate(db, { steps: losing, beforehand })).toThrow('notes would lose their bots');
+  expect(() => migrate(db, { steps: losing, beforehand })).toThrow(
+    'rows of bots that notes refers to',
+  );
   expect(readSchemaVersion(db)).toBe(1);
   expect(beforehand).toHaveBeenCalledOnce();
 

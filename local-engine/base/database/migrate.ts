@@ -36,7 +36,10 @@ export function migrate(
       for (const step of steps.slice(version)) db.exec(step);
       if (version > 0) repairTexts(db);
       const [lost] = db.all<{ table: string; parent: string }>('PRAGMA foreign_key_check');
-      if (lost) throw new Error(`Rows of ${lost.table} would lose their ${lost.parent}.`);
+      if (lost)
+        throw new Error(
+          `The migration would delete rows of ${lost.parent} that ${lost.table} refers to.`,
+        );
       db.exec(`PRAGMA user_version = ${steps.length}`);
     });
   } finally {

@@ -29,7 +29,7 @@ export class TestViewer {
     for (;;) {
       const last = this.events.findLast((event) => event.name === name);
       if (last && matches(last.data)) return last.data;
-      if (this.hasEnded) throw new Error(`The stream ended without "${name}".`);
+      if (this.hasEnded) throw new Error(`The stream ended before the event "${name}".`);
       await new Promise<void>((resolve) => {
         this.wake = resolve;
       });

@@ -58,7 +58,11 @@ export class Mailer {
   async send(message: OutgoingMail): Promise<void> {
     if (this.server) await this.sendBySmtp(this.server, message);
     else if (this.file) appendFileSync(this.file, `${JSON.stringify(message)}\n`, { mode: 0o600 });
-    else console.log(`Letter to ${message.to}: ${message.subject}\n  ${message.text}`);
+    else {
+      console.log(
+        `E-mail to ${message.to} (not sent, because TOLVA_MAIL_SERVER is not set): ${message.subject}\n  ${message.text}`,
+      );
+    }
   }
 
   private async sendBySmtp({ user, password, from, ...server }: MailSender, message: OutgoingMail) {
@@ -72,7 +76,7 @@ export class Mailer {
     try {
       await transport.sendMail({ ...message, from });
     } catch (error) {
-      console.error(`The mail server ${server.host} did not take a letter:`, error);
+      console.error(`An e-mail could not be sent through ${server.host}:`, error);
       throw new ApiError(502, 'mail_failed', 'The letter with the code could not be sent.');
     } finally {
       transport.close();

@@ -63,7 +63,7 @@ export function openEngineVault(db: Database, folder: string, canDeleteSecrets =
     return openVault(folder);
   if (!canDeleteSecrets) {
     throw new StartFailure(
-      `The file ${keyPathIn(folder)} is lost or not the right one, and the saved passwords and keys do not open without it. Put it back from a copy of the folder; or start once with TOLVA_NEW_KEY=1, which deletes them.`,
+      `The key file ${keyPathIn(folder)} is missing or wrong, so the saved passwords and API keys cannot be decrypted. Restore it from a copy of the folder; or start once with TOLVA_NEW_KEY=1, which deletes them.`,
     );
   }
   db.run('DELETE FROM secrets');

@@ -68,7 +68,7 @@ export function validateComputerAddress(
 
 export function pairPageTarget(origin: string): string {
   const url = new URL(origin);
-  if (url.protocol !== 'https:') throw new Error('Only https leads to a computer.');
+  if (url.protocol !== 'https:') throw new Error('The address of a computer must use https.');
   return `${url.origin}/pair`;
 }
 

@@ -69,7 +69,7 @@ export class ImportProcessor {
   constructor(private readonly onProgress: (messages: number) => void) {}
 
   private get document(): MigrationDocument {
-    if (!this.loadedDocument) throw new Error('Nothing was read.');
+    if (!this.loadedDocument) throw new Error('No export is loaded.');
     return this.loadedDocument;
   }
 

@@ -12,7 +12,8 @@ const doNothing = async () => {};
  * user opens that server's page.
  */
 async function http({ url, headers, readTimeout }: Parameters<NativePlatform['http']>[0]) {
-  if (!url.endsWith('/api/health')) throw new Error('Browsers ask nothing else.');
+  if (!url.endsWith('/api/health'))
+    throw new Error('Only /api/health can be requested in a browser.');
   const response = await fetch(url, {
     headers: { accept: headers.accept ?? '*/*' },
     credentials: 'omit',

@@ -92,7 +92,7 @@ export function createEngineFetch(options: EngineFetchOptions): typeof fetch {
       disableRedirects: true,
     });
     if (isForbiddenRedirect(response.status, response.url, origin)) {
-      throw new TypeError('Something else than the server has answered.');
+      throw new TypeError('The request was redirected to another server.');
     }
     if (credential) await clearEndedSession({ method, path, origin, credential }, response.status);
     if (response.status === 200 && isSignIn(method, path)) {

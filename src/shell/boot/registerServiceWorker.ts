@@ -6,7 +6,8 @@ const minute = 60 * second;
 function whenInstalled(worker: ServiceWorker): Promise<void> {
   return new Promise((resolve, reject) => {
     worker.addEventListener('statechange', () => {
-      if (worker.state === 'redundant') reject(new Error('The worker was not installed.'));
+      if (worker.state === 'redundant')
+        reject(new Error('The service worker could not be installed.'));
       else resolve();
     });
   });

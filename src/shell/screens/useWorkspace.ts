@@ -52,6 +52,6 @@ export const WorkspaceContext = createContext<Workspace | null>(null);
 
 export function useWorkspace(): Workspace {
   const workspace = useContext(WorkspaceContext);
-  if (!workspace) throw new Error('Only the workspace shows this component.');
+  if (!workspace) throw new Error('useWorkspace() works only inside the workspace.');
   return workspace;
 }

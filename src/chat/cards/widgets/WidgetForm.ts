@@ -19,7 +19,7 @@ export const WidgetFormContext = createContext<WidgetForm | null>(null);
 
 export function useWidgetForm(): WidgetForm {
   const form = useContext(WidgetFormContext);
-  if (!form) throw new Error('Only a widget shows this component.');
+  if (!form) throw new Error('useWidgetForm() works only inside a widget.');
   return form;
 }
 

@@ -55,7 +55,7 @@ export function createContextActions(engine: EngineState) {
       const botId = bot.id;
       return run(getNewChatKey(botId), async () => {
         const threadId = await createThread(engine.api, botId, translate('Новый диалог'));
-        if (!threadId) throw new Error('The engine named no thread');
+        if (!threadId) throw new Error('The engine returned no thread id');
         // The new thread only appears in the list of bots, so nothing else has to be reloaded.
         await engine.refreshBots();
         // Does not leave a chat that the user has opened meanwhile.

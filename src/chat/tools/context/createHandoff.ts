@@ -56,7 +56,7 @@ export function createHandoff(engine: EngineState) {
     stopWaiting({ phase: 'moving', error: null });
     try {
       const threadId = await createThread(engine.api, botId, title);
-      if (!threadId) throw new Error('The engine named no thread');
+      if (!threadId) throw new Error('The engine returned no thread id');
       await send({ botId, threadId }, continuationPreamble(summary, language));
       await engine.refreshBots();
       // Does not leave a chat that the user has opened meanwhile.

@@ -15,7 +15,7 @@ const answersByClient = new WeakMap<RequestCore, Answers>();
 function mockCall(name: string): void {
   const area = areas.find((each) => name in each);
   const call = area?.[name];
-  if (!call) throw new Error(`The engine has no call "${name}".`);
+  if (!call) throw new Error(`src/engine/endpoints has no function "${name}".`);
   if (vi.isMockFunction(call)) return;
   vi.spyOn(area, name).mockImplementation((client, ...args) => {
     const answer = answersByClient.get(client)?.[name] as

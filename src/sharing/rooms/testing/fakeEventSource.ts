@@ -20,7 +20,7 @@ export class FakeEventSource extends EventTarget {
 
   static get last(): FakeEventSource {
     const source = FakeEventSource.all.at(-1);
-    if (!source) throw new Error('Nobody has opened a stream.');
+    if (!source) throw new Error('No event stream was opened.');
     return source;
   }
 

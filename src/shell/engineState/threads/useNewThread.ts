@@ -8,7 +8,7 @@ export function useNewThread(engine: EngineState, onCreated: () => void) {
   const create = (botId: string, title: string) =>
     run(botId, async () => {
       const threadId = await createThread(engine.api, botId, title);
-      if (!threadId) throw new Error('The engine named no thread');
+      if (!threadId) throw new Error('The engine returned no thread id');
       await engine.refreshAll();
       engine.selectThread(botId, threadId);
       onCreated();
