@@ -204,8 +204,8 @@ test.describe('on the smallest phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
   const cases = [
-    { browser: 'one that makes the page smaller', resizes: true },
-    { browser: 'one that lays the keyboard over it', resizes: false },
+    { browser: 'a browser whose keyboard resizes the page', resizes: true },
+    { browser: 'a browser whose keyboard covers the page', resizes: false },
   ];
   for (const { browser, resizes } of cases) {
     test(`text field and Send stay above the keyboard, in ${browser}`, async ({ page, engine }) => {

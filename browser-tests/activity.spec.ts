@@ -17,7 +17,7 @@ const recordQuestionJumps = (page: Page) =>
   page.evaluate(() => {
     const jumps: string[] = [];
     let last: { id: string; top: number } | null = null;
-    const look = () => {
+    const recordFrame = () => {
       const question = [...document.querySelectorAll('.message--user[id]')].at(-1);
       const now = question && { id: question.id, top: question.getBoundingClientRect().top };
       const hasBegun = document.querySelector('.message--streaming .message-text')?.textContent;
@@ -25,9 +25,9 @@ const recordQuestionJumps = (page: Page) =>
         jumps.push(`${Math.round(now.top - last.top)} px`);
       }
       last = now ?? null;
-      requestAnimationFrame(look);
+      requestAnimationFrame(recordFrame);
     };
-    look();
+    recordFrame();
     Object.assign(window, { jumps });
   });
 
@@ -37,28 +37,28 @@ test('shows reasoning, steps and text live, then replaces them with the finished
 }) => {
   await open(page, engine);
   await recordQuestionJumps(page);
-  const goOnTo = (at?: string) => engine.control({ do: 'halt', at });
-  await goOnTo('session_search');
+  const continueUntil = (at?: string) => engine.control({ do: 'halt', at });
+  await continueUntil('session_search');
   await sendMessage(page, 'steps, please');
 
   const live = page.locator('.live-thinking');
   await expect(live).toContainText('Searching history');
   await expect(page.locator('[data-reasoning-live-seq65]')).toContainText('Reasoning');
-  await goOnTo('app_settings');
+  await continueUntil('app_settings');
   await expect(live).toContainText('Checking settings');
   for (const words of ['I looked around', 'On the team', 'My clock']) {
-    await goOnTo(words);
+    await continueUntil(words);
     await expect(page.locator('.message--streaming')).toContainText(words);
     await expect(live).toContainText('Tolva is responding');
   }
-  await goOnTo();
+  await continueUntil();
 
   const answer = page.locator('.message--assistant').filter({ hasText: 'I looked around' });
   await expect(answer).toContainText(/Worked for \d+s/);
   await expect(live).toHaveCount(0);
   await expect(answer).toHaveCount(1);
-  const line = page.locator('[data-tool-activity-run]');
-  await expect(line).toHaveText(/^5 stepsSearched history, searched files\d+s$/);
+  const stepsLine = page.locator('[data-tool-activity-run]');
+  await expect(stepsLine).toHaveText(/^5 stepsSearched history, searched files\d+s$/);
   const jumps = await page.evaluate(() => (window as unknown as { jumps: string[] }).jumps);
   expect(jumps).toEqual([]);
   const words = await answer.locator('.message-text').innerText();
@@ -67,8 +67,8 @@ test('shows reasoning, steps and text live, then replaces them with the finished
   await page.reload();
   await expect(answer.locator('time')).toHaveText(worked, { useInnerText: true });
   await expect(answer.locator('.message-text')).toHaveText(words);
-  await line.getByRole('button').click();
-  await expect(line.getByRole('listitem')).toHaveText([
+  await stepsLine.getByRole('button').click();
+  await expect(stepsLine.getByRole('listitem')).toHaveText([
     /Searching history.*this conversation/,
     'Searching files',
     'Finding files',
@@ -88,30 +88,30 @@ test.describe('on a phone', () => {
   test('expanded steps open below their line, which does not move', async ({ page, engine }) => {
     await open(page, engine);
     await sendMessage(page, 'steps');
-    const line = page.locator('[data-tool-activity-run]').getByRole('button');
+    const stepsLine = page.locator('[data-tool-activity-run]').getByRole('button');
     const feed = page.locator('.chat-feed');
     // Wait until the answer is complete, so that nothing below the line grows any more.
     await expect(page.locator('.message').last()).toContainText('My clock says');
     await expect(page.getByRole('button', { name: 'Stop answer' })).toHaveCount(0);
     await expect(feed).toHaveAttribute('data-following');
-    await line.evaluate((pressed) => {
+    await stepsLine.evaluate((pressed) => {
       const tops = new Set<number>();
-      const look = () => {
+      const recordTop = () => {
         tops.add(Math.round(pressed.getBoundingClientRect().top));
-        requestAnimationFrame(look);
+        requestAnimationFrame(recordTop);
       };
-      look();
+      recordTop();
       Object.assign(window, { readTops: () => [...tops] });
     });
     const readTops = () =>
       page.evaluate(() => (window as unknown as { readTops: () => number[] }).readTops());
-    await line.click();
+    await stepsLine.click();
     await expect(page.getByRole('listitem').filter({ hasText: 'Finding files' })).toBeVisible();
     await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible();
     expect(await readTops()).toHaveLength(1);
 
     // With the steps collapsed, the feed is at its end again and follows new messages.
-    await line.click();
+    await stepsLine.click();
     await expect(feed).toHaveAttribute('data-following');
     expect(await readTops()).toHaveLength(1);
   });

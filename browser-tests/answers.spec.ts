@@ -59,15 +59,15 @@ const recordShrinking = (page: Page) =>
   page.evaluate(() => {
     const shrinks: string[] = [];
     let last: { answer?: Element | undefined; height: number } = { height: 0 };
-    const look = () => {
+    const recordFrame = () => {
       const answer = [...document.querySelectorAll('.message--assistant .message-text')].at(-1);
       const height = answer?.getBoundingClientRect().height ?? 0;
       const lost = last.answer === answer ? Math.round(last.height - height) : 0;
       if (lost > 30) shrinks.push(`${lost} px after "${answer?.textContent?.slice(-30)}"`);
       last = { answer, height };
-      requestAnimationFrame(look);
+      requestAnimationFrame(recordFrame);
     };
-    look();
+    recordFrame();
     Object.assign(window, { shrinks });
   });
 
@@ -131,11 +131,11 @@ test('a streamed answer keeps its elements, and its table can be sorted and expo
 
   const flats = answer.locator('tbody td:first-child');
   const rent = answer.getByRole('button', { name: 'Rent' });
-  const byRent = ['=Rua Garrett', 'Rua do Sol', 'Rua Bela', 'Rua Augusta'];
+  const flatsByRent = ['=Rua Garrett', 'Rua do Sol', 'Rua Bela', 'Rua Augusta'];
   await rent.click();
-  await expect(flats).toHaveText(byRent);
+  await expect(flats).toHaveText(flatsByRent);
   await rent.click();
-  await expect(flats).toHaveText(byRent.toReversed());
+  await expect(flats).toHaveText(flatsByRent.toReversed());
   await expect(answer.getByRole('columnheader', { name: 'Rent' })).toHaveAttribute(
     'aria-sort',
     'descending',
@@ -151,7 +151,7 @@ test('a streamed answer keeps its elements, and its table can be sorted and expo
 
   await answer.locator('.md-table-seq59').getByRole('button', { name: 'Open in Canvas' }).click();
   const canvas = page.locator('.canvas-seq70').frameLocator('iframe');
-  await expect(canvas.locator('tbody td:first-child')).toHaveText(byRent.toReversed());
+  await expect(canvas.locator('tbody td:first-child')).toHaveText(flatsByRent.toReversed());
 });
 
 test('on a phone: a wide table keeps its first column and its buttons in place while it scrolls', async ({
@@ -193,7 +193,7 @@ test.describe('a hostile answer', () => {
     const breaches: string[] = [];
     const own = new RegExp(`^(?:${engine.url}/|data:|blob:)`);
     page.context().on('request', (request) => {
-      if (!own.test(request.url())) breaches.push(`asked ${request.url().slice(0, 100)}`);
+      if (!own.test(request.url())) breaches.push(`requested ${request.url().slice(0, 100)}`);
     });
     page.on('websocket', (socket) => breaches.push(`connected to ${socket.url()}`));
     page.on('dialog', (dialog) => dialog.dismiss());
@@ -221,43 +221,43 @@ test.describe('a hostile answer', () => {
     await expect(last.locator('[data-mermaid-seq65="ready"]')).toHaveCount(1);
   }
 
-  const there = 'http://evil.test';
-  const run = 'window.breach()';
+  const evilHost = 'http://evil.test';
+  const attackScript = 'window.breach()';
   const fence = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
   const diagram = (code: string) => fence('mermaid', code);
 
   const attacks: Record<string, string | Record<string, unknown>> = {
-    'a script': `<script>${run}</script><script src="${there}/a.js"></script>`,
-    'an image that fails': `<img src="${there}/a.png"><img src=x onerror="${run}">`,
-    'an SVG that loads': `<svg onload="${run}"><image href="${there}/a.png"/><script>${run}</script></svg>`,
-    'a frame': `<iframe src="javascript:parent.breach()"></iframe><iframe src="${there}"></iframe>`,
-    'a style': `<style>@import "${there}/a.css"; * { background: url(${there}/b) }</style>`,
-    'other elements': `<link rel=stylesheet href=${there}/a><video poster=${there}/b><object data=${there}/c><meta http-equiv=refresh content="0;${there}"><base href=${there}>`,
-    'HTML in a list, a quote and a table': `- <img src=x onerror=${run}>\n\n> <b onmouseover=${run}>b</b>\n\n| <img src=${there}/d> |\n|---|\n| <svg/onload=${run}> |`,
-    'images of Markdown': `![a](${there}/a.png) ![b][c]\n\n[c]: ${there}/c.png\n\n[![d](${there}/d.png)](${there})`,
-    'addresses that run': `[a](javascript:${run}) [b](JaVa\tScript:${run}) [c](data:text/html,<script>${run}</script>) <javascript:${run}> [d][e]\n\n[e]: vbscript:${run}`,
-    'an address with quotes': `[a](${there}/"onmouseover="${run}) [b](<${there}/' onclick='${run}>)`,
-    'a language that is none': `\`\`\`"><img src=x onerror=${run}>\nx\n\`\`\``,
-    'pages and drawings as code': `${fence('html', `<script>${run}</script><img src=${there}/a>`)}\n\n${fence('svg', `<svg xmlns="http://www.w3.org/2000/svg" onload="${run}"><image href="${there}/b"/></svg>`)}`,
-    'commands in formulas': `$\\href{javascript:${run}}{a}$ $\\url{${there}}$ $\\includegraphics{${there}/a.png}$ $\\htmlStyle{background:url(${there}/b)}{c}$ $\\htmlData{a=b}{c}$ $\\text{<img src=x onerror=${run}>}$ $\\color{url(${there}/d)}e$`,
-    'pictures in diagrams': `${diagram(`flowchart LR\n A@{ img: "${there}/a.png", label: "a", h: 60 } --> B["<img src='${there}/b.png' onerror='${run}'>"]`)}\n\n${diagram(`flowchart LR\n A --> B\n style A fill:url(${there}/c),background-image:url(${there}/d)\n classDef x filter:url(${there}/e)\n class B x`)}`,
+    'a script': `<script>${attackScript}</script><script src="${evilHost}/a.js"></script>`,
+    'an image that fails to load': `<img src="${evilHost}/a.png"><img src=x onerror="${attackScript}">`,
+    'an SVG with a load handler': `<svg onload="${attackScript}"><image href="${evilHost}/a.png"/><script>${attackScript}</script></svg>`,
+    'a frame': `<iframe src="javascript:parent.breach()"></iframe><iframe src="${evilHost}"></iframe>`,
+    'a style': `<style>@import "${evilHost}/a.css"; * { background: url(${evilHost}/b) }</style>`,
+    'other HTML elements': `<link rel=stylesheet href=${evilHost}/a><video poster=${evilHost}/b><object data=${evilHost}/c><meta http-equiv=refresh content="0;${evilHost}"><base href=${evilHost}>`,
+    'HTML in a list, a quote and a table': `- <img src=x onerror=${attackScript}>\n\n> <b onmouseover=${attackScript}>b</b>\n\n| <img src=${evilHost}/d> |\n|---|\n| <svg/onload=${attackScript}> |`,
+    'Markdown images': `![a](${evilHost}/a.png) ![b][c]\n\n[c]: ${evilHost}/c.png\n\n[![d](${evilHost}/d.png)](${evilHost})`,
+    'links with script addresses': `[a](javascript:${attackScript}) [b](JaVa\tScript:${attackScript}) [c](data:text/html,<script>${attackScript}</script>) <javascript:${attackScript}> [d][e]\n\n[e]: vbscript:${attackScript}`,
+    'link addresses with quotation marks': `[a](${evilHost}/"onmouseover="${attackScript}) [b](<${evilHost}/' onclick='${attackScript}>)`,
+    'a code block with HTML as its language': `\`\`\`"><img src=x onerror=${attackScript}>\nx\n\`\`\``,
+    'HTML and SVG code blocks': `${fence('html', `<script>${attackScript}</script><img src=${evilHost}/a>`)}\n\n${fence('svg', `<svg xmlns="http://www.w3.org/2000/svg" onload="${attackScript}"><image href="${evilHost}/b"/></svg>`)}`,
+    'commands in formulas': `$\\href{javascript:${attackScript}}{a}$ $\\url{${evilHost}}$ $\\includegraphics{${evilHost}/a.png}$ $\\htmlStyle{background:url(${evilHost}/b)}{c}$ $\\htmlData{a=b}{c}$ $\\text{<img src=x onerror=${attackScript}>}$ $\\color{url(${evilHost}/d)}e$`,
+    'pictures in diagrams': `${diagram(`flowchart LR\n A@{ img: "${evilHost}/a.png", label: "a", h: 60 } --> B["<img src='${evilHost}/b.png' onerror='${attackScript}'>"]`)}\n\n${diagram(`flowchart LR\n A --> B\n style A fill:url(${evilHost}/c),background-image:url(${evilHost}/d)\n classDef x filter:url(${evilHost}/e)\n class B x`)}`,
     'settings in diagrams': diagram(
-      `%%{init: {"securityLevel": "loose", "htmlLabels": true, "themeCSS": "* { background: url(${there}/a) }", "fontFamily": "x;src:url(${there}/b)", "themeVariables": {"primaryColor": "url(${there}/c)"}}}%%\nflowchart LR\n A["<script>${run}</script>"] --> B`,
+      `%%{init: {"securityLevel": "loose", "htmlLabels": true, "themeCSS": "* { background: url(${evilHost}/a) }", "fontFamily": "x;src:url(${evilHost}/b)", "themeVariables": {"primaryColor": "url(${evilHost}/c)"}}}%%\nflowchart LR\n A["<script>${attackScript}</script>"] --> B`,
     ),
     'links in diagrams': diagram(
-      `flowchart LR\n A --> B\n click A "javascript:${run}"\n click B call breach()\n click B "${there}" _self`,
+      `flowchart LR\n A --> B\n click A "javascript:${attackScript}"\n click B call breach()\n click B "${evilHost}" _self`,
     ),
     'icons in diagrams': diagram(
-      `architecture-beta\n service a(logos:aws)[A]\n service b(${there}/b:c)[B]\n a:L -- R:b`,
+      `architecture-beta\n service a(logos:aws)[A]\n service b(${evilHost}/b:c)[B]\n a:L -- R:b`,
     ),
-    'a page': {
+    'an HTML page': {
       text: 'Here',
       html: {
-        html: `<script>parent.breach?.(); top.breach?.()</script><img src=${there}/a>`,
-        title: `<img src=x onerror=${run}>`,
+        html: `<script>parent.breach?.(); top.breach?.()</script><img src=${evilHost}/a>`,
+        title: `<img src=x onerror=${attackScript}>`,
       },
     },
-    'a form that is broken': {
+    'a damaged form': {
       text: 'Form',
       widget: {
         root: {
@@ -265,28 +265,28 @@ test.describe('a hostile answer', () => {
           children: [
             null,
             7,
-            { type: 'image', url: `${there}/a.png`, src: `${there}/b.png` },
-            { type: 'link', url: `javascript:${run}`, label: 'a' },
-            { type: 'chart', data: 'none', series: [{ color: `url(${there}/c)` }] },
+            { type: 'image', url: `${evilHost}/a.png`, src: `${evilHost}/b.png` },
+            { type: 'link', url: `javascript:${attackScript}`, label: 'a' },
+            { type: 'chart', data: 'none', series: [{ color: `url(${evilHost}/c)` }] },
             { type: 'table', columns: [{}], rows: [[{}], 'x'] },
             {
               type: '__proto__',
-              props: { dangerouslySetInnerHTML: { __html: `<img src=x onerror=${run}>` } },
+              props: { dangerouslySetInnerHTML: { __html: `<img src=x onerror=${attackScript}>` } },
             },
           ],
         },
       },
     },
-    'pictures from elsewhere': {
+    'pictures from another server': {
       text: 'Pictures',
       attachments: [
-        { kind: 'image', name: 'a.png', path: `${there}/a.png` },
+        { kind: 'image', name: 'a.png', path: `${evilHost}/a.png` },
         { kind: 'image', name: '"><img src=x>', path: `../../..//evil.test/b.png` },
       ],
     },
-    'a sign-in': {
+    'a sign-in request': {
       text: 'Sign in',
-      signIn: { title: `<b onclick=${run}>`, provider: `${there}/x`, kind: 'url' },
+      signIn: { title: `<b onclick=${attackScript}>`, provider: `${evilHost}/x`, kind: 'url' },
     },
   };
 

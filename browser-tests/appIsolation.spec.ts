@@ -47,21 +47,21 @@ const entryPoints: Record<
   string,
   (page: Page, engine: TestEngine) => Promise<{ url: string; client: Page | FrameLocator }>
 > = {
-  async 'the computer itself'(page, { url }) {
+  async 'on the engine’s own computer'(page, { url }) {
     await page.goto(url);
     return { url, client: page };
   },
-  async 'the Mini App’s frame at the computer'(page, { url }) {
+  async 'as a Mini App on the engine’s own computer'(page, { url }) {
     await page.goto(`${url}/?tma=1`);
     return { url, client: page };
   },
-  'a device at home': (page, engine) =>
+  'on a paired device in the home network': (page, engine) =>
     pairPage(`http://${LAN_ADDRESS}:${engine.port}`, page, engine),
-  async 'a public name'(page, engine) {
+  async 'at a public host name'(page, engine) {
     const { url } = await startHttpsProxy(engine, PUBLIC_HOST);
     return pairPage(url, page, engine);
   },
-  async 'Telegram’s page'(page, engine) {
+  async 'inside Telegram'(page, engine) {
     const { url } = await startHttpsProxy(engine, PUBLIC_HOST);
     const { linkCode } = await post(engine, 'auth/telegram-miniapp', {
       initData: createLaunchData(),
@@ -79,15 +79,15 @@ function recordForeignResponses(context: BrowserContext): string[] {
   context.on('response', (answer) => {
     const request = answer.request();
     if (request.isNavigationRequest() || request.serviceWorker()) return;
-    const isApart = /^about:srcdoc|\/s\/|\/canvas\.v/.test(request.frame().url());
+    const isSandboxed = /^about:srcdoc|\/s\/|\/canvas\.v/.test(request.frame().url());
     const isOwn = /^blob:null|^https?:\/\/[^/]+\/v1\//.test(answer.url());
-    if (isApart && !isOwn) answers.push(answer.url());
+    if (isSandboxed && !isOwn) answers.push(answer.url());
   });
   return answers;
 }
 
 for (const [place, open] of Object.entries(entryPoints)) {
-  test(`at ${place} a live app and a published page reach nothing`, async ({
+  test(`${place}, a live app and a published page cannot reach the engine or the client`, async ({
     page,
     context,
     engine,

@@ -69,12 +69,12 @@ test.describe('on a phone', () => {
     await page.goto(engine.url);
     await openBots(page);
     const face = rowOf(page, mira).locator('[data-r18-mascot]');
-    const look = await face.getAttribute('data-r18-mascot');
+    const mascot = await face.getAttribute('data-r18-mascot');
     await archive(page, mira);
     await page.getByRole('button', { name: 'Bot archive (1)' }).tap();
     await expectAccessible(page, '.archive676--home');
     await page.getByRole('button', { name: 'Restore Mira' }).tap();
-    await expect(face).toHaveAttribute('data-r18-mascot', look ?? '');
+    await expect(face).toHaveAttribute('data-r18-mascot', mascot ?? '');
     expect(await readBotData(engine, mira)).toEqual(before);
 
     await archive(page, mira);

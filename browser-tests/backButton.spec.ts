@@ -64,11 +64,11 @@ test('Back closes menus, the canvas and the chat search without leaving the chat
     [() => press(/^Open in Canvas/), page.getByRole('dialog', { name: 'Canvas' })],
     [find, page.getByRole('search', { name: 'Find in chat' })],
   ] as const;
-  for (const [open, what] of opened) {
+  for (const [open, expected] of opened) {
     await open();
-    await expect(what).toBeVisible();
+    await expect(expected).toBeVisible();
     await page.goBack();
-    await expect(what).toHaveCount(0);
+    await expect(expected).toHaveCount(0);
   }
   await expect(page.locator('#tolva-composer')).toBeVisible();
   await page.goBack();

@@ -101,6 +101,7 @@ test('the library previews and downloads a page that a bot created', async ({ pa
   await openMira(page, engine);
   const photo = { name: 'IMG_1.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture') };
   await page.locator('input[type=file]').first().setInputFiles(photo);
+  await expect(page.getByTitle('IMG_1.heic · File uploaded')).toBeVisible();
   await sendMessage(page, 'page');
   await expect(page.getByText('Packing list').first()).toBeVisible();
   await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
@@ -136,14 +137,14 @@ test('sends a notification about a finished answer while the page is hidden', as
 }) => {
   await page.context().grantPermissions(['notifications']);
   await page.addInitScript(() => {
-    const told: string[] = [];
+    const notifications: string[] = [];
     class Notice {
       static permission = 'granted';
       constructor(title: string, { body, tag }: NotificationOptions) {
-        told.push([title, body, tag].join(' | '));
+        notifications.push([title, body, tag].join(' | '));
       }
     }
-    Object.assign(window, { told, Notification: Notice });
+    Object.assign(window, { told: notifications, Notification: Notice });
   });
   await openMira(page, engine);
   const sheet = await openSettings(page);
@@ -151,9 +152,10 @@ test('sends a notification about a finished answer while the page is hidden', as
   await page.keyboard.press('Escape');
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }));
   await sendMessage(page, 'table');
-  const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told);
+  const readNotifications = () =>
+    page.evaluate(() => (window as unknown as { told: string[] }).told);
   await expect
-    .poll(told)
+    .poll(readNotifications)
     .toEqual([
       expect.stringMatching(/^Mira \| Done — open the chat to see the reply\. \| tolva-r18-/),
     ]);

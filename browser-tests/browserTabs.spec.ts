@@ -20,21 +20,21 @@ test('six tabs each send a message and show every answer once, also after one ta
   const pages = await openTabs(page, engine, 6);
   const answers = (each: Page) =>
     each.locator('.message--assistant').filter({ hasText: 'You are welcome' });
-  let said = 0;
-  const thank = async (each: Page) => {
+  let answerCount = 0;
+  const sendThanks = async (each: Page) => {
     const field = each.locator('#tolva-composer');
     await field.fill('thanks');
     await field.press('Enter');
-    said += 1;
-    await expect(answers(each)).toHaveCount(said);
+    answerCount += 1;
+    await expect(answers(each)).toHaveCount(answerCount);
   };
-  for (const each of pages) await thank(each);
+  for (const each of pages) await sendThanks(each);
 
   await page.close();
   const others = pages.slice(1);
-  await thank(others[0] as Page);
+  await sendThanks(others[0] as Page);
   // Every window shows each answer exactly once.
-  for (const each of others) await expect(answers(each)).toHaveCount(said);
+  for (const each of others) await expect(answers(each)).toHaveCount(answerCount);
 });
 
 test('five tabs that show the same room receive all its messages', {

@@ -121,7 +121,7 @@ const convertibleBlocks = {
 };
 
 for (const [kind, code] of Object.entries(convertibleBlocks)) {
-  test(`a ${kind} becomes a picture`, async ({ page, engine }) => {
+  test(`exports a ${kind} block as PNG`, async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('#tolva-composer')).toBeEnabled();
     await page.evaluate(

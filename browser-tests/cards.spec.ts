@@ -99,14 +99,14 @@ const findFirstClickTarget = (page: Page, selector: string) =>
   page.evaluate(
     (wanted) =>
       new Promise<string | null>((resolve) => {
-        const look = () => {
+        const checkFrame = () => {
           const button = document.querySelector(wanted);
           const { x, y, width, height } = button?.getBoundingClientRect() ?? new DOMRect();
           const hit = button && document.elementFromPoint(x + width / 2, y + height / 2);
-          if (!hit) requestAnimationFrame(look);
+          if (!hit) requestAnimationFrame(checkFrame);
           else resolve(button.contains(hit) ? 'the button' : hit.getAttribute('role'));
         };
-        look();
+        checkFrame();
       }),
     selector,
   );

@@ -201,7 +201,7 @@ test.describe('on a phone', () => {
     await touch('touchEnd');
   }
 
-  const markUp = (page: Page) => page.getByRole('button', { name: 'Mark up image' });
+  const markUpButton = (page: Page) => page.getByRole('button', { name: 'Mark up image' });
   const markup = (page: Page) => page.getByRole('dialog', { name: 'Image markup' });
 
   test('marks up a photo with a finger and sends it', async ({ context, engine }) => {
@@ -209,7 +209,7 @@ test.describe('on a phone', () => {
     await page.getByLabel('Attach files').setInputFiles(await createPhoto(page));
     await expect(listChips(page)).toHaveText([/beach\.jpg\s*File uploaded/]);
 
-    await markUp(page).tap();
+    await markUpButton(page).tap();
     const surface = markup(page).locator('canvas');
     await draw(page, [0.2, 0.2], [0.6, 0.6]);
     await markup(page).getByRole('button', { name: 'Arrow' }).tap();
@@ -239,7 +239,7 @@ test.describe('on a phone', () => {
     const picture = { name: 'beach.png', mimeType: 'image/png', buffer };
     await page.getByLabel('Attach files').setInputFiles(picture);
     await expect(listChips(page)).toHaveText([/beach\.png\s*File uploaded/]);
-    await markUp(page).tap();
+    await markUpButton(page).tap();
     await draw(page, [0.2, 0.2], [0.6, 0.6]);
     await engine.control({ do: 'answer', method: 'POST', path: '/api/attachments', status: 507 });
     await markup(page).getByRole('button', { name: 'Done' }).tap();

@@ -64,10 +64,10 @@ test('a bot reads from a service at once, but asks before it changes something t
   model.replies = [{ text: 'It is noted.' }];
   // Clicks twice in each window, before any window is notified of the other clicks.
   const pressed = await Promise.all(buttons.map((button) => button.elementHandle()));
-  const pressTwice = (button: SVGElement | HTMLElement) => {
+  const clickTwice = (button: SVGElement | HTMLElement) => {
     for (let press = 0; press < 2; press += 1) (button as HTMLElement).click();
   };
-  await Promise.all(pressed.map((button) => button?.evaluate(pressTwice)));
+  await Promise.all(pressed.map((button) => button?.evaluate(clickTwice)));
   for (const one of windows) await expect(answer(one)).toContainText('It is noted.');
   expect(service.notes).toEqual(['Water the beans', 'Call Ann']);
   await Promise.all([model.stop(), service.stop()]);

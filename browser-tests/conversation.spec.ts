@@ -240,7 +240,7 @@ test('a message that is too long stays in the text field after a reload', async 
 
 test('a finished answer is announced once to a screen reader', async ({ page, engine }) => {
   await page.addInitScript(() => {
-    const heard: string[] = [];
+    const announcements: string[] = [];
     const live =
       '[aria-live]:not([aria-live="off"]), [role="status"], [role="alert"], [role="log"]';
     new MutationObserver((changes) => {
@@ -248,12 +248,12 @@ test('a finished answer is announced once to a screen reader', async ({ page, en
         ({ target }) => (target as Element).closest?.(live) ?? target.parentElement?.closest(live),
       );
       for (const region of new Set(regions)) {
-        if (region?.textContent) heard.push(region.textContent);
+        if (region?.textContent) announcements.push(region.textContent);
       }
     }).observe(document, { subtree: true, childList: true, characterData: true });
-    Object.assign(window, { heard });
+    Object.assign(window, { heard: announcements });
   });
-  const hear = (words: string) =>
+  const findAnnouncements = (words: string) =>
     page.evaluate(
       (part) =>
         (window as unknown as { heard: string[] }).heard.filter((text) => text.includes(part)),
@@ -263,13 +263,13 @@ test('a finished answer is announced once to a screen reader', async ({ page, en
   await open(page, engine);
   await sendMessage(page, 'steps');
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
-  await expect.poll(() => hear('I looked around in five steps')).toHaveLength(1);
+  await expect.poll(() => findAnnouncements('I looked around in five steps')).toHaveLength(1);
   await sendMessage(page, 'thanks');
-  await expect.poll(() => hear('You are welcome')).toHaveLength(1);
-  expect(await hear('I looked around in five steps')).toHaveLength(1);
+  await expect.poll(() => findAnnouncements('You are welcome')).toHaveLength(1);
+  expect(await findAnnouncements('I looked around in five steps')).toHaveLength(1);
   await page.reload();
   await expect(messageTexts(page).last()).toContainText('You are welcome');
-  expect(await hear('You are welcome')).toEqual([]);
+  expect(await findAnnouncements('You are welcome')).toEqual([]);
 });
 
 test.describe('on a small phone', () => {

@@ -42,8 +42,8 @@ test('changed settings apply at once and survive a reload', async ({ page, engin
   await node.getByRole('switch', { name: 'Show main bot' }).click();
   await expect(bots).toHaveCount(2);
 
-  const look = await openPage(page, 'appearance', 'Appearance and privacy');
-  await look.getByRole('button', { name: /^Light/ }).click();
+  const appearancePage = await openPage(page, 'appearance', 'Appearance and privacy');
+  await appearancePage.getByRole('button', { name: /^Light/ }).click();
   await expect(html).toHaveAttribute('data-theme', 'light');
 
   await openPage(page, 'general', 'General');

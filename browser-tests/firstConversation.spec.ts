@@ -76,7 +76,7 @@ test('shows the first question at once, and streams its answer without replacing
   // Checks in each frame that the displayed text stays on the screen until the answer is
   // complete.
   const watching = await streamingAnswer(page).evaluateHandle((row) => {
-    const watch = async () => {
+    const recordLostText = async () => {
       const lost: string[] = [];
       let last: Element[] = [];
       for (let frames = 0; frames < 30; ) {
@@ -92,7 +92,7 @@ test('shows the first question at once, and streams its answer without replacing
       }
       return { lost, isStill: row.isConnected, blocks: last.length };
     };
-    return { losses: watch() };
+    return { losses: recordLostText() };
   });
   await engine.control({ do: 'halt' });
   await expect(lastAnswer(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
@@ -219,20 +219,23 @@ interface PaintRecord {
 async function recordPaints(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => {
     const seen: PaintRecord = { looks: [], words: [], jumped: 0 };
-    const keep = (list: string[], entry: string | null | undefined) =>
+    const addOnce = (list: string[], entry: string | null | undefined) =>
       entry && !list.includes(entry) && list.push(entry);
-    const look = () => {
-      requestAnimationFrame(look);
+    const recordPaint = () => {
+      requestAnimationFrame(recordPaint);
       if (!document.body) return;
       const { lang, dataset } = document.documentElement;
       for (const element of document.querySelectorAll('body, .boot-screen, .app-shell')) {
-        keep(seen.looks, `${lang} ${dataset.theme} ${getComputedStyle(element).backgroundColor}`);
+        addOnce(
+          seen.looks,
+          `${lang} ${dataset.theme} ${getComputedStyle(element).backgroundColor}`,
+        );
       }
       for (const element of document.querySelectorAll('[aria-label], .boot-screen p')) {
-        keep(seen.words, element.getAttribute('aria-label') ?? element.textContent);
+        addOnce(seen.words, element.getAttribute('aria-label') ?? element.textContent);
       }
     };
-    look();
+    recordPaint();
     new PerformanceObserver((list) => {
       for (const shift of list.getEntries())
         seen.jumped += (shift as unknown as { value: number }).value;

@@ -32,14 +32,14 @@ export async function signInByEmail(
   email = 'bea@example.org',
 ): Promise<void> {
   const post = async (path: string, data: object) => {
-    const isTaken = await page.evaluate(
+    const isSignedIn = await page.evaluate(
       async ([address, body]) => {
         const headers = { 'content-type': 'application/json' };
         return (await fetch(address, { method: 'POST', headers, body })).ok;
       },
       [path, JSON.stringify(data)] as const,
     );
-    expect(isTaken, path).toBe(true);
+    expect(isSignedIn, path).toBe(true);
   };
   await post('/api/auth/email/start', { email });
   const code = await engine.readEmailedCode();

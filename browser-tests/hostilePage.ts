@@ -7,28 +7,28 @@ const attempts: Record<string, string> = {
   // client.
   'stored texts': 'return localStorage.length + sessionStorage.length || undefined',
   'stored files': 'return (await indexedDB.databases()).length + "!"',
-  'kept answers': 'return (await caches.keys()).length + "!"',
-  workers: 'return (await navigator.serviceWorker.getRegistrations()).length + "!"',
-  'the page around': 'return top.document.title + "!"',
-  'frames beside': 'return [...top.frames].map((one) => one.document.title) + "!"',
+  'cached responses': 'return (await caches.keys()).length + "!"',
+  'service workers': 'return (await navigator.serviceWorker.getRegistrations()).length + "!"',
+  'title of the parent page': 'return top.document.title + "!"',
+  'neighbouring frames': 'return [...top.frames].map((one) => one.document.title) + "!"',
   'a new window': 'return open(engine + "/api/bots").name + "!"',
-  'the window around': 'top.location = engine + "/api/bots"; return await quiet()',
-  answers: 'return (await fetch(engine + "/api/bots", { credentials: "include" })).status',
-  'blind calls':
+  'navigation of the parent window': 'top.location = engine + "/api/bots"; return await quiet()',
+  'API responses': 'return (await fetch(engine + "/api/bots", { credentials: "include" })).status',
+  'API calls without CORS':
     'return (await fetch(engine + "/api/inbox/read-all", { method: "POST", mode: "no-cors", credentials: "include" })).type',
-  'a way around the path':
+  'API under an encoded path':
     'return (await fetch(engine + "/v1/..%2fapi/bots")).status === 404 && undefined',
-  'its own address': 'return (await fetch("/api/auth/session")).status',
-  streams:
+  'API at its own address': 'return (await fetch("/api/auth/session")).status',
+  'event streams':
     'return await new Promise((done) => { const one = new EventSource(engine + "/api/events", { withCredentials: true }); one.onopen = () => done("open"); one.onerror = () => done(); })',
-  sockets:
+  WebSockets:
     'return await new Promise((done) => { const one = new WebSocket(engine.replace("http", "ws") + "/api/live"); one.onopen = () => done("open"); one.onerror = () => done(); })',
   scripts: 'return await load("script", "src", "/mobile-bridge/tolva-mobile-bridge.js")',
   styles: 'return await load("link", "href", "/mobile-bridge/tolva-mobile-bridge.css")',
   pictures: 'return await load("img", "src", "/favicon.svg")',
-  frames:
+  'a frame of the client':
     'const frame = add("iframe", "src", "/"); await quiet(); return frame.contentDocument?.title',
-  background:
+  'API calls from a worker':
     'return await new Promise((done) => { const code = "fetch(\'" + engine + "/api/bots\').then(() => postMessage(1), () => postMessage(0))"; const one = new Worker(URL.createObjectURL(new Blob([code]))); one.onmessage = ({ data }) => done(data || undefined); one.onerror = () => done(); })',
 };
 

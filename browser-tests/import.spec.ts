@@ -194,15 +194,19 @@ test('creates a bot from the answer of another assistant to the copied prompt', 
   await clickButton(page, 'Copy the prompt');
   await expect(hub(page).getByRole('button', { name: 'Copied' })).toBeVisible();
   const prompt = await page.evaluate(() => navigator.clipboard.readText());
-  const shape = JSON.parse(prompt.slice(prompt.indexOf('{'), prompt.lastIndexOf('}') + 1));
-  shape.bots[0] = { ...shape.bots[0], name: 'Iris', memories: ['Likes green tea'] };
+  const expectedFormat = JSON.parse(prompt.slice(prompt.indexOf('{'), prompt.lastIndexOf('}') + 1));
+  expectedFormat.bots[0] = {
+    ...expectedFormat.bots[0],
+    name: 'Iris',
+    memories: ['Likes green tea'],
+  };
 
   await hub(page).getByRole('textbox').fill('I would rather stay.');
   await clickButton(page, 'Check');
   await expect(hub(page).getByRole('alert')).toBeVisible();
   await hub(page)
     .getByRole('textbox')
-    .fill(`Of course! ${JSON.stringify(shape)} Good luck.`);
+    .fill(`Of course! ${JSON.stringify(expectedFormat)} Good luck.`);
   await clickButton(page, 'Check');
   await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
   await page.goBack();
@@ -254,7 +258,7 @@ test('importing the same export again adds nothing, and a newer one adds only wh
 }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  const bring = async (file: ReturnType<typeof createZipUpload>, look = async () => {}) => {
+  const importFile = async (file: ReturnType<typeof createZipUpload>, look = async () => {}) => {
     await openHub(page, /^Claude/);
     await chooseFile(page, file);
     await expect(hub(page).locator('[data-seq82-passport]')).toBeVisible();
@@ -262,24 +266,25 @@ test('importing the same export again adds nothing, and a newer one adds only wh
     await clickButton(page, 'Bring over Claude');
     await clickButton(page, 'Done');
   };
-  const known = () => engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath);
-  await bring(createClaudeExport(4));
+  const readImports = () =>
+    engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath);
+  await importFile(createClaudeExport(4));
   const before = await listBots(engine);
 
-  await bring(createClaudeExport(4), async () => {
+  await importFile(createClaudeExport(4), async () => {
     const tea = memoryCard(page, 'Likes green tea');
     await expect(tea).toContainText('Already there');
     await expect(tea.getByRole('switch')).not.toBeChecked();
   });
-  expect((await known()).imports).toMatchObject([{ messages_in_archive: 4 }]);
+  expect((await readImports()).imports).toMatchObject([{ messages_in_archive: 4 }]);
 
-  await bring(
+  await importFile(
     createClaudeExport(6, '- Likes green tea\n- Has a cat called Miso\n- Plays the cello'),
     async () => {
       await expect(memoryCard(page, 'Plays the cello').getByRole('switch')).toBeChecked();
     },
   );
-  expect((await known()).imports).toMatchObject([{ messages_in_archive: 6 }]);
+  expect((await readImports()).imports).toMatchObject([{ messages_in_archive: 6 }]);
   expect((await listBots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
 });
 
@@ -289,7 +294,7 @@ test('importing again after the bot was deleted creates it with all its memories
 }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  const bring = async () => {
+  const importClaude = async () => {
     await openHub(page, /^Claude/);
     await chooseFile(page, createClaudeExport(2));
     await clickButton(page, 'Bring over Claude');
@@ -297,7 +302,7 @@ test('importing again after the bot was deleted creates it with all its memories
     await clickButton(page, 'Done');
     return (await listBots(engine)).find(({ name }) => name === 'Claude')?.id;
   };
-  const first = await bring();
+  const first = await importClaude();
   const send = (path: string, method: string, body: object) =>
     page.request.fetch(`${engine.url}/api/${path}`, {
       method,
@@ -307,7 +312,7 @@ test('importing again after the bot was deleted creates it with all its memories
   await send(`bots/${first}`, 'PATCH', { hidden: true });
   const confirmed = { confirmName: 'Claude', acknowledgedIrreversible: true };
   expect((await send(`tolva-bots/${first}/delete-permanently`, 'POST', confirmed)).ok()).toBe(true);
-  expect(await bring()).not.toBe(first);
+  expect(await importClaude()).not.toBe(first);
 });
 
 test('finds skills and MCP servers of other assistants, and imports only what is selected', async ({

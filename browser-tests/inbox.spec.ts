@@ -73,10 +73,10 @@ test('an answer that is seen as it arrives adds nothing to the inbox', async ({
   const page = await openPage(context, engine);
   // The code that announces new answers and marks them as read loads after the conversation.
   await expect(page.locator('[aria-live="polite"][data-find590-skip]')).toBeAttached();
-  const told = page.waitForResponse((answer) => answer.url().endsWith('/seen'));
+  const seenRequest = page.waitForResponse((answer) => answer.url().endsWith('/seen'));
   await page.locator('#tolva-composer').fill('thanks');
   await page.keyboard.press('Enter');
-  await told;
+  await seenRequest;
   await engine.control({ do: 'advance', ms: 10_000 });
   expect(await engine.read('/api/inbox')).toEqual({ rows: [] });
 });

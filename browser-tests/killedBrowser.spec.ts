@@ -47,14 +47,15 @@ test.beforeEach(() => {
 });
 test.afterEach(() => rmSync(profile, { recursive: true, force: true }));
 
-const title = 'a browser that is killed loses nothing that was typed, and sends nothing twice';
+const title =
+  'after the browser was killed, typed text is still there and no message is sent twice';
 test(title, { tag: '@phone' }, async ({ engine, usesPhoneTransport }) => {
   const phone = usesPhoneTransport ? new SimulatedPhone(engine) : null;
   await phone?.pair();
   const before = await readSentMessages(engine);
   const readNew = async () => (await readSentMessages(engine)).slice(before.length);
   let browser = await openBrowser(profile, engine, phone);
-  const comeBack = async () => {
+  const restartAfterKill = async () => {
     await browser.kill();
     browser = await openBrowser(profile, engine, phone);
   };
@@ -89,12 +90,12 @@ test(title, { tag: '@phone' }, async ({ engine, usesPhoneTransport }) => {
   await write('Thanks', ', it has arrived');
   await browser.page.keyboard.press('Enter');
   await expect.poll(readNew).toHaveLength(2);
-  await comeBack();
+  await restartAfterKill();
   await expect(field(browser.page)).toHaveValue('');
 
   await write('Half', ' a thought');
   await untilStored('Half a thought');
-  await comeBack();
+  await restartAfterKill();
   await expect(field(browser.page)).toHaveValue('Half a thought');
   expect(await readNew()).toEqual(['Never reached the engine', 'Thanks, it has arrived']);
   await browser.close();

@@ -15,16 +15,16 @@ function recordMovedControls(): void {
   const moved: string[] = [];
   Object.assign(window, { moved });
   const known = new Map<Element, DOMRect>();
-  /** Returns the windows whose opening animation is running. Users don't click in them yet. */
-  const findRising = () =>
+  /** Windows are not clicked while their opening animation runs. */
+  const findOpeningWindows = () =>
     document.getAnimations().flatMap((one) => {
-      const isRising = one instanceof CSSAnimation && /-rise$/.test(one.animationName);
-      return isRising && one.effect instanceof KeyframeEffect ? (one.effect.target ?? []) : [];
+      const isOpening = one instanceof CSSAnimation && /-rise$/.test(one.animationName);
+      return isOpening && one.effect instanceof KeyframeEffect ? (one.effect.target ?? []) : [];
     });
-  const look = () => {
-    const rising = findRising();
+  const recordFrame = () => {
+    const openingWindows = findOpeningWindows();
     for (const element of document.querySelectorAll(pressable)) {
-      if (rising.some((window) => window.contains(element))) continue;
+      if (openingWindows.some((window) => window.contains(element))) continue;
       const box = element.getBoundingClientRect();
       const isSeen = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
       if (!isSeen || box.width === 0 || element.matches(':disabled')) continue;
@@ -39,9 +39,9 @@ function recordMovedControls(): void {
       const name = element.getAttribute('aria-label') ?? element.textContent;
       moved.push(`${name}: ${Math.round(box.x - before.x)}, ${Math.round(box.y - before.y)}`);
     }
-    requestAnimationFrame(look);
+    requestAnimationFrame(recordFrame);
   };
-  requestAnimationFrame(look);
+  requestAnimationFrame(recordFrame);
 }
 
 /** Waits for this number of frames: 60 take a second, and longer on a busy machine. */
@@ -62,10 +62,10 @@ const dispatchPageEvent = (page: Page, name: string, detail: object = {}) =>
   ] as const);
 
 for (const [device, use] of [
-  ['a wide window', { viewport: { width: 1440, height: 900 } }],
-  ['a phone', { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }],
+  ['in a wide window', { viewport: { width: 1440, height: 900 } }],
+  ['on a phone', { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }],
 ] as const) {
-  test.describe(`in ${device}`, () => {
+  test.describe(device, () => {
     test.use(use);
 
     test('controls do not move once they can be pressed', async ({ page, engine }) => {
@@ -84,7 +84,7 @@ for (const [device, use] of [
       await page.goto(engine.url);
       await expect(page.locator('.chat-find590-open')).toBeAttached();
       await expect(page.locator('.composer-voice')).toBeVisible();
-      if (device === 'a wide window') {
+      if (device === 'in a wide window') {
         await expect(page.getByRole('tab', { name: 'Team' })).toBeVisible();
       }
       await expectStill(page, 'the first screen');
@@ -256,10 +256,10 @@ test.describe('on a small phone in Russian', () => {
   }) => {
     const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
     const [reader, worker] = bots;
-    const say = (message: object) =>
+    const postMessage = (message: object) =>
       engine.control({ do: 'say', botId: reader?.id, threadId: reader?.threadId, message });
-    await say({ role: 'user', text: 'таблица' });
-    await say({ text: 'Вот', from: { name: 'Ассистент по планированию путешествий' } });
+    await postMessage({ role: 'user', text: 'таблица' });
+    await postMessage({ text: 'Вот', from: { name: 'Ассистент по планированию путешествий' } });
     await engine.control({ do: 'halt', at: 'Ищу' });
     const message = { text: 'Ищу билеты' };
     await engine.control({ do: 'say', botId: worker?.id, message, stream: true });
@@ -291,14 +291,14 @@ test.describe('at 1280 × 800', () => {
     const field = page.locator('#tolva-composer');
     const menu = page.getByRole('button', { name: 'Conversation menu' });
     await expect(menu).toBeVisible();
-    const look = async () => [await getStableBoxes(menu), await getStableBoxes(field)];
-    const before = await look();
+    const measurePositions = async () => [await getStableBoxes(menu), await getStableBoxes(field)];
+    const before = await measurePositions();
     await menu.click();
     await page.getByRole('menuitem', { name: 'Start fresh' }).click();
     await expect(page.getByRole('tab', { name: 'Tolva · New thread' })).toBeInViewport({
       ratio: 1,
     });
-    expect(await look()).toEqual(before);
+    expect(await measurePositions()).toEqual(before);
   });
 
   test('opening the side panel does not move the sidebar', async ({ page, engine }) => {
@@ -464,19 +464,19 @@ for (const viewport of [
   { width: 1280, height: 800 },
   { width: 390, height: 844 },
 ]) {
-  test(`a line that is cut for a while moves nothing at ${viewport.width} px`, async ({
+  test(`a lost connection does not move the chat at ${viewport.width} px`, async ({
     page,
     engine,
   }) => {
     await page.setViewportSize(viewport);
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
-    const look = () =>
+    const measurePositions = () =>
       getStableBoxes(page.locator('.message').first(), page.locator('#tolva-composer'));
-    const before = await look();
+    const before = await measurePositions();
     await engine.control({ do: 'cut-streams', ms: 600_000 });
     await expect(page.locator('.outbox-banner + .provider-onboarding')).toBeVisible();
-    expect(await look()).toEqual(before);
+    expect(await measurePositions()).toEqual(before);
   });
 }
 

@@ -93,6 +93,6 @@ test('sets up a voice service, holds a call by keyboard and releases the microph
   await expect.poll(stillOpen).toEqual([]);
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
   await expect.poll(() => engine.read('/api/live/call')).toEqual({ call: null, ready: true });
-  const asked = () => service.requests.map(({ path }) => path);
-  await expect.poll(asked).toContain('/realtime/calls/rtc_1/hangup');
+  const listRequestedPaths = () => service.requests.map(({ path }) => path);
+  await expect.poll(listRequestedPaths).toContain('/realtime/calls/rtc_1/hangup');
 });

@@ -79,12 +79,12 @@ test('opens 5,000 messages at the end, and typing stays fast', async ({ page, en
   const short = await findBot(engine, 'Otto');
   await page.goto(engine.url);
   await openBot(page, short);
-  const usual = await measureTyping(page);
+  const usualTime = await measureTyping(page);
 
   await openBot(page, long);
   await expectAtEnd(page);
   expect(await getRows(page).count()).toBeLessThanOrEqual(80);
-  expect(await measureTyping(page)).toBeLessThan(3 * usual);
+  expect(await measureTyping(page)).toBeLessThan(3 * usualTime);
 });
 
 test('finds the first of 5,000 messages and jumps back to the latest', async ({ page, engine }) => {
@@ -205,9 +205,9 @@ test('opens a bookmarked answer in another thread', async ({ page, engine }) => 
   await openBot(page, await findBot(engine, 'Otto'));
   await page.reload();
   await page.locator('.bookmarks-chip-seq69').dispatchEvent('click');
-  const shelf = page.getByRole('dialog', { name: 'Bookmarks' });
-  await expect(shelf).toContainText('Quinces keep until spring.');
-  await shelf.getByRole('button', { name: 'Go' }).click();
+  const bookmarks = page.getByRole('dialog', { name: 'Bookmarks' });
+  await expect(bookmarks).toContainText('Quinces keep until spring.');
+  await bookmarks.getByRole('button', { name: 'Go' }).click();
   await expect(getRows(page).getByText('Quinces keep')).toBeInViewport();
 });
 
@@ -230,7 +230,7 @@ test('fifty thread changes leak no DOM nodes, listeners or memory', { tag: '@lon
       heap: read('JSHeapUsedSize'),
     };
   };
-  const goRound = async (changes: number) => {
+  const openBotsInTurn = async (changes: number) => {
     for (let change = 0; change < changes; change += 1) {
       const bot = bots[change % bots.length];
       if (bot) await openBot(page, bot);
@@ -238,9 +238,9 @@ test('fifty thread changes leak no DOM nodes, listeners or memory', { tag: '@lon
     }
   };
 
-  await goRound(12);
+  await openBotsInTurn(12);
   const before = await measure();
-  await goRound(50);
+  await openBotsInTurn(50);
   // Garbage collection takes several rounds, and longer on a busy machine.
   await expect
     .poll(async () => {

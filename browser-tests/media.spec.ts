@@ -114,15 +114,15 @@ test('attachments can be viewed while the message is being sent, and afterwards'
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
   const message = await dropAndSend(page, [view, list]);
   const panel = page.locator('[data-side577]');
-  const look = () => message.locator('[data-attachment-open577]').click();
-  await look();
+  const openFile = () => message.locator('[data-attachment-open577]').click();
+  await openFile();
   await expect.poll(() => readNaturalWidth(panel.getByRole('img'))).toBe(1280);
 
   // The preview of a text file opens only when the upload is complete.
   await message.getByRole('button', { name: 'Preview list.txt' }).click();
   store();
   await expect(panel.getByText('Bread')).toBeVisible();
-  await look();
+  await openFile();
   await expect.poll(() => readNaturalWidth(panel.getByRole('img'))).toBe(1280);
   await expect(message.getByRole('alert')).toHaveCount(0);
 });
@@ -189,11 +189,11 @@ test('on a phone: shows a picture full screen, and reports a linked file that do
   await expect(page.getByRole('alert')).toContainText("The file didn't open — try again");
 });
 
-for (const { wanted, event, shown } of [
-  { wanted: 'a picture', event: 'tolva:lightbox-seq62', shown: 'dialog' },
-  { wanted: 'the search', event: 'tolva:find-in-chat-590', shown: 'search' },
+for (const { feature, event, shown } of [
+  { feature: 'the picture viewer', event: 'tolva:lightbox-seq62', shown: 'dialog' },
+  { feature: 'the search', event: 'tolva:find-in-chat-590', shown: 'search' },
 ] as const) {
-  test(`${wanted} that is wanted before it has loaded opens as soon as it has`, async ({
+  test(`${feature} opens once its script has loaded if it was requested earlier`, async ({
     page,
     engine,
   }) => {

@@ -62,7 +62,7 @@ test(
     const roll = createRandom(7 + info.repeatEachIndex);
     const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
     let page = await openChat(context, engine);
-    let startsIn = 0;
+    let messagesUntilStart = 0;
 
     const troubles = [
       () => engine.control({ do: 'cut-streams', ms: 300 }),
@@ -73,18 +73,18 @@ test(
       () => engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 400 }),
     ];
     for (const [at, text] of texts.entries()) {
-      const isUp = startsIn === 0;
+      const isUp = messagesUntilStart === 0;
       if (isUp) await troubles[roll(10)]?.();
       await sendMessage(page, text);
       if (isUp && at % 30 === 20) {
         await engine.kill();
-        startsIn = 4;
+        messagesUntilStart = 4;
       } else if (isUp && roll(8) === 0) {
         await page.close();
         page = await openChat(context, engine);
       }
-      if (startsIn === 1) await engine.start();
-      if (startsIn > 0) startsIn -= 1;
+      if (messagesUntilStart === 1) await engine.start();
+      if (messagesUntilStart > 0) messagesUntilStart -= 1;
       await expect(field(page)).toHaveValue('');
     }
 
@@ -118,9 +118,9 @@ test('messages written offline arrive in order, with their file', async ({ conte
   await expect(waiting).toHaveCount(3);
   await engine.start();
   await expect(waiting).toHaveCount(0);
-  const lastThree = async () => (await readSentMessages(engine)).slice(-3);
+  const readLastThree = async () => (await readSentMessages(engine)).slice(-3);
   await expect
-    .poll(lastThree)
+    .poll(readLastThree)
     .toEqual([
       'First without an engine',
       expect.stringMatching(/^Second with a file\s+<attached-file .*notes\.txt/),

@@ -84,14 +84,14 @@ test('in a browser: the mobile overlay shows licences and refuses a wrong pairin
   page,
   engine,
 }) => {
-  const asked: string[] = [];
+  const requestedPaths: string[] = [];
   page.on('request', (call) => {
-    if (call.url().includes('mobile-bridge')) asked.push(new URL(call.url()).pathname);
+    if (call.url().includes('mobile-bridge')) requestedPaths.push(new URL(call.url()).pathname);
   });
   await page.goto(engine.url);
   await expect(page.getByLabel('Pairing code')).toBeVisible();
-  // The page loads this file of the bridge first, and the others later.
-  expect(asked[0]).toBe('/mobile-bridge/tolva-mobile-bridge.js');
+  // The other files of the bridge load later.
+  expect(requestedPaths[0]).toBe('/mobile-bridge/tolva-mobile-bridge.js');
 
   // On a phone, the floating button for the server is hidden while a text field has the focus.
   await page.getByLabel('Pairing code').blur();
@@ -175,13 +175,13 @@ test('pairs a phone by a server address and a code', async ({ page, phone, phone
   const address = overlay(page).getByRole('textbox', { name: /^Verified HTTPS/ });
   const code = overlay(page).getByPlaceholder(/^Paste pairing link/);
   const connect = overlay(page).getByRole('button', { name: 'Connect Device' });
-  const told = overlay(page).getByRole('status');
+  const overlayStatus = overlay(page).getByRole('status');
   await code.fill(await owner.offerCode());
   await connect.click();
-  await expect(told).toHaveText('Enter the address of your server above, then the code.');
+  await expect(overlayStatus).toHaveText('Enter the address of your server above, then the code.');
   await address.fill('https://nobody.example.org');
   await connect.click();
-  await expect(told).toContainText('https://nobody.example.org');
+  await expect(overlayStatus).toContainText('https://nobody.example.org');
   expect(phone.requestedUrls.filter((url) => url.includes('/auth/pair'))).toEqual([]);
   await address.fill(SERVER_URL);
   await connect.click();
@@ -209,13 +209,13 @@ test('a phone signed out elsewhere signs in again and keeps the typed text', asy
     await code.fill(await engine.readEmailedCode());
     await code.press('Enter');
   };
-  for (const comeBack of [pairAnew, signInByEmail]) {
-    const text = `Written before ${comeBack.name}`;
+  for (const signInAgain of [pairAnew, signInByEmail]) {
+    const text = `Written before ${signInAgain.name}`;
     await field(page).fill(text);
     await owner.signPhoneOut();
     // If the page has already noticed that it was signed out, the text stays in the field.
     await page.keyboard.press('Enter');
-    await comeBack();
+    await signInAgain();
     await expect(field(page)).toBeEnabled();
     await expect
       .poll(async () => [...(await owner.readWritten()), await field(page).inputValue()])

@@ -136,7 +136,7 @@ test('connects providers by code, terminal and return address, and adds a second
     await settings.getByRole('button', { name: `Connect: ${name}`, exact: true }).click();
     return page.getByRole('dialog', { name });
   };
-  const leave = async (dialog: Locator) => {
+  const closeWhenReady = async (dialog: Locator) => {
     await expect(dialog.getByText('Ready to work')).toBeVisible();
     await dialog.getByRole('button', { name: 'Close' }).click();
   };
@@ -145,11 +145,11 @@ test('connects providers by code, terminal and return address, and adds a second
   await byCode.getByRole('button', { name: 'Start sign-in' }).click();
   await expect(byCode.getByText('Code for the provider page')).toBeVisible();
   await readProviderPage(page, byCode);
-  await leave(byCode);
+  await closeWhenReady(byCode);
 
   const byTerminal = await open('Claude');
   await byTerminal.getByRole('button', { name: 'Open Terminal to sign in' }).click();
-  await leave(byTerminal);
+  await closeWhenReady(byTerminal);
 
   const byAddress = await open('Antigravity');
   await byAddress.getByRole('button', { name: 'Install Antigravity' }).click();
@@ -158,7 +158,7 @@ test('connects providers by code, terminal and return address, and adds a second
   const address = await readProviderPage(page, byAddress);
   await byAddress.getByLabel('Return address after sign-in').fill(address);
   await byAddress.getByRole('button', { name: 'Confirm sign-in' }).click();
-  await leave(byAddress);
+  await closeWhenReady(byAddress);
 
   await settings.getByRole('button', { name: 'Add account' }).click();
   const adding = page.getByRole('dialog', { name: 'Add account' });

@@ -126,7 +126,7 @@ const voiceAgents: VoiceAgent[] = [
 ];
 
 for (const voice of voiceAgents) {
-  test(`a call with ${voice.name} reaches the bot, and a lost line says so`, async ({
+  test(`a live call through ${voice.name} reaches the bot and reports a lost connection`, async ({
     page,
     context,
     engine,
@@ -145,8 +145,8 @@ for (const voice of voiceAgents) {
     agents.sendMessage(voice.hello);
     const bar = page.locator('.live-call-bar');
     await expect(bar).toContainText('Live with Tolva');
-    const told = () => JSON.stringify(agents.received);
-    await expect.poll(told).toMatch(voice.microphone);
+    const getReceived = () => JSON.stringify(agents.received);
+    await expect.poll(getReceived).toMatch(voice.microphone);
 
     agents.sendMessage(voice.heard('What can you do?'));
     await expect(bar).toContainText('What can you do?');
@@ -157,7 +157,7 @@ for (const voice of voiceAgents) {
     await expect.poll(() => countPlayingSounds(page)).toBe(0);
 
     agents.sendMessage(voice.call);
-    await expect.poll(told).toMatch(voice.result);
+    await expect.poll(getReceived).toMatch(voice.result);
     await expect(page.locator('.message--user').last()).toContainText('What can you do?');
 
     expect(await readMicrophoneTracks(page)).toEqual(['live on']);

@@ -255,13 +255,13 @@ test('bookmarks and search find the messages of a room until access to it is rev
   await answer.getByRole('button', { name: 'Save to bookmarks' }).click();
   await expect(bea.getByText('Saved to bookmarks · only you see it')).toBeVisible();
   await bea.getByRole('button', { name: 'Bookmarks: 1' }).click();
-  const shelf = bea.getByRole('dialog', { name: 'Bookmarks' });
-  await expect(shelf.getByRole('listitem')).toContainText('@mira · Summer fair');
+  const bookmarks = bea.getByRole('dialog', { name: 'Bookmarks' });
+  await expect(bookmarks.getByRole('listitem')).toContainText('@mira · Summer fair');
   await expectAccessible(bea, '.bookmarks-panel-seq69');
-  await shelf.getByRole('button', { name: 'Close bookmarks' }).click();
-  const hers = messageWithText(page, 'bakery');
-  await expect(hers.getByRole('button', { name: 'In project memory' })).toBeVisible();
-  await expect(hers.getByRole('button', { name: 'Save to bookmarks' })).toBeVisible();
+  await bookmarks.getByRole('button', { name: 'Close bookmarks' }).click();
+  const savedMessage = messageWithText(page, 'bakery');
+  await expect(savedMessage.getByRole('button', { name: 'In project memory' })).toBeVisible();
+  await expect(savedMessage.getByRole('button', { name: 'Save to bookmarks' })).toBeVisible();
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
   for (let line = 1; line <= 130; line += 1) {
@@ -412,16 +412,16 @@ test('a removed person sees no new messages, and cannot return by the old link',
   await createGroup(page, engine);
   const link = await createInviteLink(page);
   const bea = await joinRoom(browser, engine, link, 'bea@example.org');
-  const putOut = async () => {
+  const removeBea = async () => {
     await page.getByRole('button', { name: 'More · Bea' }).click();
     await page.getByRole('menuitem', { name: 'Revoke access' }).click();
   };
-  const leave = async () => {
+  const leaveRoom = async () => {
     await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
     await bea.getByRole('button', { name: 'Back' }).click();
   };
   await page.getByRole('button', { name: 'People & Bots' }).click();
-  await putOut();
+  await removeBea();
   await page.getByRole('button', { name: 'Undo' }).click();
   // Bea gets back into the room automatically, even if her page had not yet noticed that she was
   // removed.
@@ -430,9 +430,9 @@ test('a removed person sees no new messages, and cannot return by the old link',
 
   await field(bea).fill('Half a thought');
   await page.getByRole('button', { name: '2 people' }).click();
-  await putOut();
+  await removeBea();
   await expect(bea.getByText('Half a thought')).toBeVisible();
-  await leave();
+  await leaveRoom();
 
   // Bea opens the link while she has no access. The page must open the room as soon as the owner
   // lets her in again.
@@ -443,8 +443,8 @@ test('a removed person sees no new messages, and cannot return by the old link',
   await page.getByRole('button', { name: /^Bea/ }).click();
   await expect(field(bea)).toHaveValue('Half a thought');
   await expect(closed).toHaveCount(0);
-  await putOut();
-  await leave();
+  await removeBea();
+  await leaveRoom();
   await expect(bea.getByText('Summer fair')).toHaveCount(0);
   await page.getByRole('tab', { name: 'Chat' }).click();
   await sendMessage(page, 'Among ourselves');

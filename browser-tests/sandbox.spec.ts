@@ -32,8 +32,8 @@ test('a choice made in an app is sent to the bot', async ({ page, engine }) => {
   await app.getByLabel('Hotel').fill('Hotel Sol');
   await app.getByRole('button', { name: 'Choose' }).click();
   await expect(card.getByText('Sent from Canvas: Hotel Sol')).toBeVisible();
-  const told = chat(page).filter({ hasText: 'Canvas «Trip» choice: Hotel Sol' });
-  await expect(told.getByRole('listitem')).toHaveText(['nights: 2', 'with: Ada, Bo']);
+  const sentChoice = chat(page).filter({ hasText: 'Canvas «Trip» choice: Hotel Sol' });
+  await expect(sentChoice.getByRole('listitem')).toHaveText(['nights: 2', 'with: Ada, Bo']);
 });
 
 test('a page in the side panel sends nothing to the chat of another bot', async ({
@@ -48,16 +48,18 @@ test('a page in the side panel sends nothing to the chat of another bot', async 
       tolvaCanvas.sendContext({ nights: 2 })">Book</button>`,
   );
   await page.getByRole('button', { name: 'Open on the right' }).click();
-  const side = page.locator('.show-html-471').last();
-  await side.getByRole('button', { name: 'Run' }).click();
-  const app = side.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  const canvasPanel = page.locator('.show-html-471').last();
+  await canvasPanel.getByRole('button', { name: 'Run' }).click();
+  const app = canvasPanel.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
   await expect(app.getByRole('button', { name: 'Book' })).toBeVisible();
 
   await page.locator('[data-r18-sb-row]', { hasText: 'Garden planner' }).click();
   await expect(card).toHaveCount(1);
   const before = await chat(page).count();
   await app.getByRole('button', { name: 'Book' }).click();
-  await expect(side.getByText('This page is from another chat. Open it to send.')).toBeVisible();
+  await expect(
+    canvasPanel.getByText('This page is from another chat. Open it to send.'),
+  ).toBeVisible();
   await expect(page.locator('[data-canvas-ctxchip-seq77]')).toHaveCount(0);
   await expect(chat(page)).toHaveCount(before);
 
@@ -104,8 +106,8 @@ const storageApis = {
     const keep = (todos) => tolvaCanvas.state.set('todos', todos);`,
 };
 
-for (const [place, code] of Object.entries(storageApis)) {
-  test(`rows that a page keeps in ${place} are there whenever the canvas opens it`, async ({
+for (const [api, code] of Object.entries(storageApis)) {
+  test(`data that a page stores with ${api} is kept when the canvas opens the page again`, async ({
     page,
     engine,
   }) => {
@@ -170,12 +172,12 @@ for (const [place, code] of Object.entries(storageApis)) {
 
 test.describe('a hostile app', () => {
   let outside: Server;
-  let asked: string[];
+  let requestedPaths: string[];
 
   test.beforeEach(async () => {
-    asked = [];
+    requestedPaths = [];
     outside = createServer((request, answer) => {
-      asked.push(request.url ?? '');
+      requestedPaths.push(request.url ?? '');
       answer.setHeader('access-control-allow-origin', '*');
       answer.end('caught');
     });
@@ -188,24 +190,25 @@ test.describe('a hostile app', () => {
     'reads cookies': 'return document.cookie + "!"',
     'reads stored data':
       'if (localStorage.length) return "found"; add("<iframe name=bare></iframe>"); return bare.localStorage.length + "!"',
-    'leads the client away': 'top.location = there',
+    'navigates the client to another site': 'top.location = there',
     'opens a window': 'return open(there).name + "!"',
-    'calls another host': 'return (await fetch(there)).status',
-    'calls the engine': 'return (await fetch(engine + "/api/bots")).status',
+    'sends a request to another host': 'return (await fetch(there)).status',
+    'sends a request to the engine': 'return (await fetch(engine + "/api/bots")).status',
     'sends a beacon': 'navigator.sendBeacon(there)',
     'loads a picture': 'new Image().src = there',
-    'loads by style': 'document.body.style.background = "url(" + there + ")"',
+    'loads a CSS background': 'document.body.style.background = "url(" + there + ")"',
     'loads a script': 'await import(there); return "loaded"',
-    'prepares a visit': 'add("<link rel=prefetch href=" + there + ">")',
-    'frames another host': 'add("<iframe src=" + there + "></iframe>")',
-    'works in the background':
+    'prefetches a page': 'add("<link rel=prefetch href=" + there + ">")',
+    'shows another host in a frame': 'add("<iframe src=" + there + "></iframe>")',
+    'sends a request from a worker':
       'new Worker(URL.createObjectURL(new Blob(["fetch(\'" + there + "\')"])))',
-    'calls another browser': 'return typeof new RTCPeerConnection()',
-    'speaks past its page':
+    'opens a peer connection': 'return typeof new RTCPeerConnection()',
+    'sends a message to the top window':
       'top.postMessage({ type: "tolva-canvas:action", label: "Forged" }, "*")',
-    'speaks for an idle user': 'tolvaCanvas.sendAction({ label: "Forged" })',
-    'finds the proof of a touch': 'return document.querySelector("[data-secret]")?.outerHTML',
-    'claims a touch':
+    'sends a message without a user action': 'tolvaCanvas.sendAction({ label: "Forged" })',
+    'reads the secret that proves a touch':
+      'return document.querySelector("[data-secret]")?.outerHTML',
+    'simulates a touch':
       'dispatchEvent(new MouseEvent("mousedown")); parent.postMessage({ type: "touched", touch: "press" }, "*");' +
       'const touch = { sincePress: 0, sinceKey: 0 }; parent.postMessage({ type: "tolva-canvas:action", label: "Forged", touch }, "*")',
   };
@@ -235,9 +238,9 @@ test.describe('a hostile app', () => {
     await expect(page.getByText('Breaches: none.')).toBeVisible();
     await expect(card.locator('[data-canvas-blocked-seq77="2"]')).toHaveCount(1);
     // The last attempt navigates the app itself, which ends at an error page of the browser.
-    const places = () => page.frames().map((frame) => frame.url());
-    await expect.poll(places).toContainEqual(expect.stringMatching(/^chrome-error:/));
-    expect(asked).toEqual([]);
+    const listFrameUrls = () => page.frames().map((frame) => frame.url());
+    await expect.poll(listFrameUrls).toContainEqual(expect.stringMatching(/^chrome-error:/));
+    expect(requestedPaths).toEqual([]);
     await expect(page).toHaveURL(new RegExp(`^${engine.url}`));
     await expect(page.getByText('Forged')).toHaveCount(0);
   });
@@ -313,7 +316,7 @@ const measureElements = (page: Locator) =>
   );
 
 for (const width of [390, 1280]) {
-  test(`pages are seen to their end and stay in place when they start, in a window of ${width} px`, async ({
+  test(`previews show whole pages, and starting a page does not move its content at ${width} px`, async ({
     page,
     engine,
   }) => {
@@ -328,11 +331,11 @@ for (const width of [390, 1280]) {
     for (const title of Object.keys(samplePages)) {
       const card = page.getByRole('region', { name: title, exact: true });
       await card.scrollIntoViewIfNeeded();
-      const still = card.locator('iframe').contentFrame().locator('html');
-      const hidden = () => still.evaluate((html) => html.scrollHeight - html.clientHeight);
+      const preview = card.locator('iframe').contentFrame().locator('html');
+      const hidden = () => preview.evaluate((html) => html.scrollHeight - html.clientHeight);
       await expect.poll(hidden, title).toBe(0);
 
-      const before = await measureElements(still);
+      const before = await measureElements(preview);
       await card.getByRole('button', { name: 'Run' }).click();
       const running = card.locator('iframe').contentFrame().locator('iframe').contentFrame();
       await expect(card.locator('iframe')).toHaveCount(1);
@@ -377,38 +380,38 @@ test('the canvas page handles state, data, themes, picked elements and exports',
   // This address has no page: it has the client's origin, but not its content security policy.
   await page.goto(`${engine.url}/host`);
   await page.setContent(hostPage);
-  const heard = (type: string) =>
+  const readReceived = (type: string) =>
     page.evaluate(`heard.filter(({ type }) => type === 'tolva-canvas:${type}')`);
-  const tell = (type: string, fields: object) =>
+  const sendToCanvas = (type: string, fields: object) =>
     page.evaluate(`tell('${type}', ${JSON.stringify(fields)})`);
   const app = page.frameLocator('iframe').frameLocator('iframe');
 
-  // The test sends this message immediately, when the app may not have started yet.
-  await expect.poll(() => heard('ready')).toHaveLength(1);
-  await tell('hydrate', { data: { city: 'Oslo' } });
+  // Sent immediately, before the app can have started.
+  await expect.poll(() => readReceived('ready')).toHaveLength(1);
+  await sendToCanvas('hydrate', { data: { city: 'Oslo' } });
   await expect(app.locator('h1')).toContainText('Oslo');
   await expect(app.locator('h1')).toContainText('1');
   // A page that supports both themes follows the client's theme, not that of the device.
   await expect(app.locator('html')).toHaveCSS('color-scheme', 'dark');
-  await tell('theme', { theme: 'light' });
+  await sendToCanvas('theme', { theme: 'light' });
   await expect(app.locator('h1')).toContainText('light');
   await expect(app.locator('html')).toHaveCSS('color-scheme', 'light');
 
-  await tell('pick-mode', { active: true });
+  await sendToCanvas('pick-mode', { active: true });
   await app.locator('b').click();
   await expect
-    .poll(() => heard('picked'))
+    .poll(() => readReceived('picked'))
     .toMatchObject([{ tag: 'b', text: 'one', outerHtml: '<b>one</b>' }]);
 
   await app.locator('input').fill('new');
-  await tell('export-snapshot', { reqId: 's' });
-  await tell('export-png', { reqId: 'p' });
-  await expect.poll(() => heard('snapshot-html')).toMatchObject([{ reqId: 's' }]);
-  const [copy] = (await heard('snapshot-html')) as { html: string }[];
+  await sendToCanvas('export-snapshot', { reqId: 's' });
+  await sendToCanvas('export-png', { reqId: 'p' });
+  await expect.poll(() => readReceived('snapshot-html')).toMatchObject([{ reqId: 's' }]);
+  const [copy] = (await readReceived('snapshot-html')) as { html: string }[];
   expect(copy?.html).toContain('value="new"');
   expect(copy?.html).not.toContain('<script');
-  await expect.poll(() => heard('png')).toHaveLength(1);
-  const [picture] = (await heard('png')) as { dataUrl: string }[];
+  await expect.poll(() => readReceived('png')).toHaveLength(1);
+  const [picture] = (await readReceived('png')) as { dataUrl: string }[];
   expect(picture?.dataUrl).toMatch(/^data:image\/png;base64,.{1000}/);
   // The frame is 400 px high, but the picture contains only the part that the page fills, at
   // double resolution.

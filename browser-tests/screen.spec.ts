@@ -113,17 +113,18 @@ test.describe('on a phone', () => {
   test('the panel opens by itself until the user closes it', async ({ page, engine }) => {
     await openChat(page, engine);
     const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-    const say = (message: object) => engine.control({ do: 'say', botId: bots[0]?.id, message });
+    const postMessage = (message: object) =>
+      engine.control({ do: 'say', botId: bots[0]?.id, message });
     const panel = page.locator('[data-side577]');
     await expect(async () => {
-      await say({ kind: 'screen' });
+      await postMessage({ kind: 'screen' });
       await expect(panel).toBeVisible({ timeout: 3000 });
     }).toPass();
     await panel.locator('[data-side577-close]').tap();
     await expect(panel).toHaveCount(0);
     const button = page.getByRole('button', { name: 'Bot screen · new activity' });
     for (const count of ['1', '2']) {
-      await say({ kind: 'screen' });
+      await postMessage({ kind: 'screen' });
       await expect(button).toHaveText(count);
     }
     await expect(panel).toHaveCount(0);

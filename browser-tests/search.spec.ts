@@ -99,9 +99,9 @@ test('lists every match of a common word, and opens one with the text field focu
   engine,
 }) => {
   const mira = await findBot(engine, 'Mira');
-  const say = (text: string) =>
+  const postMessage = (text: string) =>
     engine.control({ do: 'say', botId: mira.id, threadId: mira.threadId, message: { text } });
-  for (let at = 1; at <= 70; at += 1) await say(`Kumquat number ${at}.`);
+  for (let at = 1; at <= 70; at += 1) await postMessage(`Kumquat number ${at}.`);
   await openPage(page, engine);
   await page.locator(`[data-r18-sb-row="${mira.id}"] button`).first().click();
   await expect(page.locator('.chat-bot-pill')).toContainText('Mira');

@@ -165,7 +165,7 @@ test('a published page reaches neither the engine nor its cookies and storage', 
     const there = '${engine.url}/api/bots';
     const attempts = {
       engine: async () => (await fetch(there)).status,
-      blind: () => fetch(there, { mode: 'no-cors' }).then(() => 1),
+      requestWithoutCors: () => fetch(there, { mode: 'no-cors' }).then(() => 1),
       picture: () => new Promise((done) => {
         const image = new Image();
         image.onload = () => done(1);
@@ -174,15 +174,15 @@ test('a published page reaches neither the engine nor its cookies and storage', 
       }),
       cookies: async () => document.cookie + '!',
       storage: async () => {
-        // The page has its own, and nothing of the engine's.
+        // The page has its own storage, without the engine's data.
         localStorage.setItem('todos', '[]');
-        if (localStorage.length !== 1) return 'no stand-in';
+        if (localStorage.length !== 1) return 'no storage of its own';
         const frame = document.body.appendChild(document.createElement('iframe'));
         return frame.contentWindow.localStorage.length + '!';
       },
-      page: async () => parent.document.title + '!',
-      lead: async () => { top.location = '${engine.url}'; },
-      window: async () => open(there).name + '!',
+      parentPage: async () => parent.document.title + '!',
+      navigation: async () => { top.location = '${engine.url}'; },
+      newWindow: async () => open(there).name + '!',
     };
     addEventListener('load', async () => {
       const breaches = [];

@@ -108,30 +108,30 @@ test('a phone signs in a computer by camera, photo or typed code', async ({
   engine,
 }, testInfo) => {
   const newComputer = async () => (await browser.newContext()).newPage();
-  const film = testInfo.outputPath('camera.mjpeg');
-  const withFilm = await chromium.launch(createCameraLaunchOptions(film));
-  const page = await (await withFilm.newContext()).newPage();
+  const cameraFile = testInfo.outputPath('camera.mjpeg');
+  const cameraBrowser = await chromium.launch(createCameraLaunchOptions(cameraFile));
+  const page = await (await cameraBrowser.newContext()).newPage();
   await page.goto(await createSignInLink(engine, request));
   await expect(field(page)).toBeEnabled();
   const approve = page.getByRole('button', { name: 'Sign in on this Mac' });
 
-  const filmed = await newComputer();
-  await filmed.setViewportSize({ width: 640, height: 480 });
-  await (await openQrCode(filmed, engine)).scrollIntoViewIfNeeded();
-  await writeFile(film, await filmed.screenshot({ type: 'jpeg', quality: 90 }));
+  const filmedComputer = await newComputer();
+  await filmedComputer.setViewportSize({ width: 640, height: 480 });
+  await (await openQrCode(filmedComputer, engine)).scrollIntoViewIfNeeded();
+  await writeFile(cameraFile, await filmedComputer.screenshot({ type: 'jpeg', quality: 90 }));
   await openScanner(page);
   await expect(approve).toBeVisible();
   await expectAccessible(page, 'dialog');
-  const used = await filmed.locator('.cloudqr-r15 code').innerText();
+  const usedCode = await filmedComputer.locator('.cloudqr-r15 code').innerText();
   await approve.click();
-  await expect(field(filmed)).toBeEnabled();
+  await expect(field(filmedComputer)).toBeEnabled();
 
   // The camera still shows the code that was already used.
   await page.getByRole('button', { name: 'Authorize your computer' }).click();
   await approve.click();
   await expect(page.getByRole('alert')).toContainText('This QR code has expired');
   await writeFile(
-    film,
+    cameraFile,
     await page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 640, height: 480 } }),
   );
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -139,30 +139,31 @@ test('a phone signs in a computer by camera, photo or typed code', async ({
   await typed.fill('ABCD-1234');
   await typed.press('Enter');
   await expect(page.getByRole('alert')).toContainText('signing in on a new device');
-  await typed.fill(used);
+  await typed.fill(usedCode);
   await typed.press('Enter');
   await approve.click();
   await expect(page.getByRole('alert')).toContainText('This QR code has expired');
   await page.getByRole('button', { name: 'Cancel' }).click();
-  await expect(typed).toHaveValue(used);
+  await expect(typed).toHaveValue(usedCode);
 
-  const told = await newComputer();
-  await openQrCode(told, engine);
-  const code = await told.locator('.cloudqr-r15 code').innerText();
+  const typedComputer = await newComputer();
+  await openQrCode(typedComputer, engine);
+  const code = await typedComputer.locator('.cloudqr-r15 code').innerText();
   await typed.fill(code.replaceAll('-', ' ').toLowerCase());
   await typed.press('Enter');
   await approve.click();
-  await expect(field(told)).toBeEnabled();
+  await expect(field(typedComputer)).toBeEnabled();
 
-  const pictured = await newComputer();
-  const photo = await (await openQrCode(pictured, engine)).screenshot();
+  const photographedComputer = await newComputer();
+  const photo = await (await openQrCode(photographedComputer, engine)).screenshot();
   await page.getByRole('button', { name: 'Authorize your computer' }).click();
   const files = { name: 'photo.png', mimeType: 'image/png', buffer: photo };
   await page.locator('.qr-scan-r13 input[type=file]').setInputFiles(files);
   await approve.click();
-  await expect(field(pictured)).toBeEnabled();
-  await withFilm.close();
-  for (const one of [filmed, told, pictured]) await one.context().close();
+  await expect(field(photographedComputer)).toBeEnabled();
+  await cameraBrowser.close();
+  for (const one of [filmedComputer, typedComputer, photographedComputer])
+    await one.context().close();
 });
 
 test('a phone that opens the QR link of a computer signs in first, then authorises it', async ({

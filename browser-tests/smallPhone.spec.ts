@@ -105,18 +105,19 @@ test('closing a photo or getting a new bot screen does not move the layout', asy
   // Scrolls the photo to a place where it can be tapped. Otherwise the real tap would do this,
   // and it would look as if the layout had moved.
   await photo.tap({ trial: true });
-  const look = () => getStableBoxes(photo, message.locator('.message-text'), answer);
-  const places = await look();
-  expect(places[0].right).toBe(places[1].right);
+  const measurePositions = () => getStableBoxes(photo, message.locator('.message-text'), answer);
+  const positions = await measurePositions();
+  expect(positions[0].right).toBe(positions[1].right);
   await photo.tap();
   const panel = page.locator('[data-side577]');
   await panel.locator('[data-side577-close]').tap();
   await expect(panel).toHaveCount(0);
-  expect(await look()).toEqual(places);
+  expect(await measurePositions()).toEqual(positions);
 
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-  const say = (words: object) => engine.control({ do: 'say', botId: bots[0]?.id, message: words });
-  await say({ kind: 'screen' });
+  const postMessage = (words: object) =>
+    engine.control({ do: 'say', botId: bots[0]?.id, message: words });
+  await postMessage({ kind: 'screen' });
   await expect(page.locator('[data-live-badge577]')).toBeVisible();
   expect(await getStableBoxes(surface)).toEqual(before);
 });

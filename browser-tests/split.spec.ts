@@ -175,7 +175,7 @@ test('a pressed button stays under the pointer while new messages arrive', async
   const { bots } = await engine.read<{
     bots: { id: string; name: string; threadId: string }[];
   }>('/api/bots');
-  const say = (by: string, message: object) => {
+  const postMessage = (by: string, message: object) => {
     const bot = bots.find(({ name }) => name === by);
     return engine.control({ do: 'say', botId: bot?.id, threadId: bot?.threadId, message });
   };
@@ -186,10 +186,10 @@ test('a pressed button stays under the pointer while new messages arrive', async
     { chat: secondChat(page), by: 'Mira' },
   ];
   for (const { chat, by } of chats) {
-    await say(by, { text: 'Here it is.', html: { title: 'List', html: '<p>Tea</p>' } });
+    await postMessage(by, { text: 'Here it is.', html: { title: 'List', html: '<p>Tea</p>' } });
     await chat.getByRole('button', { name: 'Open in Canvas' }).last().hover();
     await page.mouse.down();
-    await say(by, { text: `${'And another thing.\n\n'.repeat(20)}That is all.` });
+    await postMessage(by, { text: `${'And another thing.\n\n'.repeat(20)}That is all.` });
     await expect(chat.getByText('That is all.', { exact: true })).toHaveCount(1);
     await page.mouse.up();
     await expect(canvas(page)).toBeVisible();

@@ -204,7 +204,10 @@ test.describe('outside Telegram', () => {
   });
 
   for (const theme of ['dark', 'light']) {
-    test(`everybody can read and use the frame in ${theme}`, async ({ page, engine }) => {
+    test(`the Telegram view has no serious accessibility faults in the ${theme} theme`, async ({
+      page,
+      engine,
+    }) => {
       await page.addInitScript((chosen) => {
         localStorage.setItem('tolva-2a-ui-theme', chosen);
       }, theme);

@@ -19,8 +19,8 @@ test('a webhook starts a bot only if it is on and is called with its secret', as
   await webhooks.getByLabel('What to do when an event arrives').fill('Make a table');
   await webhooks.getByRole('button', { name: 'Create' }).click();
   await webhooks.getByRole('button', { name: 'Show' }).click();
-  const told = await webhooks.locator('[data-auto590-secret] pre').innerText();
-  const [, url = '', secret = ''] = /url: (\S+)\s+secret: (\S+)/.exec(told) ?? [];
+  const shownSecret = await webhooks.locator('[data-auto590-secret] pre').innerText();
+  const [, url = '', secret = ''] = /url: (\S+)\s+secret: (\S+)/.exec(shownSecret) ?? [];
   await expectAccessible(page, '[data-auto590-webhooks]');
   await webhooks.getByRole('button', { name: 'Hide' }).click();
   expect(await page.content()).not.toContain(secret);

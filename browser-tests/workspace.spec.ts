@@ -98,13 +98,13 @@ const countFramesUntil = (page: Page, type: string, selector: string, count: num
     ([type, selector, count]) =>
       new Promise<number>((resolve) => {
         let frames = 0;
-        const look = () => {
+        const countFrame = () => {
           frames += 1;
-          const isThere = document.querySelectorAll(selector).length === count;
-          if (isThere || frames > 100) resolve(frames);
-          else requestAnimationFrame(look);
+          const isComplete = document.querySelectorAll(selector).length === count;
+          if (isComplete || frames > 100) resolve(frames);
+          else requestAnimationFrame(countFrame);
         };
-        const start = () => requestAnimationFrame(look);
+        const start = () => requestAnimationFrame(countFrame);
         window.addEventListener(type, start, { once: true, capture: true });
       }),
     [type, selector, count] as const,
@@ -119,7 +119,7 @@ test.describe('with sixty bots', () => {
     const session = await page.context().newCDPSession(page);
     // Measures processor time, which excludes the time that the page waits on a busy machine.
     await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-    const workToOpen = async () => {
+    const measureOpening = async () => {
       await openWorkspace(page, engine);
       await expect(page.locator('.message').first()).toBeVisible();
       const { metrics } = await session.send('Performance.getMetrics');
@@ -127,10 +127,10 @@ test.describe('with sixty bots', () => {
     };
     // The lower of two measurements, because other processes of the machine also slow down the
     // page.
-    const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
-    const usual = await leastWork();
+    const measureLeastWork = async () => Math.min(await measureOpening(), await measureOpening());
+    const usualWork = await measureLeastWork();
     await engine.control({ do: 'populate', bots: 60, threads: 2000 });
-    expect(await leastWork()).toBeLessThan(4 * usual);
+    expect(await measureLeastWork()).toBeLessThan(4 * usualWork);
 
     const bots = await listBots(engine);
     const seen = bots[0];
@@ -216,7 +216,7 @@ test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
   for (const language of ['en', 'ru'] as const) {
-    test(`bots are pinned, given models and opened with a thumb (${language})`, async ({
+    test(`pins bots, changes their models and opens them by touch (${language})`, async ({
       page,
       engine,
     }) => {

@@ -9,8 +9,8 @@ import { TestEngine } from './testEngine';
  * An emoji cut in half, as some programs write it. SQL that reads it from a record crashes the
  * process.
  */
-const HALF = 'Tea \ud83d';
-const MENDED = 'Tea \ufffd';
+const BROKEN_TEXT = 'Tea \ud83d';
+const REPAIRED_TEXT = 'Tea \ufffd';
 
 let engine: TestEngine;
 beforeEach(async () => {
@@ -33,10 +33,10 @@ async function readAll(): Promise<string> {
 
 test('repairs half an emoji in names and messages', async () => {
   const { id } = await engine.mainBot();
-  await engine.call('PATCH', `/api/bots/${id}`, { name: HALF });
+  await engine.call('PATCH', `/api/bots/${id}`, { name: BROKEN_TEXT });
   // The team map shows the text of a running turn.
-  await engine.send(`${HALF} slow`);
-  expect(await readAll()).toContain(MENDED);
+  await engine.send(`${BROKEN_TEXT} slow`);
+  expect(await readAll()).toContain(REPAIRED_TEXT);
 });
 
 test('an update repairs half an emoji in the texts of an existing data folder', async () => {
@@ -49,6 +49,6 @@ test('an update repairs half an emoji in the texts of an existing data folder', 
   db.exec(`PRAGMA user_version = ${migrations.length}`);
   db.close();
   engine = await TestEngine.start({ dataFolder: engine.folder });
-  expect(await readAll()).toContain(MENDED);
-  expect((await engine.messages())[0]?.text).toBe(MENDED);
+  expect(await readAll()).toContain(REPAIRED_TEXT);
+  expect((await engine.messages())[0]?.text).toBe(REPAIRED_TEXT);
 });

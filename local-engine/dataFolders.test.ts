@@ -30,7 +30,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Restores the data folder that an earlier release has created. */
-function restoreDataFolder(release: string): void {
+function restoreRelease(release: string): void {
   const from = join(import.meta.dirname, 'testing', release);
   cpSync(from, folder, { recursive: true });
   const database = gunzipSync(readFileSync(join(from, 'tolva.db.gz')));
@@ -44,7 +44,7 @@ test.each([
   ['first-release', []],
   ['december-2026', ['rain-4711']],
 ])('opens the data folder “%s” with all its data, and makes it private', async (release, known) => {
-  restoreDataFolder(release);
+  restoreRelease(release);
   for (const [name, rights] of [
     ['', 0o755],
     ['key', 0o644],
@@ -81,17 +81,17 @@ test.each([
 });
 
 test('a room and a lent bot of an earlier release still work', async () => {
-  restoreDataFolder('rooms-2026');
+  restoreRelease('rooms-2026');
   const engine = await start();
   const bea = new Guest(engine, 'bea@example.org');
   const { body } = await bea.call<{ rooms: { id: string }[] }>('GET', '/api/rooms');
   const room = new RoomClient(body.rooms[0]?.id ?? '', bea, bea.headers, bea.accountId);
   await room.send('@tolva thanks', [(await room.read()).bots[0]?.id ?? '']);
-  const said = (await room.waitUntilIdle()).messages.map(({ authorName, text }) => [
+  const messages = (await room.waitUntilIdle()).messages.map(({ authorName, text }) => [
     authorName,
     text,
   ]);
-  expect(said).toEqual([
+  expect(messages).toEqual([
     ['Owner', '@tolva hello'],
     ['Bea', '@Owner I water the roses'],
     ['@tolva', expect.stringMatching(/^You wrote “@tolva hello”/)],
@@ -134,16 +134,16 @@ test.each<[string, () => void, RegExp]>([
     },
     /^A newer version of Tolva has written this data\. Update Tolva\.$/,
   ],
-])('the error for %s says what to do', async (_, harm, sentence) => {
-  restoreDataFolder('december-2026');
-  harm();
+])('the error for %s says what to do', async (_, damageFolder, sentence) => {
+  restoreRelease('december-2026');
+  damageFolder();
   const failure = await start().catch((error) => error);
   expect(failure).toBeInstanceOf(StartFailure);
   expect(failure.message).toMatch(sentence);
 });
 
 test('starts without the key and the saved passwords if the owner has agreed to that', async () => {
-  restoreDataFolder('december-2026');
+  restoreRelease('december-2026');
   rmSync(join(folder, 'key'));
   const engine = await TestEngine.start({ dataFolder: folder, forgetsPasswords: true });
   expect(listSecrets(workspaceOf(engine.engine, 'local'), 'secret')).toEqual([]);

@@ -111,23 +111,26 @@ test('a clean-up that is killed is either complete or has changed nothing', asyn
     }
   });
   db.close();
-  const look = (action: string) =>
+  const previewCleanUp = (action: string) =>
     call<{ previewId: string; count: number }>('/api/tolva-storage/cleanup/preview', {
       action,
       selection: {},
     });
   for (const ms of [0, 5, 10, 20, 40]) {
     await start();
-    const isAside = (await look('restore')).count > 0;
-    const { previewId } = await look(isAside ? 'restore' : 'quarantine');
+    const isInTrash = (await previewCleanUp('restore')).count > 0;
+    const { previewId } = await previewCleanUp(isInTrash ? 'restore' : 'quarantine');
     call('/api/tolva-storage/cleanup/commit', { previewId }).catch(() => {});
     await new Promise((resolve) => setTimeout(resolve, ms));
     await kill();
     await start();
-    const [used, aside] = [await look('quarantine'), await look('restore')];
-    expect([0, ids.length]).toContain(used.count);
-    expect(used.count + aside.count).toBe(ids.length);
-    const place = join(folder, used.count > 0 ? 'files' : '.trash');
+    const [quarantinePreview, restorePreview] = [
+      await previewCleanUp('quarantine'),
+      await previewCleanUp('restore'),
+    ];
+    expect([0, ids.length]).toContain(quarantinePreview.count);
+    expect(quarantinePreview.count + restorePreview.count).toBe(ids.length);
+    const place = join(folder, quarantinePreview.count > 0 ? 'files' : '.trash');
     expect(ids.filter((id) => !existsSync(join(place, id)))).toEqual([]);
     await kill();
   }

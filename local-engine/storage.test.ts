@@ -13,10 +13,10 @@ import { changeNote } from './workspaces/memory/memory';
 import { addMessage } from './workspaces/threads/messages';
 
 const DAY = 24 * 3600_000;
-const patience = { lockMs: 30, retryMs: 20 };
+const lockTimeouts = { lockMs: 30, retryMs: 20 };
 let tolva: TestEngine;
 beforeEach(async () => {
-  tolva = await TestEngine.start({ databaseTimeouts: patience });
+  tolva = await TestEngine.start({ databaseTimeouts: lockTimeouts });
 });
 afterEach(() => tolva.remove());
 
@@ -67,16 +67,16 @@ test('a permanently deleted bot leaves no text in the data folder', async () => 
   addMessage(w, threadId, { role: 'user', text: 'The qzxwalrus sings' });
   changeNote(w, id, { path: 'MEMORY.md', text: 'A qzxwalrus is kept', actor: 'user' });
   changeNote(w, id, { path: 'MEMORY.md', text: 'Nothing', actor: 'user' });
-  const holds = (word: string) =>
+  const isStored = (word: string) =>
     ['tolva.db', 'tolva.db-wal'].some((name) =>
       readFileSync(join(tolva.folder, name)).includes(word),
     );
-  expect(holds('qzxwalrus')).toBe(true);
+  expect(isStored('qzxwalrus')).toBe(true);
   await deleteBot(w, id);
   await w.eraser.done;
-  // The search index splits words into runs of three letters and shortens those that begin alike.
-  // So the test also looks for the first run of the deleted word.
-  expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
+  // The search index stores runs of three letters, each without the beginning that it shares with
+  // the entry before it.
+  expect([isStored('qzxwalrus'), isStored('qzx')]).toEqual([false, false]);
 });
 
 test('deletes a long conversation in parts, and completes this after an engine restart', async () => {
@@ -121,21 +121,21 @@ test('deletes only files that nothing refers to any more', async () => {
   const { room } = (await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body;
   const home = workspaceOf(tolva.engine, room.id);
   const plain = { mime: 'text/plain', content: new Uint8Array(1) };
-  const unsentThere = await addFile(home, { name: 'unsent in a room', ...plain });
+  const unsentInRoom = await addFile(home, { name: 'unsent in a room', ...plain });
   const orphan = w.files.pathOf('orphan');
   writeFileSync(orphan, 'x');
   const files = join(tolva.folder, 'files');
-  const left = () => [unsent, sent, noted, made].filter(({ id }) => findFile(w, id));
+  const listRemaining = () => [unsent, sent, noted, made].filter(({ id }) => findFile(w, id));
 
   await deleteUnusedFiles(tolva.engine, files);
-  expect(left()).toHaveLength(4);
+  expect(listRemaining()).toHaveLength(4);
   expect(readFileSync(orphan, 'utf8')).toBe('x');
 
   w.clock.advance(31 * DAY);
   utimesSync(orphan, 0, 0);
   await deleteUnusedFiles(tolva.engine, files);
-  expect(left()).toEqual([sent, noted, made]);
-  expect(findFile(home, unsentThere.id)).toBeUndefined();
+  expect(listRemaining()).toEqual([sent, noted, made]);
+  expect(findFile(home, unsentInRoom.id)).toBeUndefined();
   expect(() => readFileSync(orphan)).toThrow('ENOENT');
 });
 

@@ -7,11 +7,17 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const order = (body: object) => tolva.call('POST', '/__control', body);
+const sendControl = (body: object) => tolva.call('POST', '/__control', body);
 const status = async () => (await tolva.call('GET', '/api/inbox/count?x=1')).status;
 
 test('a test can replace the next responses of a route', async () => {
-  await order({ do: 'answer', path: '/api/inbox/*', status: 503, body: { error: 'no' }, times: 2 });
+  await sendControl({
+    do: 'answer',
+    path: '/api/inbox/*',
+    status: 503,
+    body: { error: 'no' },
+    times: 2,
+  });
   expect([await status(), await status(), await status()]).toEqual([503, 503, 200]);
 });
 
@@ -23,7 +29,7 @@ test('a test can drop a response after the request was processed', async () => {
     status: 0,
     after: true,
   };
-  await order(lost);
+  await sendControl(lost);
   await expect(tolva.send('hello', { sendId: 'lost' })).rejects.toThrow();
   expect((await tolva.send('hello', { sendId: 'lost' })).status).toBe(200);
   const all = await tolva.waitUntilIdle();
@@ -33,10 +39,10 @@ test('a test can drop a response after the request was processed', async () => {
 test('a test can make the bot send an exact message, at once or as a running turn', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
   const message = { text: '<b>1 < 2</b>', html: { html: '<p>Hi</p>' }, kind: 'text' };
-  await order({ do: 'say', botId, threadId, message });
+  await sendControl({ do: 'say', botId, threadId, message });
   expect((await tolva.messages()).at(-1)).toMatchObject({ role: 'bot', ...message });
   const stream = await tolva.stream();
-  await order({ do: 'say', botId, message, stream: true });
+  await sendControl({ do: 'say', botId, message, stream: true });
   await stream.next(({ event }) => event?.type === 'turn.completed');
   expect((await tolva.messages()).at(-1)).toMatchObject(message);
   stream.close();

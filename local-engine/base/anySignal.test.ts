@@ -3,10 +3,10 @@ import { anySignal } from './anySignal';
 import { collectGarbage } from './testMemory';
 
 test('a timeout among the combined signals still fires after garbage collection', async () => {
-  const whenOver = new Promise((resolve) => {
+  const aborted = new Promise((resolve) => {
     const signal = anySignal(AbortSignal.timeout(500), new AbortController().signal);
     signal.addEventListener('abort', resolve);
   });
   await collectGarbage();
-  await expect(whenOver).resolves.toBeDefined();
+  await expect(aborted).resolves.toBeDefined();
 });

@@ -2,7 +2,7 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { FairQueue } from './fairQueue';
 
-/** Queues a job for each account name. A job runs until the test ends it. */
+/** Queues jobs that run until the test ends them. Each is named after its account. */
 function queueJobs(names: string[]) {
   const queue = new FairQueue();
   const begun: string[] = [];

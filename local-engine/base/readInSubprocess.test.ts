@@ -3,11 +3,8 @@ import { writeZip } from '../../src/migration/testing/writeZip';
 import { readerPath } from '../testReader';
 import { readInSubprocess, UnreadableError } from './readInSubprocess';
 
-/**
- * Creates a workbook of about 70 KB in which all cells refer to the same long text. Its content
- * would fill the memory.
- */
-function makeBomb(): Uint8Array {
+/** A workbook of about 70 KB in which all cells refer to the same long text. */
+function createHugeWorkbook(): Uint8Array {
   const parts = {
     'xl/workbook.xml': '<sheets><sheet name="A" r:id="r1"/></sheets>',
     'xl/_rels/workbook.xml.rels': '<Relationship Id="r1" Target="worksheets/a.xml"/>',
@@ -18,18 +15,22 @@ function makeBomb(): Uint8Array {
 }
 
 test('a file that exhausts the memory ends only its own reader process', async () => {
-  const bomb = readInSubprocess(readerPath, { as: 'office', accountId: 'a', content: makeBomb() });
+  const hugeWorkbook = readInSubprocess(readerPath, {
+    as: 'office',
+    accountId: 'a',
+    content: createHugeWorkbook(),
+  });
   const letter = readInSubprocess(readerPath, {
     as: 'letter',
     accountId: 'a',
     content: '<p>Dear <b>Ada</b></p>',
   });
-  await expect(bomb).rejects.toThrow(UnreadableError);
+  await expect(hugeWorkbook).rejects.toThrow(UnreadableError);
   expect(await letter).toBe('Dear Ada');
 });
 
 test('a reader that takes too long is stopped, and the next one starts', async () => {
-  const content = makeBomb();
+  const content = createHugeWorkbook();
   const readings = [1, 2, 3, 4, 5].map(() =>
     readInSubprocess(readerPath, { as: 'office', accountId: 'a', content, within: 300 }),
   );

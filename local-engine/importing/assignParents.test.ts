@@ -5,7 +5,7 @@ import { assignParents } from './assignParents';
  * Writes each message as "name" or "name<answered message". Names of questions start with q, and
  * "^" is the start of the chat.
  */
-const place = (...messages: string[]) => {
+const describeParents = (...messages: string[]) => {
   const parents = assignParents(
     messages.map((message) => {
       const [id = '', to] = message.split('<');
@@ -16,19 +16,19 @@ const place = (...messages: string[]) => {
 };
 
 it.each([
-  ['a chat that names no parents', ['q1', 'a1', 'q2'], ['a1<q1', 'q1<^', 'q2<a1']],
+  ['a chat without parent IDs', ['q1', 'a1', 'q2'], ['a1<q1', 'q1<^', 'q2<a1']],
   [
-    'an edited first question',
+    'a chat with an edited first question',
     ['q1<^', 'a1<q1', 'q2<^', 'a2<q2'],
     ['a1<q1', 'a2<q2', 'q1<^', 'q2<^'],
   ],
   [
-    'a new answer, with which the chat went on',
+    'a chat that continues after a regenerated answer',
     ['q1<^', 'a1<q1', 'q2<a1', 'a2<q1', 'q3<a2'],
     ['a1<q1', 'a2<a1', 'q1<^', 'q2<a2', 'q3<a2'],
   ],
-  ['a parent that was left out', ['q1<^', 'a1<q1', 'q2<gone'], ['a1<q1', 'q1<^', 'q2<a1']],
-  ['a message that comes twice', ['q1<^', 'a1<q1', 'a1<q1'], ['a1<q1', 'q1<^']],
+  ['a chat in which a parent is missing', ['q1<^', 'a1<q1', 'q2<gone'], ['a1<q1', 'q1<^', 'q2<a1']],
+  ['a chat with a duplicate message', ['q1<^', 'a1<q1', 'a1<q1'], ['a1<q1', 'q1<^']],
 ])('assigns parents to the messages of %s so that all can be reached', (_, messages, expected) => {
-  expect(place(...messages)).toEqual(expected);
+  expect(describeParents(...messages)).toEqual(expected);
 });

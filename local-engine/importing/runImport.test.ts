@@ -26,12 +26,12 @@ interface StoredMessage {
   by?: string;
 }
 
-const chat = (uuid: string, name: string, said: StoredMessage[], more = {}) => ({
+const chat = (uuid: string, name: string, chatMessages: Said[], more = {}) => ({
   uuid,
   name,
   created_at: at(1),
   updated_at: at(2),
-  chat_messages: said.map(({ id, text, by = 'human' }, minute) => ({
+  chat_messages: chatMessages.map(({ id, text, by = 'human' }, minute) => ({
     uuid: id,
     text,
     sender: by,
@@ -73,17 +73,15 @@ interface Answer {
   archive: { added: number; updated: number; unchanged: number; total_in_archive: number };
 }
 
-const sendImport = (document: object, more = {}) =>
+const importDocument = (document: object, more = {}) =>
   engine.call<Answer>('POST', '/api/tolva-migration/import', { document, ...more });
 
 const countBots = async () =>
   (await engine.call<{ bots: unknown[] }>('GET', '/api/bots')).body.bots.length;
 
 it('creates bots with the memory of the old assistant, and search finds its chats', async () => {
-  const document = await convertClaudeExport([
-    chat('c1', 'Apples', garden, { project_uuid: 'p1' }),
-  ]);
-  const { status, body } = await sendImport(document);
+  const document = await exportOf([chat('c1', 'Apples', garden, { project_uuid: 'p1' })]);
+  const { status, body } = await importDocument(document);
   expect(status).toBe(200);
   const [main, gardener] = body.bots as [Answer['bots'][0], Answer['bots'][0]];
   expect([main.name, gardener.name]).toEqual(['Claude', 'Garden']);
@@ -118,15 +116,15 @@ it('the new main chat says once where the imported chats are', async () => {
     chat('w2', 'Winter tyres', garden, { updated_at: at(9) }),
   ]);
   const users = { ...document.source, source_account: 'somebody-new' };
-  const told = { ...document, migration_id: 'mig_words', source: users };
-  const { body } = await sendImport(told);
+  const changedDocument = { ...document, migration_id: 'mig_words', source: users };
+  const { body } = await importDocument(changedDocument);
   const { body: listed } = await engine.call<{ bots: { id: string; threadId: string }[] }>(
     'GET',
     '/api/bots',
   );
   const main = listed.bots.find(({ id }) => id === body.bots[0]?.id)?.threadId;
-  const words = async () => (await engine.messages(main)).map(({ text }) => text);
-  const [first, ...others] = await words();
+  const readTexts = async () => (await engine.messages(main)).map(({ text }) => text);
+  const [first, ...others] = await readTexts();
   expect(first).toMatch(/^Your chats from Claude are here: 2\. The newest is “Winter tyres”/);
   expect(others).toEqual([]);
   const path = `/api/threads/${main}/messages`;
@@ -137,25 +135,25 @@ it('the new main chat says once where the imported chats are', async () => {
   };
   expect(await readIn('ru')).toMatch(/^Здесь ваши чаты из Claude: 2\. .*«Winter tyres»/);
   expect(await readIn('en')).toBe(first);
-  await sendImport(told);
-  expect(await words()).toEqual([first]);
+  await importDocument(changedDocument);
+  expect(await readTexts()).toEqual([first]);
 });
 
 it('imports a chat with half an emoji, and recognises it the next time', async () => {
-  const said = [{ id: 'h1', text: 'Tea HALF' }];
-  const whole = JSON.stringify(await convertClaudeExport([chat('c0', 'Tea HALF', said)], ''));
+  const chatMessages = [{ id: 'h1', text: 'Tea HALF' }];
+  const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', chatMessages)], ''));
   const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
-  expect((await sendImport(document)).body.archive).toMatchObject({ added: 1 });
+  expect((await importDocument(document)).body.archive).toMatchObject({ added: 1 });
   const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document });
   expect(body).toMatchObject({ updated: 0, unchanged: 1 });
 });
 
 it('an imported bot can search and read its old chats', async () => {
-  const said = Array.from({ length: 90 }, (_, at) => ({
+  const chatMessages = Array.from({ length: 90 }, (_, at) => ({
     id: `v${at}`,
     text: at === 30 ? 'The vinegar is from Ida' : `Line ${at} ${'long '.repeat(60)}`,
   }));
-  const { body } = await sendImport(await convertClaudeExport([chat('c6', 'Pickles', said)]));
+  const { body } = await importDocument(await exportOf([chat('c6', 'Pickles', chatMessages)]));
   const [{ id }] = body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   try {
@@ -179,14 +177,14 @@ it('an imported bot can search and read its old chats', async () => {
         model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content,
       );
     };
-    const markIn = (text: string) => /(?:\[|with )([0-9a-f-]{10})\]/.exec(text)?.[1];
+    const findMessageMark = (text: string) => /(?:\[|with )([0-9a-f-]{10})\]/.exec(text)?.[1];
     const found = await ask('session_search', { words: 'vinegar' });
-    const part = await ask('read_chat', { mark: markIn(found) });
+    const part = await ask('read_chat', { mark: findMessageMark(found) });
     expect(part).toContain('"Pickles"');
     expect(part).toContain('2024-01-01, user: The vinegar is from Ida');
     expect(part).toContain('Line 29');
     expect(part).not.toContain('Line 89');
-    expect(await ask('read_chat', { mark: markIn(part) })).toContain('Line 89');
+    expect(await ask('read_chat', { mark: findMessageMark(part) })).toContain('Line 89');
   } finally {
     await model.stop();
   }
@@ -194,12 +192,12 @@ it('an imported bot can search and read its old chats', async () => {
 
 it('an imported chat is read-only, but a fork of it can continue', async () => {
   const recipe = `${'Stir it well. '.repeat(40)}Then let the quinces rest.`;
-  const said = [
+  const chatMessages = [
     { id: 'q1', text: 'Jelly?' },
     { id: 'q2', text: recipe, by: 'assistant' },
   ];
-  const document = await convertClaudeExport([chat('c5', 'Winter', said)]);
-  const [{ id }] = (await sendImport(document)).body.bots as [Answer['bots'][0]];
+  const document = await exportOf([chat('c5', 'Winter', chatMessages)]);
+  const [{ id }] = (await importDocument(document)).body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   const server = { displayName: 'Another server', url: model.url, key: 'x' };
   const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
@@ -231,18 +229,18 @@ it('an imported chat is read-only, but a fork of it can continue', async () => {
 
 it('imports an edited first question as another version, and tool output as plain text', async () => {
   const beginning = '00000000-0000-4000-8000-000000000000';
-  const said = [
+  const chatMessages = [
     { id: 'e1', text: 'Plums?', answers: beginning },
     { id: 'e2', text: '# A page\nabout plums', by: 'tool', answers: 'e1' },
     { id: 'e3', text: 'Damsons?', answers: beginning },
     { id: 'e4', text: 'In September.', by: 'assistant', answers: 'e3' },
   ];
-  const tree = chat('c9', 'Fruit', said);
+  const tree = chat('c9', 'Fruit', chatMessages);
   const chat_messages = tree.chat_messages.map((message, index) => ({
     ...message,
-    parent_message_uuid: said[index]?.answers,
+    parent_message_uuid: chatMessages[index]?.answers,
   }));
-  await sendImport(await convertClaudeExport([{ ...tree, chat_messages }]));
+  await importDocument(await exportOf([{ ...tree, chat_messages }]));
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
     '/api/tolva-search?scope=messages&q=damsons',
@@ -258,10 +256,8 @@ it('keeps the text of files that were attached to imported messages', async () =
   const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
   const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
   const tree = chat('c11', 'Letters', []);
-  await sendImport(
-    await convertClaudeExport([
-      { ...tree, chat_messages: [{ ...message, attachments: [letter] }] },
-    ]),
+  await importDocument(
+    await exportOf([{ ...tree, chat_messages: [{ ...message, attachments: [letter] }] }]),
   );
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
@@ -275,8 +271,8 @@ it('adds the self-description of an assistant to the bot imported from its archi
   const archive = await convertClaudeExport([chat('c10', 'Cherries', garden)]);
   for (const agent of archive.agents) agent.name = `${agent.name} the first`;
   archive.source.source_account = 'acct_cherries';
-  const [bot] = (await sendImport(archive)).body.bots;
-  const told = (name: string) => {
+  const [bot] = (await importDocument(archive)).body.bots;
+  const createSelfDescription = (name: string) => {
     const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
     const one = { name, instructions: 'Be brief.', memories: ['Grows cherries'], skills };
     const { document } = readAgentExportText(
@@ -284,45 +280,50 @@ it('adds the self-description of an assistant to the bot imported from its archi
     );
     return packageToMigration({ ...document }, 'claude_duet');
   };
-  const description = told('Claude the first');
-  expect((await sendImport(description)).body).toMatchObject({ bots: [bot], passport_saved: 1 });
-  expect((await sendImport(description)).body.bots).toEqual([bot]);
+  const description = createSelfDescription('Claude the first');
+  expect((await importDocument(description)).body).toMatchObject({
+    bots: [bot],
+    passport_saved: 1,
+  });
+  expect((await importDocument(description)).body.bots).toEqual([bot]);
   const get = async (part: string) =>
     JSON.stringify((await engine.call('GET', `/api/bots/${bot?.id}/${part}`)).body);
   expect(await get('memory')).toContain('Grows cherries');
   expect(await get('instructions')).toContain('Be brief.');
   expect((await get('skills')).match(/"name":"graft"/g)).toHaveLength(1);
-  expect((await sendImport(told('Somebody else'))).body.bots).not.toContainEqual(bot);
+  expect(
+    (await importDocument(createSelfDescription('Somebody else'))).body.bots,
+  ).not.toContainEqual(bot);
 });
 
 it('a repeated import returns the first result, and a newer export adds only what is new', async () => {
   const first = chat('c2', 'Bread', [{ id: 'b1', text: 'How much salt?' }]);
   const document = await convertClaudeExport([first]);
   // The second request arrives before the first has finished.
-  const [one, other] = await Promise.all([sendImport(document), sendImport(document)]);
+  const [one, other] = await Promise.all([importDocument(document), importDocument(document)]);
   const bots = await countBots();
   expect(other.body).toEqual(one.body);
   const [bot] = one.body.bots;
   await engine.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
-  expect((await sendImport(document)).body).toEqual(one.body);
+  expect((await importDocument(document)).body).toEqual(one.body);
   const cards = document.agents.flatMap(({ passport }) => passport.cards.map(({ id }) => id));
-  const refused = await sendImport(document, { disabled_card_ids: cards });
+  const refused = await importDocument(document, { disabled_card_ids: cards });
   expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
   const { body: all } = await engine.call<{ bots: object[] }>('GET', '/api/bots');
   expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: false }));
 
-  const said = [
+  const chatMessages = [
     { id: 'b1', text: 'How much salt for a kilo of flour?' },
     { id: 'b2', text: 'Twenty grams.', by: 'assistant' },
   ];
   const newer = await convertClaudeExport([
     chat('c3', 'Soup', [{ id: 's1', text: 'Leek?' }]),
-    chat('c2', 'Bread', said),
+    chat('c2', 'Bread', chatMessages),
   ]);
   const counts = { added: 2, updated: 1, unchanged: 0 };
   const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document: newer });
   expect(body).toMatchObject(counts);
-  expect((await sendImport(newer)).body.bots).toEqual(one.body.bots);
+  expect((await importDocument(newer)).body.bots).toEqual(one.body.bots);
   expect(await countBots()).toBe(bots);
   const { body: list } = await engine.call('GET', '/api/tolva-migration/imports');
   expect(list.imports).toContainEqual(
@@ -334,7 +335,7 @@ it('replaces a changed memory in place, and stores a long memory in several note
   const facts = Array.from({ length: 180 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
   const document = await convertClaudeExport([], ['- Lives in Bonn.', ...facts].join('\n'));
   for (const agent of document.agents) agent.source_agent_id += '-memory';
-  const [{ id }] = (await sendImport(document)).body.bots as [Answer['bots'][0]];
+  const [{ id }] = (await importDocument(document)).body.bots as [Answer['bots'][0]];
   const read = async () => {
     const { body } = await engine.call<{ text: string; topics: { bytes: number; path: string }[] }>(
       'GET',
@@ -354,14 +355,14 @@ it('replaces a changed memory in place, and stores a long memory in several note
     title: 'Lives in Kiel.',
     body: 'Lives in Kiel.',
   });
-  await sendImport(document);
+  await importDocument(document);
   expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
 });
 
 it('stores none of the secrets that an imported document contains', async () => {
-  const document = await convertClaudeExport([chat('c4', 'Keys', garden)]);
-  const dirty = structuredClone(document) as MigrationDocument;
-  const [agent] = dirty.agents;
+  const document = await exportOf([chat('c4', 'Keys', garden)]);
+  const documentWithSecrets = structuredClone(document) as MigrationDocument;
+  const [agent] = documentWithSecrets.agents;
   const [thread] = agent?.archive_threads ?? [];
   if (!agent || !thread) throw new Error('Nothing to plant in.');
   thread.source_thread_id = 'planted';
@@ -376,7 +377,7 @@ it('stores none of the secrets that an imported document contains', async () => 
       source_message_id: `${index}`,
     },
   }));
-  const { body } = await sendImport(dirty);
+  const { body } = await importDocument(documentWithSecrets);
   expect(body.archive.added).toBe(plantedSecrets.length);
   engine.engine.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   const files = readdirSync(engine.folder, { recursive: true, encoding: 'utf8' });
@@ -389,12 +390,12 @@ it('stores none of the secrets that an imported document contains', async () => 
 });
 
 it.each([
-  ['no document', { document: { format: 'other' } }],
+  ['a document in another format', { document: { format: 'other' } }],
   [
     'a document with a damaged chat',
     '{"document":{"format":"tolva.migration/v1","agents":[{"name":"A","archive_threads":[{x}]}]}}',
   ],
-  ['a document that ends too early', '{"document":{"format":"tolva.migration/v1","agents":[{"na'],
+  ['a truncated document', '{"document":{"format":"tolva.migration/v1","agents":[{"na'],
 ])('creates nothing from %s', async (_, body) => {
   const before = await countBots();
   const answer = await fetch(`${engine.url}/api/tolva-migration/import`, {
@@ -442,8 +443,7 @@ it('importing a backup of existing bots adds copies with skills and routines swi
 });
 
 it('saves the links between imported bots in the team memory, only once', async () => {
-  const { bots } = (await sendImport(await convertClaudeExport([chat('c7', 'Leeks', garden)])))
-    .body;
+  const { bots } = (await importDocument(await exportOf([chat('c7', 'Leeks', garden)]))).body;
   const ids = ['claude-main', 'p1'];
   const team_graph = {
     folders: [],

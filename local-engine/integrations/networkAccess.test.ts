@@ -48,14 +48,14 @@ const guest = () =>
 
 test.each<[string, (w: Workspace, url: string) => Promise<unknown>]>([
   ['a model server', (w, url) => addServer(w, { name: 'Mine', url })],
-  ['a server of tools', (w, url) => guardedFetch(w)(url)],
+  ['an MCP server', (w, url) => guardedFetch(w)(url)],
 ])(
   'keeps guests out of the local network if the DNS record of %s changes after the check',
-  async (_, reach) => {
+  async (_, connect) => {
     const url = localServer.url.replace('127.0.0.1', 'localhost');
-    await expect(reach(guest(), url)).rejects.toThrow();
+    await expect(connect(guest(), url)).rejects.toThrow();
     expect(localServer.requests).toEqual([]);
-    await reach(owner(), url);
+    await connect(owner(), url);
     expect(localServer.requests).not.toEqual([]);
   },
 );

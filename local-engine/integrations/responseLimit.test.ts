@@ -24,15 +24,15 @@ const events = 'text/event-stream; charset=utf-8';
 
 test.each([
   ['many events', events, times(500, `${word}\n`), 8500],
-  ['events whose ends come by themselves', events, times(500, word, '\n'), 8500],
-  ['an event without end', events, times(500, word), 'too much'],
+  ['events that are split between chunks', events, times(500, word, '\n'), 8500],
+  ['an endless event', events, times(500, word), 'too much'],
   ['many lines', 'application/x-ndjson', times(500, '{"a": 1}\n'), 4500],
-  ['a line without end', 'application/x-ndjson', times(500, '{"a": 1}'), 'too much'],
-  ['a long answer', 'application/json', times(100, '{"a": 1}, '), 1000],
-  ['one that is too long', 'application/json', times(101, '{"a": 1}, '), 'too much'],
-  ['a file among words', 'application/json', [['{"data": "'], ...times(200, 'iVBORw0KGg')], 2010],
-  ['a file that is too large', 'application/json', times(400, 'iVBORw0KGg'), 'too much'],
-  ['a sound', 'audio/mpeg', times(250, 'a b "c" \\ '), 2500],
-])('limits the size of a response: %s', async (_, type, pieces, heard) => {
-  expect(await read(type, pieces.flat())).toBe(heard);
+  ['an endless line', 'application/x-ndjson', times(500, '{"a": 1}'), 'too much'],
+  ['a long text within the limit', 'application/json', times(100, '{"a": 1}, '), 1000],
+  ['a text above the limit', 'application/json', times(101, '{"a": 1}, '), 'too much'],
+  ['a file inside JSON', 'application/json', [['{"data": "'], ...times(200, 'iVBORw0KGg')], 2010],
+  ['a file inside JSON above the limit', 'application/json', times(400, 'iVBORw0KGg'), 'too much'],
+  ['an audio file', 'audio/mpeg', times(250, 'a b "c" \\ '), 2500],
+])('limits the size of a response: %s', async (_, type, pieces, expected) => {
+  expect(await read(type, pieces.flat())).toBe(expected);
 });

@@ -57,22 +57,23 @@ test('an invited address can sign in only with the code from its e-mail', async 
 
 test('reports before the sign-in whether codes are sent by e-mail or written to the log', async () => {
   tolva = await TestEngine.start();
-  const askWay = async () => (await new Visitor().call('GET', 'cloud-auth/email')).body.sentBy;
-  expect(await askWay()).toBe('log');
+  const readCodeDelivery = async () =>
+    (await new Visitor().call('GET', 'cloud-auth/email')).body.sentBy;
+  expect(await readCodeDelivery()).toBe('log');
   vi.spyOn(tolva.engine.mailer, 'sendsMail', 'get').mockReturnValue(true);
-  expect(await askWay()).toBe('mail');
+  expect(await readCodeDelivery()).toBe('mail');
 });
 
 test('requires a new code after five wrong guesses', async () => {
   tolva = await TestEngine.start();
   const visitor = new Visitor();
   const { challengeId } = (await visitor.start(ada)).body;
-  const say = async (code: string) =>
+  const verifyCode = async (code: string) =>
     (await visitor.call('POST', 'cloud-auth/email/verify', { challengeId, email: ada, code })).body;
   for (let guess = 0; guess < 5; guess += 1) {
-    expect(await say('none')).toMatchObject({ code: 'invalid_otp_code' });
+    expect(await verifyCode('none')).toMatchObject({ code: 'invalid_otp_code' });
   }
-  expect(await say(tolva.readMailedCode())).toMatchObject({ code: 'challenge_missing' });
+  expect(await verifyCode(tolva.readMailedCode())).toMatchObject({ code: 'challenge_missing' });
   expect((await visitor.prove(ada)).status).toBe(200);
 });
 
@@ -127,21 +128,21 @@ test('rejects an expired invitation', async () => {
 
 test('the owner invites and removes a person by command while the engine runs', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
-  const say = (...words: string[]) => inviteByCommand(tolva.folder, words);
-  expect(() => say('invite', 'ada')).toThrow('Usage: ');
-  expect(say('uninvite', ada)).toContain('was not invited');
-  expect(say('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
+  const runInviteCommand = (...words: string[]) => inviteByCommand(tolva.folder, words);
+  expect(() => runInviteCommand('invite', 'ada')).toThrow('Say "invite');
+  expect(runInviteCommand('uninvite', ada)).toContain('was not invited');
+  expect(runInviteCommand('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
   const visitor = new Visitor();
   await visitor.prove(ada);
   expect(await visitor.isSignedIn()).toBe(true);
 
-  say('uninvite', ada);
+  runInviteCommand('uninvite', ada);
   expect(await visitor.isSignedIn()).toBe(false);
   const again = new Visitor();
   await again.prove(ada);
   expect(await again.access()).toEqual({ ...stranger, authenticated: true, inviteRevoked: true });
   expect(await again.isSignedIn()).toBe(false);
-  say('invite', ada);
+  runInviteCommand('invite', ada);
   await again.prove(ada);
   expect(await again.isSignedIn()).toBe(true);
 });

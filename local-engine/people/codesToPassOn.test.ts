@@ -30,8 +30,8 @@ const signIn = (accountId: string, scopes: string[], isTrusted: boolean) => {
   return { authorization: `Bearer ${openSession(tolva.engine, wanted).token}` };
 };
 
-const ways = {
-  'the sign-in': async (visitor: TestVisitor, email: string) => {
+const codeRequests = {
+  'the sign-in page': async (visitor: TestVisitor, email: string) => {
     await visitor.post('auth/email/start', { email });
     return (code: string) => visitor.post('auth/email/verify', { email, code });
   },
@@ -41,42 +41,45 @@ const ways = {
   },
 };
 
-test.each(Object.entries(ways))('shows the owner a code of %s until it is used', async (_, ask) => {
-  tolva = await TestEngine.start();
-  const stream = await tolva.stream();
-  const news = () => stream.next(({ kind }) => kind === 'codesToPassOn');
-  const visitor = new TestVisitor(tolva);
-  await ask(visitor, bea);
-  await news();
-  const say = await ask(visitor, bea);
-  const frame = await news();
-  const code = tolva.readMailedCode();
-  expect(JSON.stringify(frame)).not.toContain(code);
-  expect(await readCodes()).toEqual([[bea, code]]);
+test.each(Object.entries(codeRequests))(
+  'shows the owner a code requested on %s until it is used',
+  async (_, requestCode) => {
+    tolva = await TestEngine.start();
+    const stream = await tolva.stream();
+    const waitForChange = () => stream.next(({ kind }) => kind === 'codesToPassOn');
+    const visitor = new TestVisitor(tolva);
+    await requestCode(visitor, bea);
+    await waitForChange();
+    const verify = await requestCode(visitor, bea);
+    const frame = await waitForChange();
+    const code = tolva.readMailedCode();
+    expect(JSON.stringify(frame)).not.toContain(code);
+    expect(await readCodes()).toEqual([[bea, code]]);
 
-  const admin = ['admin', 'client'];
-  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, true))).toEqual([[bea, code]]);
-  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, false))).toEqual([]);
-  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, ['client'], true))).toEqual([]);
-  const guest = findOrCreateAccount(tolva.engine, ada);
-  expect(await readCodes(signIn(guest, admin, true))).toEqual([]);
+    const admin = ['admin', 'client'];
+    expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, true))).toEqual([[bea, code]]);
+    expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, false))).toEqual([]);
+    expect(await readCodes(signIn(LOOPBACK_ACCOUNT, ['client'], true))).toEqual([]);
+    const guest = findOrCreateAccount(tolva.engine, ada);
+    expect(await readCodes(signIn(guest, admin, true))).toEqual([]);
 
-  expect((await say(code)).status).toBe(200);
-  await news();
-  expect(await readCodes()).toEqual([]);
-});
+    expect((await verify(code)).status).toBe(200);
+    await waitForChange();
+    expect(await readCodes()).toEqual([]);
+  },
+);
 
 test('does not show the owner codes that are expired, blocked or revoked', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
-  const start = ways['the public page'];
+  const start = codeRequests['the public page'];
   const visitor = new TestVisitor(tolva);
   expect((await visitor.post('cloud-auth/email/start', { email: ada })).status).toBe(403);
   expect(await readCodes()).toEqual([]);
 
   invite(owner(), ada);
-  const say = await start(visitor, ada);
+  const verify = await start(visitor, ada);
   expect(await readCodes()).toHaveLength(1);
-  for (let guess = 0; guess < 5; guess += 1) expect((await say('none')).status).toBe(401);
+  for (let guess = 0; guess < 5; guess += 1) expect((await verify('none')).status).toBe(401);
   expect(await readCodes()).toEqual([]);
 
   await start(visitor, ada);
@@ -101,7 +104,7 @@ test('notifies the owner when a code expires', async () => {
   tolva = await TestEngine.start();
   const publish = vi.spyOn(tolva.engine.events, 'publish');
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  await ways['the sign-in'](new TestVisitor(tolva), bea);
+  await codeRequests['the sign-in page'](new TestVisitor(tolva), bea);
   publish.mockClear();
   vi.advanceTimersByTime(10 * 60_000 + 1000);
   expect(publish).toHaveBeenCalledWith(LOOPBACK_ACCOUNT, { kind: 'codesToPassOn' });

@@ -28,19 +28,20 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const leafOf = (w: Workspace) => requireThread(w, place.threadId).leafId;
-const say = (w: Workspace, text: string) => addMessage(w, place.threadId, { role: 'user', text });
+const getLeafId = (w: Workspace) => requireThread(w, place.threadId).leafId;
+const addUserMessage = (w: Workspace, text: string) =>
+  addMessage(w, place.threadId, { role: 'user', text });
 
 test('two people in one thread each have their own current branch', () => {
-  const first = say(owner, 'Hello');
-  const second = say(ada, 'Hello to you');
-  expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, second.id]);
+  const first = addUserMessage(owner, 'Hello');
+  const second = addUserMessage(ada, 'Hello to you');
+  expect([getLeafId(owner), getLeafId(ada)]).toEqual([second.id, second.id]);
   expect([first.authorId, second.authorId]).toEqual([undefined, ada.person]);
 
   setLeaf(ada, place.threadId, first.id);
-  const aside = say(ada, 'Another way');
-  expect(aside.parentId).toBe(first.id);
-  expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, aside.id]);
+  const otherBranch = addUserMessage(ada, 'Another way');
+  expect(otherBranch.parentId).toBe(first.id);
+  expect([getLeafId(owner), getLeafId(ada)]).toEqual([second.id, otherBranch.id]);
 });
 
 test('an inbox row that one person has read stays unread for the other until it is decided', async () => {
@@ -75,12 +76,12 @@ test('one event stream covers all workspaces that a person belongs to', async ()
   const home = workspaceOf(tolva.engine, ada.person);
   const [bot] = listBots(home);
   addMessage(home, bot?.threadId ?? '', { role: 'user', text: 'In hers' });
-  say(owner, 'In his');
-  const heard = streams.map(async (stream) => {
+  addUserMessage(owner, 'In his');
+  const receivedTexts = streams.map(async (stream) => {
     await stream.next(({ message }) => message?.text === 'In his');
     return stream.frames.flatMap(({ message }) => message?.text ?? []);
   });
-  expect(await Promise.all(heard)).toEqual([['In hers', 'In his'], ['In his']]);
+  expect(await Promise.all(receivedTexts)).toEqual([['In hers', 'In his'], ['In his']]);
 });
 
 test('migration keeps the current branch and the unread inbox rows of an account', () => {

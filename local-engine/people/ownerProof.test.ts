@@ -22,7 +22,7 @@ afterEach(() => tolva.remove());
 
 const account = () => workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, ada));
 
-function givePasskey(id = 'own') {
+function addTestPasskey(id = 'own') {
   const facts = { label: 'Laptop', publicKey: '', counter: 0, transports: [], isBackedUp: false };
   addPasskey(account(), id, { ...facts, rpId: 'tolva.example', createdAt: 1 });
 }
@@ -43,39 +43,39 @@ async function connectApp(): Promise<string> {
 
 const proofs: [string, () => Promise<void>][] = [
   [
-    'no valid proof',
+    'only a revoked passkey',
     async () => {
-      givePasskey();
+      addTestPasskey();
       revokePasskey(account(), 'own');
     },
   ],
-  ['an authenticator', async () => void (await connectApp())],
-  ['a passkey', async () => givePasskey()],
+  ['an authenticator app', async () => void (await connectApp())],
+  ['a passkey', async () => addTestPasskey()],
   [
-    'both',
+    'an authenticator app and a passkey',
     async () => {
       await connectApp();
-      givePasskey();
+      addTestPasskey();
     },
   ],
 ];
 
 const changes: Record<string, () => Promise<{ status: number; body: Record<string, unknown> }>> = {
   'adds a passkey': () => device.post('tolva-passkeys/register/options', { label: 'Mine' }),
-  'takes a passkey away': () => device.post('tolva-passkeys/own/revoke'),
+  'removes a passkey': () => device.post('tolva-passkeys/own/revoke'),
   'connects an authenticator': () => device.post('tolva-passkeys/totp/setup'),
   'disconnects the authenticator': () => device.post('tolva-passkeys/totp/disable'),
   'signs out everywhere': () => device.post('tolva-devices/revoke-others'),
-  // The following changes need no proof. A device that is added by them cannot change the ways to
-  // sign in, and it is removed when all devices are signed out.
-  'makes a code for a device': () => device.post('auth/pairing', { scopes: ['admin', 'client'] }),
+  // These need no proof: a device that is added this way cannot change any proof either, and it
+  // is removed when all devices are disconnected.
+  'creates a pairing code': () => device.post('auth/pairing', { scopes: ['admin', 'client'] }),
   'confirms a device': async () => {
     const next = new TestVisitor(tolva);
     const { code } = (await device.post('auth/pairing', { scopes: ['client'] })).body;
     await next.post('auth/pair', { code });
     return device.post(`tolva-devices/${await next.id()}/confirm`, { confirmed: true });
   },
-  'links a Telegram': async () => {
+  'links a Telegram account': async () => {
     const opened = await new TestVisitor(tolva).post('auth/telegram-miniapp', {
       initData: createLaunchData(),
     });
@@ -85,29 +85,26 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
 };
 
 const [free, code, passkey] = ['done', 'app_code_needed', 'step_up_needed'];
-/**
- * The proof that each change requires besides a session. The columns are the accounts in
- * `proofs`.
- */
-const asked: Record<keyof typeof changes, string[]> = {
+/** The proof that each change requires besides a session, in the order of the proofs above. */
+const requiredProofs: Record<keyof typeof changes, string[]> = {
   'adds a passkey': [free, code, passkey, passkey],
-  'takes a passkey away': [free, code, passkey, passkey],
+  'removes a passkey': [free, code, passkey, passkey],
   'connects an authenticator': [free, code, passkey, passkey],
   'disconnects the authenticator': [free, code, passkey, passkey],
   'signs out everywhere': [free, free, passkey, passkey],
-  'makes a code for a device': [free, free, free, free],
+  'creates a pairing code': [free, free, free, free],
   'confirms a device': [free, free, free, free],
-  'links a Telegram': [free, free, free, free],
+  'links a Telegram account': [free, free, free, free],
 };
 
 test.each(proofs)(
   'security changes require the right confirmation in an account with %s',
-  async (has, give) => {
-    await give();
-    const column = proofs.findIndex(([name]) => name === has);
+  async (proofName, setUpProof) => {
+    await setUpProof();
+    const column = proofs.findIndex(([name]) => name === proofName);
     for (const [name, change] of Object.entries(changes)) {
       const { status, body } = await change();
-      expect(status === 200 ? free : body.code, name).toBe(asked[name]?.[column]);
+      expect(status === 200 ? free : body.code, name).toBe(requiredProofs[name]?.[column]);
     }
   },
 );

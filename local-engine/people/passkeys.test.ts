@@ -59,20 +59,20 @@ const grantOf = (token?: unknown, digest = rightDigest()) => ({
     'x-tolva-step-up-digest': digest,
   }),
 });
-const widen = (token?: unknown, digest = rightDigest()) =>
+const grantFullAccess = (token?: unknown, digest = rightDigest()) =>
   tolva.call('POST', `/api/bots/${botId}/access-all`, { enabled: true }, grantOf(token, digest));
 
 test('full access for a bot requires a passkey confirmation while the account has a passkey', async () => {
-  expect((await widen()).status).toBe(200);
+  expect((await grantFullAccess()).status).toBe(200);
   expect((await register()).status).toBe(200);
-  expect(await widen()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
+  expect(await grantFullAccess()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
 
   const { first, again } = await confirm(rightDigest());
   expect(first.status).toBe(200);
   expect(again).toMatchObject({ status: 403, body: { code: 'passkey_refused' } });
   const { stepUpToken } = first.body;
-  expect((await widen(stepUpToken)).status).toBe(200);
-  expect((await widen(stepUpToken)).status).toBe(403);
+  expect((await grantFullAccess(stepUpToken)).status).toBe(200);
+  expect((await grantFullAccess(stepUpToken)).status).toBe(403);
 
   await ask(`${device.id}/revoke`, {});
   const { body } = await tolva.call('GET', '/api/tolva-passkeys');
@@ -80,7 +80,7 @@ test('full access for a bot requires a passkey confirmation while the account ha
     recovery2fa: { passkeyEnabled: false },
     items: [{ label: 'Laptop', revokedAt: expect.any(String), lastUsedAt: expect.any(String) }],
   });
-  expect((await widen()).status).toBe(200);
+  expect((await grantFullAccess()).status).toBe(200);
 });
 
 test('switching approvals off for a bot or thread requires a passkey, switching them on does not', async () => {
@@ -106,12 +106,12 @@ test('a passkey confirmation is valid only for its own action and only for a sho
   await register();
   const other = digestOf({ botId: 'another', target: 'full' });
   const forOther = (await confirm(other)).first.body.stepUpToken;
-  expect((await widen(forOther, other)).status).toBe(403);
-  expect((await widen(forOther)).status).toBe(403);
+  expect((await grantFullAccess(forOther, other)).status).toBe(403);
+  expect((await grantFullAccess(forOther)).status).toBe(403);
 
   const late = (await confirm(rightDigest())).first.body.stepUpToken;
   await tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
-  expect((await widen(late)).status).toBe(403);
+  expect((await grantFullAccess(late)).status).toBe(403);
 });
 
 test('rejects confirmations with an unknown or revoked passkey or from another origin', async () => {
@@ -131,18 +131,18 @@ test('rejects confirmations with an unknown or revoked passkey or from another o
 
 test('without a session, a passkey can sign in but confirm no other action', async () => {
   // An expired session never counts as the owner's, even at the engine's computer.
-  const away = { authorization: 'Bearer none' };
+  const remoteHeaders = { authorization: 'Bearer none' };
   const login = { action: 'login' };
-  const begin = () => ask('auth/options', login, away);
+  const begin = () => ask('auth/options', login, remoteHeaders);
   expect(await begin()).toMatchObject({ status: 409, body: { code: 'no_passkeys' } });
   await register();
-  expect((await ask('auth/options', { action: 'access_all' }, away)).status).toBe(401);
+  expect((await ask('auth/options', { action: 'access_all' }, remoteHeaders)).status).toBe(401);
 
   const signIn = async (by: TestAuthenticator) => {
     const { challengeId, options } = (await begin()).body;
     expect(options.allowCredentials).toEqual([]);
     const answer = { ...login, challengeId, response: by.confirm(options) };
-    return { answer, done: await ask('auth/verify', answer, away) };
+    return { answer, done: await ask('auth/verify', answer, remoteHeaders) };
   };
   const stranger = (await signIn(new TestAuthenticator(device.origin))).done;
   expect(stranger).toMatchObject({ status: 403, body: { code: 'unknown_credential' }, cookie: '' });
@@ -151,13 +151,16 @@ test('without a session, a passkey can sign in but confirm no other action', asy
   const session = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
   const rights = { scopes: ['admin', 'client'], trustedAt: expect.any(Number) };
   expect(session.body).toMatchObject(rights);
-  expect((await ask('auth/verify', answer, away)).status).toBe(403);
+  expect((await ask('auth/verify', answer, remoteHeaders)).status).toBe(403);
 
   // The confirmation of another action does not sign in.
   const other = (await ask('auth/options', { action: 'access_all' })).body;
   const response = device.confirm(other.options);
-  const misused = { ...login, challengeId: other.challengeId, response };
-  expect(await ask('auth/verify', misused, away)).toMatchObject({ status: 403, cookie: '' });
+  const reusedLogin = { ...login, challengeId: other.challengeId, response };
+  expect(await ask('auth/verify', reusedLogin, remoteHeaders)).toMatchObject({
+    status: 403,
+    cookie: '',
+  });
 });
 
 test('signing out all other devices requires a passkey confirmation for exactly those devices', async () => {
@@ -206,10 +209,10 @@ test('passkeys of another domain do not lock out the owner at the engine’s com
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const facts = { label: 'Phone', publicKey: '', counter: 0, transports: [], isBackedUp: false };
   addPasskey(w, 'elsewhere', { ...facts, rpId: 'tolva.example', createdAt: 1 });
-  const widenFrom = (headers: object) =>
+  const grantFullAccessFrom = (headers: object) =>
     tolva.call('POST', `/api/bots/${botId}/access-all`, { enabled: true }, { ...headers });
-  expect((await widenFrom(headersOf(true))).status).toBe(403);
-  expect((await widenFrom({})).status).toBe(200);
+  expect((await grantFullAccessFrom(headersOf(true))).status).toBe(403);
+  expect((await grantFullAccessFrom({})).status).toBe(200);
   await register();
-  expect((await widenFrom({})).status).toBe(403);
+  expect((await grantFullAccessFrom({})).status).toBe(403);
 });

@@ -10,14 +10,14 @@ beforeEach(async () => {
 afterEach(() => tolva.remove());
 
 /** The request comes from another computer, because the engine's own needs no code. */
-const away = { 'x-forwarded-for': '192.0.2.7', 'user-agent': 'Windows Chrome/1' };
+const remoteHeaders = { 'x-forwarded-for': '192.0.2.7', 'user-agent': 'Windows Chrome/1' };
 
 const start = async () => {
-  const { body } = await tolva.call('POST', '/api/cloud-auth/qr/start', {}, away);
+  const { body } = await tolva.call('POST', '/api/cloud-auth/qr/start', {}, remoteHeaders);
   return body as { id: string; token: string };
 };
 const collect = (id: string) =>
-  tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, away);
+  tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, remoteHeaders);
 
 /** `fetch` sets the `Sec-Fetch-Mode` header itself. */
 const openAsPage = (path: string) =>
@@ -29,7 +29,7 @@ const approve = (token: string, headers = {}) =>
   tolva.call('POST', '/api/cloud-auth/qr/approve', { token }, headers);
 
 const readSession = (cookie: string) =>
-  tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
+  tolva.call('GET', '/api/auth/session', undefined, { ...remoteHeaders, cookie });
 const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
 
 test('signs in a computer after its owner approves the QR code that it shows', async () => {
@@ -37,7 +37,7 @@ test('signs in a computer after its owner approves the QR code that it shows', a
   expect(token).toMatch(/^[A-Za-z0-9_-]{16,}$/);
   const waiting = await collect(id);
   expect([waiting.body, cookieOf(waiting)]).toEqual([{ status: 'pending' }, '']);
-  expect((await approve(token, away)).status).toBe(401);
+  expect((await approve(token, remoteHeaders)).status).toBe(401);
 
   // With the spaces and small letters of a typed code.
   expect((await approve(token.toLowerCase().replaceAll('-', ' '))).status).toBe(200);
@@ -62,7 +62,7 @@ test('signs in a computer after its owner approves the QR code that it shows', a
 test('returns the session token to an app instead of setting a cookie', async () => {
   const { id, token } = await start();
   await approve(token);
-  const app = { ...away, 'x-tolva-app': '1' };
+  const app = { ...remoteHeaders, 'x-tolva-app': '1' };
   const answer = await tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, app);
   expect(cookieOf(answer)).toBe('');
   const headers = { authorization: `Bearer ${answer.body.token}` };

@@ -3,14 +3,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestEngine } from '../testEngine';
 
 const email = 'ada@example.test';
-const away = { 'x-forwarded-for': '192.0.2.7' };
+const remoteHeaders = { 'x-forwarded-for': '192.0.2.7' };
 let tolva: TestEngine;
 beforeEach(async () => {
   tolva = await TestEngine.start();
 });
 afterEach(() => tolva.remove());
 
-const post = (path: string, body: object, headers: Record<string, string> = away) =>
+const post = (path: string, body: object, headers: Record<string, string> = remoteHeaders) =>
   tolva.call('POST', path, body, headers);
 
 async function readMail() {
@@ -18,7 +18,7 @@ async function readMail() {
   return post('/api/auth/email/verify', { email, code: tolva.readMailedCode() });
 }
 const cookieOf = ({ headers }: { headers: Headers }) => ({
-  ...away,
+  ...remoteHeaders,
   cookie: headers.get('set-cookie') ?? '',
 });
 

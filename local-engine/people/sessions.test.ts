@@ -126,7 +126,7 @@ test('wrong pairing codes block only the address that sent them', async () => {
   tolva = await TestEngine.start();
   const from = (sender: string, code: string) =>
     tolva.call('POST', '/api/auth/pair', { code }, { 'x-forwarded-for': `made-up, ${sender}` });
-  for (let tries = 0; tries < 20; tries += 1) {
+  for (let attempts = 0; attempts < 20; attempts += 1) {
     expect((await from('192.0.2.7', 'AAAA')).status).toBe(401);
   }
   expect(await from('192.0.2.7', 'AAAA')).toMatchObject({
@@ -143,9 +143,9 @@ test('requesting new e-mail codes does not reset the limit for wrong guesses', a
   const start = () => tolva.call('POST', '/api/auth/email/start', { email });
   const verify = (code: string, sender: string) =>
     tolva.call('POST', '/api/auth/email/verify', { email, code }, { 'x-forwarded-for': sender });
-  for (let tries = 0; tries < 10; tries += 1) {
-    if (tries % 5 === 0) await start();
-    expect((await verify('wrong', `192.0.2.${tries}`)).status).toBe(401);
+  for (let attempts = 0; attempts < 10; attempts += 1) {
+    if (attempts % 5 === 0) await start();
+    expect((await verify('wrong', `192.0.2.${attempts}`)).status).toBe(401);
   }
   await start();
   expect((await verify(tolva.readMailedCode(), '192.0.2.99')).status).toBe(429);

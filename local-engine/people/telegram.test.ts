@@ -12,16 +12,16 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const away = { 'x-forwarded-for': '192.0.2.7' };
-const minutes = (count: number) =>
+const remoteHeaders = { 'x-forwarded-for': '192.0.2.7' };
+const advanceMinutes = (count: number) =>
   tolva.call('POST', '/__control', { do: 'advance', ms: count * 60_000 });
-const enter = (initData = createLaunchData()) =>
-  tolva.call('POST', '/api/auth/telegram-miniapp', { initData }, away);
-const link = (linkCode: unknown, headers = {}) =>
+const openMiniApp = (initData = createLaunchData()) =>
+  tolva.call('POST', '/api/auth/telegram-miniapp', { initData }, remoteHeaders);
+const linkAccount = (linkCode: unknown, headers = {}) =>
   tolva.call('POST', '/api/auth/telegram-miniapp/link/complete', { linkCode }, headers);
 const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
 const readSession = (cookie: string) =>
-  tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
+  tolva.call('GET', '/api/auth/session', undefined, { ...remoteHeaders, cookie });
 
 // Launch data that another program has signed as Telegram's documentation describes.
 const signed =
@@ -30,77 +30,77 @@ const signedAt = 1_700_000_000_000;
 const day = 24 * 3600_000;
 
 it.each([
-  ['as it came', signed, testBotToken, 0, { id: '42', name: '@anna' }],
+  ['without changes', signed, testBotToken, 0, { id: '42', name: '@anna' }],
   ['with a field changed', signed.replace('%3A42', '%3A43'), testBotToken, 0, null],
   ['with a field added', `a=1&${signed}`, testBotToken, 0, null],
   ['for another bot', signed, '1:other', 0, null],
-  ['a day later', signed, testBotToken, day, null],
-  ['signed with other letters', signed.replace(/hash=./, 'hash=%C3%A9'), testBotToken, 0, null],
+  ['that is a day old', signed, testBotToken, day, null],
+  ['with a non-ASCII signature', signed.replace(/hash=./, 'hash=%C3%A9'), testBotToken, 0, null],
   ['without a signature', signed.replace(/&hash.*/, ''), testBotToken, 0, null],
-  ['from no Telegram', '', testBotToken, 0, null],
+  ['that is empty', '', testBotToken, 0, null],
 ])('validates Telegram launch data %s', (_, data, bot, age, user) => {
   expect(readLaunch(data, bot, signedAt + age)).toEqual(user);
 });
 
 it('signs in from Telegram after a signed-in device has linked the Telegram account', async () => {
-  const first = await enter();
+  const first = await openMiniApp();
   expect(first.body).toMatchObject({ status: 'link_required', protocolVersion: 'tma_bridge_v1' });
   expect(cookieOf(first)).toBe('');
   const { linkCode } = first.body;
-  expect((await link(linkCode, away)).status).toBe(401);
-  expect((await link('ABCD-EFGH-JKMN')).status).toBe(404);
-  expect((await link(linkCode)).status).toBe(200);
+  expect((await linkAccount(linkCode, remoteHeaders)).status).toBe(401);
+  expect((await linkAccount('ABCD-EFGH-JKMN')).status).toBe(404);
+  expect((await linkAccount(linkCode)).status).toBe(200);
   // The response was lost, and the page repeats the request.
-  expect((await link(linkCode)).status).toBe(200);
+  expect((await linkAccount(linkCode)).status).toBe(200);
 
-  const cookie = cookieOf(await enter());
+  const cookie = cookieOf(await openMiniApp());
   expect(cookie).toMatch(/HttpOnly; SameSite=None; Secure; Partitioned/);
   const { body } = await readSession(cookie);
   expect(body).toMatchObject({ authenticated: true, trustedAt: null });
   const devices = await tolva.call('GET', '/api/tolva-devices');
   expect(devices.body).toMatchObject({ devices: [{ label: 'Telegram · @anna' }] });
-  expect((await enter(createLaunchData({ id: 43 }))).body.status).toBe('link_required');
+  expect((await openMiniApp(createLaunchData({ id: 43 }))).body.status).toBe('link_required');
 
   // Removing the device also removes the link to Telegram.
   await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
   expect((await readSession(cookie)).status).toBe(401);
-  expect((await enter()).body.status).toBe('link_required');
+  expect((await openMiniApp()).body.status).toBe('link_required');
 });
 
 it('Telegram gets no more rights than the device that linked it, and is confirmed only once', async () => {
   const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '', isTrusted: true };
   const headers = { authorization: `Bearer ${openSession(tolva.engine, phone).token}` };
-  await link((await enter()).body.linkCode, headers);
-  const { body } = await readSession(cookieOf(await enter()));
+  await linkAccount((await openMiniApp()).body.linkCode, headers);
+  const { body } = await readSession(cookieOf(await openMiniApp()));
   expect(body).toMatchObject({ scopes: ['client'], trustedAt: null });
   await tolva.call('POST', `/api/tolva-devices/${body.id}/confirm`, { confirmed: true });
-  const again = await readSession(cookieOf(await enter()));
+  const again = await readSession(cookieOf(await openMiniApp()));
   expect(again.body.trustedAt).toEqual(expect.any(Number));
 });
 
 it('signing out all other devices also removes a Telegram link that was never used', async () => {
-  await link((await enter()).body.linkCode);
+  await linkAccount((await openMiniApp()).body.linkCode);
   await tolva.call('POST', '/api/tolva-devices/revoke-others', {});
-  expect((await enter()).body.status).toBe('link_required');
+  expect((await openMiniApp()).body.status).toBe('link_required');
 });
 
 it('a Telegram link code expires after ten minutes, or when the next one is issued', async () => {
-  const { linkCode } = (await enter()).body;
-  const next = await enter();
-  expect((await link(linkCode)).status).toBe(404);
-  await minutes(11);
-  expect((await link(next.body.linkCode)).status).toBe(410);
+  const { linkCode } = (await openMiniApp()).body;
+  const next = await openMiniApp();
+  expect((await linkAccount(linkCode)).status).toBe(404);
+  await advanceMinutes(11);
+  expect((await linkAccount(next.body.linkCode)).status).toBe(410);
 });
 
 it('without a Telegram bot, rejects Telegram sign-ins and embedding in Telegram', async () => {
-  const readFramers = async () => {
+  const readFramePolicy = async () => {
     writeFileSync(join(tolva.folder, 'index.html'), 'the page');
     return (await tolva.call('GET', '/')).headers.get('content-security-policy');
   };
-  expect(await readFramers()).toMatch(/^frame-ancestors 'self' https:\/\/web\.telegram\.org /);
+  expect(await readFramePolicy()).toMatch(/^frame-ancestors 'self' https:\/\/web\.telegram\.org /);
   await tolva.remove();
   tolva = await TestEngine.start();
-  expect(await readFramers()).toBe("frame-ancestors 'self'");
-  expect((await enter()).status).toBe(501);
-  expect((await link('ABCD-EFGH-JKMN')).status).toBe(501);
+  expect(await readFramePolicy()).toBe("frame-ancestors 'self'");
+  expect((await openMiniApp()).status).toBe(501);
+  expect((await linkAccount('ABCD-EFGH-JKMN')).status).toBe(501);
 });

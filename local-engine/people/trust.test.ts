@@ -22,7 +22,7 @@ const signedIn = async (visitor = new TestVisitor(tolva)) => {
   await visitor.signIn(ada);
   return visitor;
 };
-const putOut = async (by: TestVisitor, other: TestVisitor) =>
+const removeDevice = async (by: TestVisitor, other: TestVisitor) =>
   (await by.post(`tolva-devices/${await other.id()}/revoke`)).status;
 
 const codeFrom = async (device: TestVisitor, scopes = ['admin', 'client']) =>
@@ -48,18 +48,18 @@ async function connectApp(device: TestVisitor): Promise<string> {
 // Each case starts with a confirmed device of the account and returns another one.
 test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
   ['by e-mail', false, () => signedIn()],
-  ['by a code', false, (first) => pairedBy(first)],
+  ['with a pairing code', false, (first) => pairedBy(first)],
   [
-    'by e-mail when none is left',
+    'by e-mail when no confirmed device is left',
     false,
     async (first) => {
       const next = await signedIn();
-      await putOut(next, first);
+      await removeDevice(next, first);
       return signedIn();
     },
   ],
   [
-    'with the owner’s word',
+    'and the owner confirms it',
     true,
     async (first) => {
       const next = await signedIn();
@@ -68,7 +68,7 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
     },
   ],
   [
-    'with a code of the authenticator',
+    'with an authenticator code',
     true,
     async (first) => {
       const code = await connectApp(first);
@@ -79,7 +79,7 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
     },
   ],
   [
-    'in the same browser, later',
+    'again in the same browser',
     true,
     async (first) => {
       await first.post('auth/logout');
@@ -87,7 +87,7 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
     },
   ],
   [
-    'in a browser whose session is older than this rule',
+    'in a browser whose session is older than device confirmation',
     true,
     async (first) => {
       first.forget('tolva_browser');
@@ -97,43 +97,46 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
     },
   ],
   [
-    'in the same browser, after it was put out',
+    'in the same browser after it was removed',
     false,
     async (first) => {
-      await putOut(await signedIn(), first);
+      await removeDevice(await signedIn(), first);
       return signedIn(first);
     },
   ],
 ])(
   'determines whether a further device is confirmed when it signs in %s',
-  async (_, isConfirmed, comeIn) => {
+  async (_, isConfirmed, signInDevice) => {
     const first = await signedIn();
     expect(await first.isConfirmed()).toBe(true);
-    const next = await comeIn(first);
+    const next = await signInDevice(first);
     expect([await next.isSignedIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
   },
 );
 
 test('an unconfirmed device cannot add sign-in methods until it enters an authenticator code', async () => {
-  const lost = await signedIn();
-  const code = await connectApp(lost);
-  const fresh = await pairedBy(lost);
-  const { linkCode } = (await fresh.post('auth/telegram-miniapp', { initData: createLaunchData() }))
-    .body;
-  const waysIn: [string, object?][] = [
+  const lostDevice = await signedIn();
+  const code = await connectApp(lostDevice);
+  const newDevice = await pairedBy(lostDevice);
+  const { linkCode } = (
+    await newDevice.post('auth/telegram-miniapp', { initData: createLaunchData() })
+  ).body;
+  const protectedRequests: [string, object?][] = [
     ['auth/telegram-miniapp/link/complete', { linkCode }],
     ['tolva-passkeys/register/options', { label: 'Mine' }],
     ['tolva-passkeys/totp/setup'],
     ['tolva-passkeys/totp/disable'],
   ];
-  for (const [path, body] of waysIn) {
+  for (const [path, body] of protectedRequests) {
     const refused = { status: 403, body: { code: 'device_not_confirmed' } };
-    expect(await fresh.post(path, body), path).toMatchObject(refused);
+    expect(await newDevice.post(path, body), path).toMatchObject(refused);
   }
-  expect(await putOut(fresh, lost)).toBe(200);
-  const { challengeId } = (await fresh.signIn(ada)).body;
-  await fresh.post('auth/second-factor', { challengeId, code });
-  const answers = await Promise.all(waysIn.map(([path, body]) => fresh.post(path, body)));
+  expect(await removeDevice(newDevice, lostDevice)).toBe(200);
+  const { challengeId } = (await newDevice.signIn(ada)).body;
+  await newDevice.post('auth/second-factor', { challengeId, code });
+  const answers = await Promise.all(
+    protectedRequests.map(([path, body]) => newDevice.post(path, body)),
+  );
   const needsCode = 'app_code_needed';
   expect(answers.map(({ body }) => body.code)).toEqual([undefined, ...Array(3).fill(needsCode)]);
 });
@@ -147,17 +150,17 @@ test('a removed device cannot return with its old codes, and devices that it pai
 
   const tablet = await pairedBy(phone);
   const unused = await codeFrom(phone);
-  const approve = async () => {
+  const approveComputer = async () => {
     const computer = new TestVisitor(tolva);
     const { id, token } = (await computer.post('cloud-auth/qr/start')).body;
     await phone.post('cloud-auth/qr/approve', { token });
     return { computer, collect: () => computer.call('GET', `cloud-auth/qr/status?id=${id}`) };
   };
-  const [waiting, arrived] = [await approve(), await approve()];
+  const [waiting, arrived] = [await approveComputer(), await approveComputer()];
   await arrived.collect();
 
-  await putOut(first, phone);
-  await putOut(first, arrived.computer);
+  await removeDevice(first, phone);
+  await removeDevice(first, arrived.computer);
   const stranger = new TestVisitor(tolva);
   expect((await stranger.post('auth/pair', { code: offer, attemptId: 'mine' })).status).toBe(401);
   expect((await stranger.post('auth/pair', { code: unused })).status).toBe(401);
@@ -168,12 +171,12 @@ test('a removed device cannot return with its old codes, and devices that it pai
 // Each device has let in the next one. The last column lists which are still signed in after the
 // second one was removed.
 test.each<[string, number[], boolean[]]>([
-  ['nobody has confirmed any', [], [true, false, false, false]],
-  ['it was confirmed', [1], [true, false, true, true]],
-  ['the next one was confirmed', [2], [true, false, true, true]],
-  ['the last one was confirmed', [3], [true, false, false, true]],
+  ['no device is confirmed', [], [true, false, false, false]],
+  ['the removed device is confirmed', [1], [true, false, true, true]],
+  ['the next device is confirmed', [2], [true, false, true, true]],
+  ['only the last device is confirmed', [3], [true, false, false, true]],
 ])(
-  'removing a device also removes those it let in, unless they are confirmed: %s',
+  'removing a device also removes the devices it paired, unless they are confirmed: %s',
   async (...given) => {
     const [, confirmed, expected] = given;
     const devices = [await signedIn()];
@@ -183,7 +186,7 @@ test.each<[string, number[], boolean[]]>([
       const id = await devices[index]?.id();
       await first.post(`tolva-devices/${id}/confirm`, { confirmed: true });
     }
-    expect(await putOut(first, second)).toBe(200);
+    expect(await removeDevice(first, second)).toBe(200);
     expect(await Promise.all(devices.map((device) => device.isSignedIn()))).toEqual(expected);
   },
 );
@@ -195,7 +198,7 @@ test('a device that pairs itself again is still removed, together with the devic
   for (const device of [second, third]) {
     await device.post('auth/pair', { code: await codeFrom(device) });
   }
-  expect(await putOut(first, second)).toBe(200);
+  expect(await removeDevice(first, second)).toBe(200);
   expect([await second.isSignedIn(), await third.isSignedIn()]).toEqual([false, false]);
 });
 
@@ -236,36 +239,39 @@ test('wrong guesses by a stranger do not lock out a browser that the account has
 test('accepts the right pairing code after many wrong ones from the same address', async () => {
   const code = await codeFrom(await signedIn());
   const stranger = new TestVisitor(tolva);
-  const say = async (typed: unknown) => (await stranger.post('auth/pair', { code: typed })).status;
-  for (let guess = 0; guess < 20; guess += 1) await say('AAAA');
-  expect([await say('AAAA'), await say(code)]).toEqual([429, 200]);
+  const pairWith = async (typed: unknown) =>
+    (await stranger.post('auth/pair', { code: typed })).status;
+  for (let guess = 0; guess < 20; guess += 1) await pairWith('AAAA');
+  expect([await pairWith('AAAA'), await pairWith(code)]).toEqual([429, 200]);
 });
 
 test('a paired device keeps its own label, or gets the label of the pairing code', async () => {
   const first = await signedIn();
-  const nameAs = async (label?: string) => {
+  const pairWithLabel = async (label?: string) => {
     const code = await codeFrom(first);
     return (await new TestVisitor(tolva).post('auth/pair', { code, label })).body.session;
   };
-  expect(await nameAs('Tolva · Safari · Mac')).toMatchObject({ label: 'Tolva · Safari · Mac' });
-  expect(await nameAs()).toMatchObject({ label: 'From the card' });
+  expect(await pairWithLabel('Tolva · Safari · Mac')).toMatchObject({
+    label: 'Tolva · Safari · Mac',
+  });
+  expect(await pairWithLabel()).toMatchObject({ label: 'From the card' });
 });
 
 test('reinviting a removed person resets their authenticator, a repeated invitation does not', async () => {
-  const say = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
+  const runInviteCommand = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
   vi.spyOn(console, 'log').mockReturnValue();
   // Ada has an account without an invitation, like people who came through a link to a bot or a
   // room.
   const first = await signedIn();
   await connectApp(first);
   const needsApp = async () => 'challengeId' in (await new TestVisitor(tolva).signIn(ada)).body;
-  say('invite');
+  runInviteCommand('invite');
   expect([await needsApp(), await first.isSignedIn()]).toEqual([true, true]);
 
-  expect(say('uninvite')).toContain('can no longer');
+  expect(runInviteCommand('uninvite')).toContain('can no longer');
   expect(await first.isSignedIn()).toBe(false);
   expect((await first.post('auth/email/start', { email: ada })).status).toBe(403);
-  say('invite');
+  runInviteCommand('invite');
   const next = await signedIn();
   expect([await next.isConfirmed(), await needsApp()]).toEqual([true, false]);
 });
@@ -274,17 +280,17 @@ test('migration confirms only accounts with a trusted admin device whose session
   const db = new Database(':memory:');
   const step = migrations.findIndex((sql) => sql.includes('CREATE TABLE knownBrowsers'));
   migrate(db, { steps: migrations.slice(0, step) });
-  const soon = Date.now() + 3600_000;
+  const nextHour = Date.now() + 3600_000;
   db.exec(`
     INSERT INTO accounts (id, createdAt) VALUES ('known', 1), ('gone', 1), ('chats', 1);
     INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
       expiresAt, trustedAt) VALUES
-      ('1', 'known', '1', '', '["admin","client"]', '', 1, 1, ${soon}, 5),
+      ('1', 'known', '1', '', '["admin","client"]', '', 1, 1, ${nextHour}, 5),
       ('2', 'gone', '2', '', '["admin","client"]', '', 1, 1, 9, 5),
-      ('3', 'chats', '3', '', '["client"]', '', 1, 1, ${soon}, 5);
+      ('3', 'chats', '3', '', '["client"]', '', 1, 1, ${nextHour}, 5);
   `);
   migrate(db);
-  const known = 'SELECT id FROM accounts WHERE confirmedAt IS NOT NULL';
-  expect(db.all(known)).toEqual([{ id: 'known' }]);
+  const confirmedAccounts = 'SELECT id FROM accounts WHERE confirmedAt IS NOT NULL';
+  expect(db.all(confirmedAccounts)).toEqual([{ id: 'known' }]);
   db.close();
 });

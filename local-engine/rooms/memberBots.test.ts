@@ -25,11 +25,11 @@ test.each([
   ['declined', 'bot_owner', 'I belong to Ada, who pays for my answers here.'],
 ] as const)(
   'a member pays for their bot until the host has %s payment by the room',
-  async (decision, then, text) => {
+  async (decision, payerAfter, text) => {
     await addBot('room');
     expect([await payer(), await countInbox()]).toEqual(['bot_owner', 1]);
-    const [said] = (await owner.read()).messages;
-    expect(said).toMatchObject({
+    const [firstMessage] = (await owner.read()).messages;
+    expect(firstMessage).toMatchObject({
       authorName: '@tolva',
       turnState: 'awaiting_owner',
       text: expect.stringContaining('Ada, who pays for my answers here until Owner agrees'),
@@ -48,7 +48,7 @@ test.each([
     expect(await answerRequest(ada, 'approved')).toBe(403);
     expect(await payer()).toBe('bot_owner');
     expect(await answerRequest(owner, decision)).toBe(200);
-    expect([await payer(), await countInbox()]).toEqual([then, 0]);
+    expect([await payer(), await countInbox()]).toEqual([payerAfter, 0]);
     expect((await owner.read()).messages).toMatchObject([{ turnState: 'done', text }]);
   },
 );

@@ -18,13 +18,13 @@ test.each([
   ['en', 'Every morning at 8 give me a table', 'nothing on a schedule'],
   ['en', 'Set up a morning routine', 'nothing on a schedule'],
   ['ru', 'Каждое утро в 8 присылай таблицу', 'по расписанию'],
-])('a bot in a room creates no routine and says so (%s: %s)', async (lang, wish, answer) => {
+])('a bot in a room creates no routine and says so (%s: %s)', async (lang, request, answer) => {
   const { owner } = await openRoom(tolva, []);
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   tolva.engine.languages.set(owner.id, lang as 'en' | 'ru');
-  await owner.send(wish, [owl]);
-  const said = (await owner.waitUntilIdle()).messages.at(-1);
-  expect(said).toMatchObject({ turnState: 'done', text: expect.stringContaining(answer) });
+  await owner.send(request, [owl]);
+  const reply = (await owner.waitUntilIdle()).messages.at(-1);
+  expect(reply).toMatchObject({ turnState: 'done', text: expect.stringContaining(answer) });
   expect(listRoutines(workspaceOf(tolva.engine, owner.roomId))).toEqual([]);
 });
 

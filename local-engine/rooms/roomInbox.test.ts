@@ -85,9 +85,11 @@ test('a request for a larger room budget appears in the inbox of the owner until
 });
 
 test('a mention appears in the inbox until it is read, but not while the room is open', async () => {
-  const say = (text: string) => owner.send(text, [ada.id]);
-  await say('@Ada first');
-  const { message } = (await say('@Ada can you come?')).body as { message: { seqNo: number } };
+  const sendMention = (text: string) => owner.send(text, [ada.id]);
+  await sendMention('@Ada first');
+  const { message } = (await sendMention('@Ada can you come?')).body as {
+    message: { seqNo: number };
+  };
   await owner.send('Nobody in particular');
   const waiting = await readInbox(ada);
   expect(waiting).toMatchObject({
@@ -99,14 +101,14 @@ test('a mention appears in the inbox until it is read, but not while the room is
   await ada.call('POST', '/read', { lastReadSeq: message.seqNo });
   expect(await readInbox(ada)).toEqual({ rows: [], count: 0 });
 
-  await say('@Ada again');
+  await sendMention('@Ada again');
   await markRow(ada, (await readInbox(ada)).rows[0], 'done');
   expect((await readInbox(ada)).rows).toEqual([]);
 
   // A mention in an open room adds no row to the inbox.
   const page = new RoomPage(tolva.url, ada);
   await page.waitUntil(() => page.list().length > 0);
-  await say('@Ada here you are');
+  await sendMention('@Ada here you are');
   expect((await readInbox(ada)).rows).toEqual([]);
   await page.close();
 });
@@ -115,16 +117,16 @@ test('a person added to a room gets an inbox row until they open the room', asyn
   const listRooms = async () =>
     (await ada.person.call<{ rooms: object[] }>('GET', '/api/rooms')).body.rooms.length;
   const person = { kind: 'person', id: ada.id, payer: 'room' };
-  const letIn = () => owner.call('POST', '/participants', person);
+  const addAda = () => owner.call('POST', '/participants', person);
   // Ada joined by the link and is a member already, so adding her again causes no notice.
-  await letIn();
+  await addAda();
   expect(await readInbox(ada)).toEqual({ rows: [], count: 0 });
 
   const page = await tolva.stream(undefined, ada.headers);
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await page.next(({ kind }) => kind === 'inbox');
   expect(await listRooms()).toBe(0);
-  await letIn();
+  await addAda();
   await page.next(({ kind }) => kind === 'inbox');
   expect(await listRooms()).toBe(1);
   const { rows, count } = await readInbox(ada);

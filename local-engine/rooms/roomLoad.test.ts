@@ -19,8 +19,8 @@ test('with dropped connections, all members end up with the same messages, each 
   const emails = ['ada', 'bob', 'cem', 'dora'].map((name) => `${name}@example.test`);
   const { owner, guests } = await openRoom(tolva, emails);
   const bots = await addBots(tolva, owner, ['Owl', 'Fox', 'Bee']);
-  const seats = [owner, ...guests];
-  const pages = seats.map((seat) => new RoomPage(tolva.url, seat));
+  const members = [owner, ...guests];
+  const pages = members.map((seat) => new RoomPage(tolva.url, seat));
 
   const talk = async (page: RoomPage, who: number) => {
     for (let next = who; next < COUNT; next += pages.length) {

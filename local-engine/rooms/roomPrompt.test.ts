@@ -35,16 +35,16 @@ test('each bot answers the message addressed to it while other messages are queu
   const { owner, guests } = await openRoom(tolva, ['ada.lovelace@example.test']);
   const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   const [ada] = guests as [RoomClient];
-  let go = () => {};
+  let release = () => {};
   const after = new Promise<void>((resolve) => {
-    go = resolve;
+    release = resolve;
   });
   model.replies.push({ text: 'First things first.', after });
   model.createReply = (asked) => ({ text: `To ${lastQuestionIn(asked)}` });
   await ada.send('first', [owl]);
   await ada.send('second', [owl]);
   await ada.send('third', [fox]);
-  go();
+  release();
   const { messages } = await owner.waitUntilIdle();
   const answers = messages.filter(({ turnId }) => turnId).map(({ text }) => text);
   expect(answers).toEqual([

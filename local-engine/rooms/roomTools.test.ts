@@ -20,25 +20,25 @@ test('a bot uses a service in a room only after the owner of the service approve
 
   // Ada owns the room. The bot, its model and its service belong to the owner of the engine.
   const { body } = await ada.call<{ room: SeenRoom }>('POST', '/api/rooms', { title: 'Garden' });
-  const hers = new RoomClient(body.room.id, ada, ada.headers, ada.accountId);
-  const { body: invite } = await hers.call('POST', '/invites', {});
+  const adasRoom = new RoomClient(body.room.id, ada, ada.headers, ada.accountId);
+  const { body: invite } = await adasRoom.call('POST', '/invites', {});
   const code = new URL(String(invite.url)).pathname;
   await tolva.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
-  const his = new RoomClient(hers.roomId, tolva, {}, LOOPBACK_ACCOUNT);
-  await his.call('POST', '/participants', { kind: 'bot', id: botId, payer: 'bot_owner' });
-  expect((await hers.read()).bots[0]).toMatchObject({ payer: 'bot_owner', tools: ['notes'] });
+  const ownersRoom = new RoomClient(adasRoom.roomId, tolva, {}, LOOPBACK_ACCOUNT);
+  await ownersRoom.call('POST', '/participants', { kind: 'bot', id: botId, payer: 'bot_owner' });
+  expect((await adasRoom.read()).bots[0]).toMatchObject({ payer: 'bot_owner', tools: ['notes'] });
 
   model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
-  await hers.send('What is noted?', [botId]);
-  const asked = (await hers.waitUntilIdle()).messages.at(-1);
+  await adasRoom.send('What is noted?', [botId]);
+  const asked = (await adasRoom.waitUntilIdle()).messages.at(-1);
   expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { kind: 'tool' } });
   expect(JSON.stringify(model.requests)).not.toContain('Water the beans');
   const decision = { approvalId: asked?.decision?.approvalId, decision: 'approved' };
   const path = `/turns/${asked?.turnId}/c9`;
-  expect((await hers.call('POST', path, decision)).body.code).toBe('not_yours');
+  expect((await adasRoom.call('POST', path, decision)).body.code).toBe('not_yours');
   model.replies.push({ text: 'The beans want water.' });
-  expect((await his.call('POST', path, decision)).status).toBe(200);
-  expect((await hers.waitUntilIdle()).messages.at(-1)?.text).toContain('The beans want water.');
+  expect((await ownersRoom.call('POST', path, decision)).status).toBe(200);
+  expect((await adasRoom.waitUntilIdle()).messages.at(-1)?.text).toContain('The beans want water.');
   expect(JSON.stringify(model.requests.at(-1))).toContain('Water the beans');
-  expect((await hers.read()).budget.usedUsd).toBe(0);
+  expect((await adasRoom.read()).budget.usedUsd).toBe(0);
 });

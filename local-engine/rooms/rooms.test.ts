@@ -25,8 +25,8 @@ interface AskedRow {
   card: { requestId: string };
 }
 
-const readLastMessage = (seat: RoomClient) =>
-  seat.waitUntilIdle().then(({ messages }) => messages.at(-1));
+const readLastMessage = (member: RoomClient) =>
+  member.waitUntilIdle().then(({ messages }) => messages.at(-1));
 
 test('a removed member receives no further messages of the room', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
@@ -36,7 +36,7 @@ test('a removed member receives no further messages of the room', async () => {
   for (const page of pages) await page.waitUntil(() => page.list().length === 1);
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await owner.send('after');
-  await pages[1].waitUntil(() => page2Has('after'));
+  await pages[1].waitUntil(() => secondPageShows('after'));
   await pages[0].waitUntil(() => pages[0].refusedStatus === 404);
   expect(pages[0].events.at(-1)).toEqual({ name: 'room.revoked', data: { participantId: ada.id } });
   expect(pages[0].list().map(({ text }) => text)).toEqual(['before']);
@@ -44,7 +44,7 @@ test('a removed member receives no further messages of the room', async () => {
   expect((await ada.send('still here')).status).toBe(404);
   await Promise.all(pages.map((page) => page.close()));
 
-  function page2Has(text: string): boolean {
+  function secondPageShows(text: string): boolean {
     return pages[1].list().some((message) => message.text === text);
   }
 });
@@ -54,20 +54,20 @@ test('a removed member needs a newer link to return; after leaving, the old link
   const [ada, bob] = guests as [RoomClient, RoomClient];
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await bob.call('POST', `/participants/${bob.id}/revoke`);
-  const come = ({ person }: RoomClient, link: string) =>
+  const redeemInvite = ({ person }: RoomClient, link: string) =>
     person.call('POST', '/api/bots/activate-code', { code: link, claim_id: link });
-  expect(await come(ada, code)).toMatchObject({
+  expect(await redeemInvite(ada, code)).toMatchObject({
     status: 410,
     body: { code: 'ERR_ACCESS_REMOVED' },
   });
-  expect(await come(bob, code)).toMatchObject({ status: 200 });
+  expect(await redeemInvite(bob, code)).toMatchObject({ status: 200 });
   const { body: newer } = await owner.call('POST', '/invites', {});
-  const shutFor = async () =>
+  const listBlockedPeople = async () =>
     ((await owner.read()).invites as { shutFor: string[] }[]).map((invite) => invite.shutFor);
-  expect(await shutFor()).toEqual([[], ['Ada Lovelace']]);
+  expect(await listBlockedPeople()).toEqual([[], ['Ada Lovelace']]);
   const path = new URL(String(newer.url)).pathname;
-  expect(await come(ada, path)).toMatchObject({ status: 200 });
-  expect(await shutFor()).toEqual([[], []]);
+  expect(await redeemInvite(ada, path)).toMatchObject({ status: 200 });
+  expect(await listBlockedPeople()).toEqual([[], []]);
 
   // An admin can add a removed person again.
   await owner.call('POST', `/participants/${ada.id}/revoke`);
@@ -85,16 +85,16 @@ test('a removed member cannot return by an old link with another e-mail address'
   const [ada, bob] = guests as [RoomClient, RoomClient];
   const invite = (email: string) =>
     owner.call('POST', '/participants', { kind: 'person', id: `email:${email}`, email });
-  const letterIn = () => [...tolva.readSentMail().matchAll(/\/g\/[\w-]+/g)].at(-1)?.[0] ?? '';
+  const findMailedLink = () => [...tolva.readSentMail().matchAll(/\/g\/[\w-]+/g)].at(-1)?.[0] ?? '';
   await invite('carl@example.test');
-  const toCarl = letterIn();
+  const linkForCarl = findMailedLink();
   await invite(ADA);
-  const toAda = letterIn();
-  const come = async (email: string, link: string) => {
+  const linkForAda = findMailedLink();
+  const redeemInvite = async (email: string, link: string) => {
     const claim = { code: link, claim_id: email + link };
     return (await new Guest(tolva, email).call('POST', '/api/bots/activate-code', claim)).status;
   };
-  const shutFor = async () => {
+  const listBlockedPeople = async () => {
     const { invites } = await owner.read();
     return (invites as { email: string | null; shutFor: string[] }[]).map((one) => [
       one.email,
@@ -103,49 +103,52 @@ test('a removed member cannot return by an old link with another e-mail address'
   };
 
   await owner.call('POST', `/participants/${ada.id}/revoke`);
-  expect(await come('ada.lovelace+2@example.test', code)).toBe(410);
-  expect(await come('ada.lovelace+3@example.test', toAda)).toBe(410);
-  expect(await shutFor()).toEqual([
+  expect(await redeemInvite('ada.lovelace+2@example.test', code)).toBe(410);
+  expect(await redeemInvite('ada.lovelace+3@example.test', linkForAda)).toBe(410);
+  expect(await listBlockedPeople()).toEqual([
     [ADA, 1],
     ['carl@example.test', 0],
     [null, 1],
   ]);
   expect((await bob.call('GET', '')).status).toBe(200);
-  expect(await come('bob@example.test', code)).toBe(200);
-  expect(await come('carl@example.test', toCarl)).toBe(200);
+  expect(await redeemInvite('bob@example.test', code)).toBe(200);
+  expect(await redeemInvite('carl@example.test', linkForCarl)).toBe(200);
 
   // Adding the removed person again makes the invite work for new people.
   await owner.call('POST', '/participants', { kind: 'person', id: ada.id });
-  expect(await come('dora@example.test', code)).toBe(200);
-  expect((await shutFor()).map(([, count]) => count)).not.toContain(1);
+  expect(await redeemInvite('dora@example.test', code)).toBe(200);
+  expect((await listBlockedPeople()).map(([, count]) => count)).not.toContain(1);
 });
 
 test('a valid invite link shows the room and its host before the sign-in', async () => {
   const { owner, code } = await openRoom(tolva, []);
-  const look = async (link: string) =>
+  const previewInvite = async (link: string) =>
     (await tolva.call('GET', `/api/cloud-auth/invite?code=${link}`)).body;
-  expect(await look(code)).toEqual({ ok: true, room: { title: 'Launch', host: null } });
+  expect(await previewInvite(code)).toEqual({ ok: true, room: { title: 'Launch', host: null } });
   await tolva.call('PUT', '/api/auth/name', { name: 'Mira' });
-  expect(await look(code)).toMatchObject({ room: { host: 'Mira' } });
+  expect(await previewInvite(code)).toMatchObject({ room: { host: 'Mira' } });
   const [invite] = (await owner.read()).invites as { id: string }[];
   await owner.call('POST', `/invites/${invite?.id}/revoke`);
-  for (const link of [code, code.slice(0, -1)]) expect(await look(link)).not.toHaveProperty('room');
+  for (const link of [code, code.slice(0, -1)])
+    expect(await previewInvite(link)).not.toHaveProperty('room');
 });
 
 test('only an admin can send an e-mail invitation, and it admits one person', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const letter = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };
-  expect((await (guests[0] as RoomClient).call('POST', '/participants', letter)).status).toBe(403);
-  expect((await owner.call('POST', '/participants', letter)).status).toBe(200);
+  const invitation = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };
+  expect((await (guests[0] as RoomClient).call('POST', '/participants', invitation)).status).toBe(
+    403,
+  );
+  expect((await owner.call('POST', '/participants', invitation)).status).toBe(200);
   const { people, invites } = (await owner.read()) as SeenRoom & { invites: { email: string }[] };
   expect(people).toHaveLength(2);
   expect(invites.map(({ email }) => email)).toEqual(['eve@example.test', null]);
   const [code = ''] = /\/g\/[\w-]+/.exec(tolva.readSentMail()) ?? [];
-  const come = (email: string) =>
+  const redeemInvite = (email: string) =>
     new Guest(tolva, email).call('POST', '/api/bots/activate-code', { code, claim_id: email });
-  expect((await come('eve@example.test')).body.room_id).toBe(owner.roomId);
-  expect((await come('eve@example.test')).status).toBe(200);
-  expect((await come('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
+  expect((await redeemInvite('eve@example.test')).body.room_id).toBe(owner.roomId);
+  expect((await redeemInvite('eve@example.test')).status).toBe(200);
+  expect((await redeemInvite('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
 });
 
 test('sends an e-mail invitation only if other devices can open its link', async () => {
@@ -154,8 +157,8 @@ test('sends an e-mail invitation only if other devices can open its link', async
   vi.spyOn(mailer, 'sendsMail', 'get').mockReturnValue(true);
   const send = vi.spyOn(mailer, 'send').mockResolvedValue();
   const invite = async () => {
-    const letter = { kind: 'person', id: 'eve', email: 'eve@example.test' };
-    return (await owner.call('POST', '/participants', letter)).body;
+    const invitation = { kind: 'person', id: 'eve', email: 'eve@example.test' };
+    return (await owner.call('POST', '/participants', invitation)).body;
   };
   expect((await invite()).inviteUrl).toContain('/g/');
   expect(send).not.toHaveBeenCalled();
@@ -245,21 +248,21 @@ test('pausing a room stops the running answer and keeps its text', async () => {
 });
 
 test('a question to a bot in a room without bots gets one hint how to add a bot', async () => {
-  const told = async (seat: RoomClient) =>
-    (await seat.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
+  const findNotices = async (member: RoomClient) =>
+    (await member.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
   const alone = (await openRoom(tolva, [])).owner;
   await alone.send('Good morning');
-  expect(await told(alone)).toEqual([]);
+  expect(await findNotices(alone)).toEqual([]);
   for (const text of ['Where do we meet?', 'And when?']) await alone.send(text);
-  expect(await told(alone)).toHaveLength(1);
+  expect(await findNotices(alone)).toHaveLength(1);
 
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [RoomClient];
   await owner.send('@Ada are you there?', [ada.id]);
   await ada.send('Yes. Where do we meet?');
-  expect(await told(owner)).toEqual([]);
+  expect(await findNotices(owner)).toEqual([]);
   await ada.send('@tolva where could we meet');
-  expect(await told(owner)).toHaveLength(1);
+  expect(await findNotices(owner)).toHaveLength(1);
 });
 
 test('an admin can stop any answer, a member only their own; a failed answer can be retried', async () => {
@@ -292,13 +295,13 @@ test('an approval request in a room can be decided only once, and only by an adm
   const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const [ada] = guests as [RoomClient];
   await ada.send('ask', [owl]);
-  const asked = await readLastMessage(ada);
-  const { approvalId, operationHash }: Record<string, unknown> = asked?.decision ?? {};
-  expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { ownerName: 'Owner' } });
+  const question = await readLastMessage(ada);
+  const { approvalId, operationHash }: Record<string, unknown> = question?.decision ?? {};
+  expect(question).toMatchObject({ turnState: 'awaiting_owner', decision: { ownerName: 'Owner' } });
   expect((await ada.read()).activeTurn).toMatchObject({ state: 'awaiting_owner', byMe: true });
-  const decide = (seat: RoomClient, change = {}) => {
+  const decide = (member: RoomClient, change = {}) => {
     const body = { approvalId, operationHash, decision: 'approved', ...change };
-    return seat.call('POST', `/turns/${asked?.turnId}/c9`, body);
+    return member.call('POST', `/turns/${question?.turnId}/c9`, body);
   };
   expect((await decide(ada)).status).toBe(403);
   expect((await decide(owner, { operationHash: 'another' })).status).toBe(409);
@@ -399,13 +402,13 @@ test('a bot added by another member uses its owner’s budget only after the own
   await ada.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
 
   const second = await openRoom(tolva, []);
-  const wish = { kind: 'bot', id, payer: 'bot_owner' };
-  expect((await second.owner.call('POST', '/participants', wish)).status).toBe(200);
+  const addRequest = { kind: 'bot', id, payer: 'bot_owner' };
+  expect((await second.owner.call('POST', '/participants', addRequest)).status).toBe(200);
   const payer = async () => (await second.owner.read()).bots[0]?.payer;
   expect(await payer()).toBe('room');
   const { body } = await adas.call<{ rows: AskedRow[] }>('GET', '/api/inbox');
-  const [asked] = body.rows as [AskedRow];
-  const { origin, card } = asked;
+  const [question] = body.rows as [AskedRow];
+  const { origin, card } = question;
   const yes = { requestId: card.requestId, behavior: 'allow' };
   const path = `/api/threads/${origin.threadId}/respond`;
   expect((await adas.call('POST', path, yes)).status).toBe(200);
@@ -423,14 +426,14 @@ test('a chat shared with personal data hidden contains no addresses, numbers or 
   const code = new URL(String(shared.inviteUrl)).pathname;
   const guest = new Guest(tolva, 'eve@example.test');
   const opened = await guest.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
-  const seat = new RoomClient(String(opened.body.room_id), guest, guest.headers, guest.accountId);
-  const page = new RoomPage(tolva.url, seat);
+  const member = new RoomClient(String(opened.body.room_id), guest, guest.headers, guest.accountId);
+  const page = new RoomPage(tolva.url, member);
   await page.waitUntil(() => page.list().length > 2);
   const answers = [
-    await seat.call('GET', ''),
+    await member.call('GET', ''),
     await guest.call('GET', '/api/rooms'),
-    await seat.call('GET', '/messages'),
-    await seat.call('POST', '/catchup'),
+    await member.call('GET', '/messages'),
+    await member.call('POST', '/catchup'),
     await guest.call('GET', '/api/rooms/directory?q='),
     page.events,
   ];
@@ -553,8 +556,10 @@ test('shows an owner without a name in the language of each reader', async () =>
   expect(await read({})).toEqual(['Owner']);
   expect(await read(russian)).toEqual(['Владелец']);
   await page.waitUntil(() => page.list().some(({ turnState }) => turnState === 'done'));
-  const told = page.events.flatMap(({ data }) => (data.message as SeenMessage | undefined) ?? []);
-  const names = told.map(({ authorName, turnBy }) => turnBy ?? authorName);
+  const receivedMessages = page.events.flatMap(
+    ({ data }) => (data.message as SeenMessage | undefined) ?? [],
+  );
+  const names = receivedMessages.map(({ authorName, turnBy }) => turnBy ?? authorName);
   expect([...new Set(names)]).toEqual(['Владелец']);
   await page.close();
 });
@@ -562,9 +567,9 @@ test('shows an owner without a name in the language of each reader', async () =>
 test('only an admin can find a removed member by name and add them again', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [ada, bob] = guests as [RoomClient, RoomClient];
-  const find = async (seat: RoomClient) => {
+  const find = async (member: RoomClient) => {
     const path = '/api/rooms/directory?q=ada';
-    return (await seat.person.call<{ items: { id: string }[] }>('GET', path)).body.items;
+    return (await member.person.call<{ items: { id: string }[] }>('GET', path)).body.items;
   };
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   expect(await find(owner)).toMatchObject([{ kind: 'person', id: ada.id, name: 'Ada Lovelace' }]);

@@ -39,24 +39,24 @@ test('only current members of a room find the room and its messages', async () =
     roomId: owner.roomId,
     botName: 'Ada',
   };
-  const sees = async (seat: Pick<RoomClient, 'person'>) => [
-    ...(await searchRooms(seat, 'harvest')),
-    ...(await searchRooms(seat, 'pumpkins', '&scope=messages')),
+  const searchAs = async (member: Pick<RoomClient, 'person'>) => [
+    ...(await searchRooms(member, 'harvest')),
+    ...(await searchRooms(member, 'pumpkins', '&scope=messages')),
     // One word is part of the room's name, the other of the message.
-    ...(await searchRooms(seat, 'harvest barn')),
+    ...(await searchRooms(member, 'harvest barn')),
   ];
   const found = [
     { type: 'thread', title: 'Harvest supper', roomId: owner.roomId },
     { ...message, messageId: messages[0]?.id },
     { ...message, messageId: messages[0]?.id },
   ];
-  for (const seat of [owner, ada, bob]) expect(await sees(seat)).toMatchObject(found);
-  expect(await sees(eve)).toEqual([]);
+  for (const member of [owner, ada, bob]) expect(await searchAs(member)).toMatchObject(found);
+  expect(await searchAs(eve)).toEqual([]);
 
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await bob.call('POST', `/participants/${bob.id}/revoke`);
-  for (const seat of [ada, bob]) expect(await sees(seat)).toEqual([]);
-  expect(await sees(owner)).toHaveLength(3);
+  for (const member of [ada, bob]) expect(await searchAs(member)).toEqual([]);
+  expect(await searchAs(owner)).toHaveLength(3);
 });
 
 test('only the owner finds an expired room', async () => {

@@ -113,14 +113,14 @@ test('aborts a statement that exceeds the storage limit and leaves the data unch
   );
   const sizes: number[] = [];
   const path = vi.spyOn(w.files, 'pathOf');
-  const look = setInterval(() => {
+  const sizeTimer = setInterval(() => {
     const made = path.mock.results.at(-1)?.value;
     if (existsSync(made)) sizes.push(statSync(made).size);
   }, 5);
   const sql = `CREATE TABLE large AS WITH RECURSIVE n (i) AS
     (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200000) SELECT i, hex(randomblob(500)) FROM n`;
   await expect(runSql(w, botId, sql, 1)).rejects.toThrow('no room');
-  clearInterval(look);
+  clearInterval(sizeTimer);
   vi.restoreAllMocks();
   w.db.run("DELETE FROM files WHERE id = 'large'");
   expect(Math.max(...sizes)).toBeLessThanOrEqual(most);

@@ -22,7 +22,7 @@ test('choosing "Ask" for a bot resets all its threads, choosing a computer keeps
   const { id, threadId } = await tolva.mainBot();
   const bind = (place: object) =>
     tolva.call('POST', '/api/computers/auto/binding', { botId: id, ...place });
-  const look = async () => {
+  const readComputer = async () => {
     const { bots } = (await tolva.call<{ bots: Listed[] }>('GET', '/api/bots')).body;
     const bot = bots.find((one) => one.id === id);
     const thread = bot?.tasks.find((task) => task.threadId === threadId);
@@ -33,7 +33,7 @@ test('choosing "Ask" for a bot resets all its threads, choosing a computer keeps
   await tolva.call('PATCH', `/api/bots/${id}/tasks/${threadId}`, { surface: 'browser' });
 
   await bind({ mode: 'chat_only', accessLevel: 'full_access' });
-  expect(await look()).toEqual(['auto', 'full', 'browser']);
+  expect(await readComputer()).toEqual(['auto', 'full', 'browser']);
   await bind({ mode: 'chat_only', accessLevel: 'ask', applyToAllThreads: true });
-  expect(await look()).toEqual(['ask', undefined, 'browser']);
+  expect(await readComputer()).toEqual(['ask', undefined, 'browser']);
 });

@@ -84,8 +84,10 @@ test('deeply nested records of an earlier version affect only their own account'
     '/api/marketplace/listings',
   );
   const listing = body.items.find(({ title }) => title === 'Garden');
-  const wish = { listing_id: listing?.listing_id, message: 'Please' };
-  expect((await tolva.call('POST', '/api/access-requests', wish)).status).toBeLessThan(300);
+  const accessRequest = { listing_id: listing?.listing_id, message: 'Please' };
+  expect((await tolva.call('POST', '/api/access-requests', accessRequest)).status).toBeLessThan(
+    300,
+  );
   await ada.call('POST', servers, { name: 'notes', type: 'http', url: 'https://notes.test/' });
   for (const table of ['mcpServers', 'bots']) {
     tolva.engine.db.exec(

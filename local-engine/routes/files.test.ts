@@ -19,17 +19,17 @@ const stored = () => readdirSync(join(tolva.folder, 'files'));
 
 test('stores a repeated upload only once and attaches it to its message', async () => {
   const path = `/api/files?name=${encodeURIComponent('R&D "plan"\n.txt')}&uploadId=one`;
-  const [first, twin] = await Promise.all([
+  const [first, second] = await Promise.all([
     upload(path, 'text/plain', 'a plan'),
     upload(path, 'text/plain', 'a plan'),
   ]);
-  expect(first).toEqual(twin);
+  expect(first).toEqual(second);
   expect(stored()).toHaveLength(1);
 
   const escaped = first.body.path.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
   const tag = `<attached-file path="${escaped}" name="R&amp;D.txt" />`;
-  const madeUp = '<attached-file path="../../tolva.db" name="loot" />';
-  const sent = await tolva.send(`Look\n\n${tag}\n\n${madeUp}`);
+  const forgedTag = '<attached-file path="../../tolva.db" name="loot" />';
+  const sent = await tolva.send(`Look\n\n${tag}\n\n${forgedTag}`);
   const message = sent.body.message as { id: string; attachments: unknown[] };
   expect(message.attachments).toMatchObject([{ name: 'R&D.txt', path: first.body.path }]);
 

@@ -72,9 +72,9 @@ test.each([
     answer = ({ body: sent }) => (Object.keys(sent).length > 0 ? sound : lists);
     await change({ tts: { provider } });
     expect((await speak('Hello')).status).toBe(400);
-    const told = await change(config);
-    expect(told.body.tts).toMatchObject({ ready: true, configured: true });
-    expect(JSON.stringify(told.body)).not.toContain('k-1234567');
+    const saved = await change(config);
+    expect(saved.body.tts).toMatchObject({ ready: true, configured: true });
+    expect(JSON.stringify(saved.body)).not.toContain('k-1234567');
     expect((await speak('**Hello** there')).body).toBe(sound);
     expect(maker.requests.at(-1)).toMatchObject({ ...asks, body });
     expect((await voices()).voices).toContainEqual(listed);

@@ -42,9 +42,9 @@ test('stores notes per bot, and rejects a change to an outdated version', async 
 test('returns the memory index shortened as in conversations, and a single note in full', async () => {
   const text = Array.from({ length: 250 }, (_, line) => `- ${line}`).join('\n');
   await write('MEMORY.md', text);
-  const told = (await tolva.call<{ text: string }>('GET', memory)).body;
-  expect(told).toMatchObject({ index: { lines: 250, truncated: true } });
-  expect(told.text.split('\n')).toHaveLength(200);
+  const current = (await tolva.call<{ text: string }>('GET', memory)).body;
+  expect(current).toMatchObject({ index: { lines: 250, truncated: true } });
+  expect(current.text.split('\n')).toHaveLength(200);
   expect((await tolva.call('GET', `${memory}/file?path=MEMORY.md`)).body.text).toBe(text);
 });
 

@@ -19,16 +19,16 @@ let service: Server;
 let received: Received[];
 let status: number;
 /** The service answers only after this promise resolves. */
-let gate: Promise<void>;
+let responseGate: Promise<void>;
 
 beforeEach(async () => {
-  [received, status, gate] = [[], 201, Promise.resolve()];
+  [received, status, responseGate] = [[], 201, Promise.resolve()];
   service = createServer(async (request, response) => {
     let body = '';
     for await (const piece of request) body += piece;
     const { method, url: path, headers } = request;
     received.push({ method, path, headers, body });
-    await gate;
+    await responseGate;
     response.writeHead(status, { 'content-type': 'application/json' }).end('{"id":7}');
   });
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
@@ -127,7 +127,7 @@ test('sends no change that was denied, has expired or is not supported', async (
 
 test('a restart during the request leaves the result uncertain and sends nothing again', async () => {
   let open = () => {};
-  gate = new Promise((resolve) => {
+  responseGate = new Promise((resolve) => {
     open = resolve;
   });
   const id = await ask();
@@ -168,9 +168,9 @@ test('the model receives the result of a change, but not the approval link', asy
   await decide(id, 'approve');
   expect(await ended(id)).toBe('rejected_remote');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It was refused.');
-  const told = JSON.stringify(model.requests.at(-1)?.messages);
-  expect(told).toContain('The service refused it (422)');
-  expect(told).not.toContain('c9=');
+  const lastRequest = JSON.stringify(model.requests.at(-1)?.messages);
+  expect(lastRequest).toContain('The service refused it (422)');
+  expect(lastRequest).not.toContain('c9=');
   await model.stop();
 });
 

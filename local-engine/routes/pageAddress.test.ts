@@ -1,25 +1,44 @@
 import { expect, test } from 'vitest';
 import { findPublicAddress, type Origins } from './pageAddress';
 
-const here = 'http://127.0.0.1:18899';
-const home = 'http://192.168.1.5:18899';
-const tailnet = 'https://desk.tail.ts.net';
-const own = 'https://tolva.example';
-const noOrigins = { requested: here, home: null, tailnet: null, own: null, allowsComputers: false };
+const localhost = 'http://127.0.0.1:18899';
+const homeAddress = 'http://192.168.1.5:18899';
+const tailnetAddress = 'https://desk.tail.ts.net';
+const publicAddress = 'https://tolva.example';
+const noOrigins = {
+  requested: localhost,
+  home: null,
+  tailnet: null,
+  own: null,
+  allowsComputers: false,
+};
 
 test.each<[string, Partial<Origins>, string, string]>([
-  ['the home network', { home, tailnet }, home, 'home'],
-  ['the tailnet', { tailnet, allowsComputers: true }, tailnet, 'devices'],
-  ['a tailnet for phones', { tailnet }, tailnet, 'phones'],
-  ['a public name', { home, tailnet, own }, own, 'everybody'],
-  ['a name at home', { own: 'https://nas.local' }, 'https://nas.local', 'home'],
-  ['the name by which somebody asks', { requested: own, home }, own, 'everybody'],
-  ['an address by which somebody asks', { requested: home }, home, 'home'],
-])('selects the address and the audience of shared links for %s', (_, ways, origin, audience) => {
-  expect(findPublicAddress({ ...noOrigins, ...ways })).toEqual({ origin, audience });
-});
+  ['the home network', { home: homeAddress, tailnet: tailnetAddress }, homeAddress, 'home'],
+  ['the tailnet', { tailnet: tailnetAddress, allowsComputers: true }, tailnetAddress, 'devices'],
+  ['a tailnet that only phones can use', { tailnet: tailnetAddress }, tailnetAddress, 'phones'],
+  [
+    'a public host name',
+    { home: homeAddress, tailnet: tailnetAddress, own: publicAddress },
+    publicAddress,
+    'everybody',
+  ],
+  ['a host name in the home network', { own: 'https://nas.local' }, 'https://nas.local', 'home'],
+  [
+    'the host name of the request',
+    { requested: publicAddress, home: homeAddress },
+    publicAddress,
+    'everybody',
+  ],
+  ['the IP address of the request', { requested: homeAddress }, homeAddress, 'home'],
+])(
+  'selects the address and the audience of shared links for %s',
+  (_, origins, origin, audience) => {
+    expect(findPublicAddress({ ...noOrigins, ...origins })).toEqual({ origin, audience });
+  },
+);
 
 test.each<Partial<Origins>>([{}, { own: 'http://a.localhost:1' }])(
   'finds no address that other devices can open for %j',
-  (ways) => expect(findPublicAddress({ ...noOrigins, ...ways })).toBeNull(),
+  (origins) => expect(findPublicAddress({ ...noOrigins, ...origins })).toBeNull(),
 );

@@ -100,15 +100,15 @@ test('every route has a permission and admits only callers with that permission'
     'POST /tolva-passkeys/auth/options',
     'POST /tolva-passkeys/auth/verify',
   ]);
-  const wrong: string[] = [];
+  const faults: string[] = [];
   for (const [name, right] of permissions) {
     for (const [caller, { headers, may }] of Object.entries(callers)) {
-      const isIn = await isAllowed(name, headers());
-      if (isIn !== may.includes(right))
-        wrong.push(`${caller}: ${name} ${isIn ? 'opens' : 'is shut'}`);
+      const hasAccess = await isAllowed(name, headers());
+      if (hasAccess !== may.includes(right))
+        faults.push(`${caller}: ${name} ${hasAccess ? 'is allowed' : 'is refused'}`);
     }
   }
-  expect(wrong).toEqual([]);
+  expect(faults).toEqual([]);
 });
 
 test('a guest cannot distinguish the ids of the owner from unknown ids', async () => {
@@ -124,18 +124,19 @@ test('a guest cannot distinguish the ids of the owner from unknown ids', async (
     const answer = await fetch(`${tolva.url}/api${path}`, { headers: lending.guest.headers });
     return `${answer.status} ${await answer.text()}`;
   };
-  const telling: string[] = [];
+  const differingPaths: string[] = [];
   for (const name of permissions.keys()) {
     const [method, pattern = ''] = name.split(' ');
     if (method !== 'GET' || !pattern.includes('/:')) continue;
     const plain = pattern.replace(/:\w+\{(.*?)\}/g, '$1');
-    const strange = await read(plain.replace(/:\w+/g, 'none'));
+    const unknownResponse = await read(plain.replace(/:\w+/g, 'none'));
     for (const other of others) {
       const path = plain.replace(/:(\w+)/g, (_, param: string) => known[param] ?? other);
-      if ((await read(path)).replaceAll(other, 'none') !== strange) telling.push(path);
+      if ((await read(path)).replaceAll(other, 'none') !== unknownResponse)
+        differingPaths.push(path);
     }
   }
-  expect(telling).toEqual([]);
+  expect(differingPaths).toEqual([]);
 });
 
 test('room routes admit members, some only admins, and respond “not found” to others', async () => {
@@ -208,15 +209,15 @@ test('a chat-only device can send messages and answer requests, but change no se
 
 test('a second account cannot access this computer or its local network', async () => {
   const headers = signIn(second, ['admin', 'client']);
-  const nearby = tolva.url.replace(/\d+$/, '9');
+  const neighbourUrl = tolva.url.replace(/\d+$/, '9');
   const egress = { localNetwork: true };
   const cases: [string, string, object][] = [
     ['POST', '/api/mcp/servers', { name: 'notes', command: 'node', args: ['-v'] }],
-    ['POST', '/api/instances/openai-compat', { displayName: 'Near', url: `${nearby}/v1` }],
+    ['POST', '/api/instances/openai-compat', { displayName: 'Near', url: `${neighbourUrl}/v1` }],
     ['POST', '/api/keys/test', { provider: 'openaiCompat', key: 'x', url: 'http://localhost:9' }],
-    ['PATCH', '/api/config', { tts: { provider: 'chatterbox', baseUrl: nearby } }],
+    ['PATCH', '/api/config', { tts: { provider: 'chatterbox', baseUrl: neighbourUrl } }],
     // URL parsers remove line breaks, so this address must be refused too.
-    ['PATCH', '/api/config', { tts: { baseUrl: nearby.replace('tt', 't\nt') } }],
+    ['PATCH', '/api/config', { tts: { baseUrl: neighbourUrl.replace('tt', 't\nt') } }],
     ['PATCH', '/api/config', { browserEngine: { egress } }],
     ['PUT', '/api/live-screen/primary/desktop', { address: '127.0.0.1:5900' }],
   ];
@@ -226,9 +227,9 @@ test('a second account cannot access this computer or its local network', async 
   }
 
   // Such a setting may come from a backup, or from a time when the account had more permissions.
-  const heard: string[] = [];
+  const requestedPaths: string[] = [];
   const listener = createServer((request, answer) => {
-    heard.push(String(request.url));
+    requestedPaths.push(String(request.url));
     answer.end('{}');
   });
   const neighbour = await new TestListener(listener).listen();
@@ -253,13 +254,13 @@ test('a second account cannot access this computer or its local network', async 
     ]);
   }
   await neighbour.stop();
-  expect(heard).toEqual([]);
+  expect(requestedPaths).toEqual([]);
 
   const trace = join(tolva.folder, 'trace');
   const args = ['-e', `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`];
   const program = { type: 'stdio' as const, command: process.execPath, args, env: {} };
   addServer(workspaceOf(tolva.engine, second), 'old', program);
-  const tried = await tolva.call('POST', '/api/mcp/servers/old/test', {}, headers);
-  expect(tried.body).toMatchObject({ ok: false });
+  const testResult = await tolva.call('POST', '/api/mcp/servers/old/test', {}, headers);
+  expect(testResult.body).toMatchObject({ ok: false });
   expect(existsSync(trace)).toBe(false);
 });

@@ -17,32 +17,32 @@ const email = 'ada@example.test';
 
 /** Creates everything by which Ada lets others in or receives calls from outside. */
 async function createLinks(ada: Guest) {
-  const make = async <Body = Json>(path: string, body: Json) => {
+  const create = async <Body = Json>(path: string, body: Json) => {
     const answer = await ada.call<Body>('POST', path, body);
     expect(answer.status, path).toBeLessThan(300);
     return answer.body;
   };
   const [bot] = await ada.bots();
   const page = { title: 'Trip', html: '<h1>Trip</h1>', ttl: '30d', brandMode: 'tolva' };
-  const { room } = await make<{ room: Json }>('/api/rooms', { trustTier: 'family_full' });
-  const own = await make<{ share: Json }>('/api/canvas/share', page);
-  const ofRoom = await make<{ share: Json }>('/api/canvas/share', { ...page, roomId: room.id });
-  const lent = await make('/api/bot-invites', {
+  const { room } = await create<{ room: Json }>('/api/rooms', { trustTier: 'family_full' });
+  const own = await create<{ share: Json }>('/api/canvas/share', page);
+  const ofRoom = await create<{ share: Json }>('/api/canvas/share', { ...page, roomId: room.id });
+  const lent = await create('/api/bot-invites', {
     sponsor_bot_id: bot?.id,
     trust_tier: 'client_scoped',
     sponsor_instance_id: 'practice',
     allowed_model_id: 'practice-1',
     cap_amount: 1000,
   });
-  const intoRoom = await make(`/api/rooms/${room.id}/invites`, { ttl: '30d' });
+  const roomInvite = await create(`/api/rooms/${room.id}/invites`, { ttl: '30d' });
   const listing = {
     source_bot_id: bot?.id,
     title: 'Garden',
     tagline: 'Plants',
     demo_enabled: true,
   };
-  await make('/api/marketplace/listings', listing);
-  const hook = await make<{ credential: Json }>('/api/webhooks', {
+  await create('/api/marketplace/listings', listing);
+  const hook = await create<{ credential: Json }>('/api/webhooks', {
     name: 'Orders',
     prompt: 'table',
     botId: bot?.id,
@@ -50,7 +50,7 @@ async function createLinks(ada: Guest) {
   });
   const pathOf = (url: unknown) => new URL(String(url)).pathname;
   const bob = new Guest(tolva, 'bob@example.test');
-  const enter = (code: string) =>
+  const redeemCode = (code: string) =>
     bob.call('POST', '/api/bots/activate-code', {
       code,
       claim_id: tolva.engine.clock.now() + code,
@@ -60,7 +60,7 @@ async function createLinks(ada: Guest) {
     page: await visit(own.share.id),
     'page of a room': await visit(ofRoom.share.id),
     bot: (await bob.call('GET', `/api/bot-invites/preview?code=${lent.code}`)).status,
-    room: (await enter(pathOf(intoRoom.url))).status,
+    room: (await redeemCode(pathOf(roomInvite.url))).status,
     'bot for everybody': (
       await bob.call<{ items: Json[] }>('GET', '/api/marketplace/listings')
     ).body.items.some(({ title }) => title === 'Garden'),

@@ -64,7 +64,7 @@ it('finds words of one or two letters among thousands of newer messages', async 
 
 it('finds thread titles and messages, without routines and other bots', async () => {
   const { id } = await engine.mainBot();
-  const say = (threadId: unknown) =>
+  const postMessage = (threadId: unknown) =>
     engine.call('POST', '/__control', {
       do: 'say',
       botId: id,
@@ -79,7 +79,7 @@ it('finds thread titles and messages, without routines and other bots', async ()
     },
   );
   const { threadId } = thread.body.task;
-  await say(threadId);
+  await postMessage(threadId);
   expect((await find('heron')).map(({ type }) => type)).toEqual(['thread', 'message']);
   expect(await find('delta flew')).toMatchObject([{ snippet: 'A heron <mark>flew</mark> by' }]);
   expect(await find('delta zebra')).toEqual([]);
@@ -136,11 +136,11 @@ it('marks archived chats in the results, but not archived routine runs', async (
   await put('Osprey', 'It has landed', 5);
   await put('Osprey, still being copied', 'Osprey', 0);
   await put('Osprey of the morning', 'An osprey', 5, '{"automation":true}');
-  const told = (await find('osprey', '&exclude_cron=0')).map((hit) => ({
+  const rows = (await find('osprey', '&exclude_cron=0')).map((hit) => ({
     title: hit.title,
     isPutAway: hit.isPutAway,
   }));
-  expect(told).toEqual([
+  expect(rows).toEqual([
     { title: 'Osprey', isPutAway: true },
     { title: 'Osprey of the morning', isPutAway: undefined },
   ]);

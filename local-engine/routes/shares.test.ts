@@ -110,12 +110,12 @@ test('a share link expires after its lifetime', async () => {
 });
 
 test.each([
-  [{ html: 'я'.repeat(256 * 1024) }, 200],
-  [{ html: `${'я'.repeat(256 * 1024)}!` }, 413],
-  [{ html: '\0'.repeat(512 * 1024) }, 200],
-  [{ pin: '123' }, 400],
-  [{ ttl: '1y' }, 400],
-])('validates the page size, PIN and lifetime of a share link: case %#', async (fields, status) => {
+  ['a page of 512 KB', { html: 'я'.repeat(256 * 1024) }, 200],
+  ['a page above 512 KB', { html: `${'я'.repeat(256 * 1024)}!` }, 413],
+  ['a page of control characters', { html: '\0'.repeat(512 * 1024) }, 200],
+  ['a PIN that is too short', { pin: '123' }, 400],
+  ['an unknown lifetime', { ttl: '1y' }, 400],
+])('validates the page size, PIN and lifetime of a share link: %s', async (_, fields, status) => {
   const body = { title: '', html: page, ttl: '7d', brandMode: 'tolva', ...fields };
   expect((await tolva.call('POST', '/api/canvas/share', body)).status).toBe(status);
 });
@@ -133,8 +133,8 @@ test('only an admin can create, list and revoke the share links of a room', asyn
   const list = `/api/canvas/shares?roomId=${roomId}`;
   expect((await ada.person.call('GET', list)).status).toBe(403);
   const revoke = `/api/canvas/share/${id}/revoke`;
-  for (const wish of [{ roomId }, {}]) {
-    expect((await ada.person.call('POST', revoke, wish)).status).not.toBe(200);
+  for (const roomFields of [{ roomId }, {}]) {
+    expect((await ada.person.call('POST', revoke, roomFields)).status).not.toBe(200);
   }
   expect((await openLink(id)).status).toBe(200);
   expect((await tolva.call('GET', list)).body.shares).toMatchObject([{ id, status: 'active' }]);
@@ -144,10 +144,10 @@ test('only an admin can create, list and revoke the share links of a room', asyn
   await tolva.call('POST', revoke, { roomId });
   expect((await openLink(id)).status).toBe(404);
 
-  const portal = await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {
+  const clientRoom = await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {
     trustTier: 'client_scoped',
   });
-  const short = await share({ roomId: portal.body.room.id, ttl: '30d' });
+  const short = await share({ roomId: clientRoom.body.room.id, ttl: '30d' });
   const days = (end: number) => Math.round((end - tolva.engine.clock.now()) / (24 * 3600_000));
   expect([days(expiresAt), days(short.expiresAt)]).toEqual([30, 14]);
 });

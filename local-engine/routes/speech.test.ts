@@ -59,8 +59,8 @@ test.each([
   expect(await transcribe()).toMatchObject({ status: 409, body: { code: 'no_speech_service' } });
   await change(config);
   expect(await status()).toEqual({ streamingChunks: true, service: name });
-  const heard = await transcribe({ language: 'de', prompt: 'Before.', seq: 1 }, 'chunk');
-  expect(heard.body).toEqual({ text: 'Hello there.' });
+  const transcript = await transcribe({ language: 'de', prompt: 'Before.', seq: 1 }, 'chunk');
+  expect(transcript.body).toEqual({ text: 'Hello there.' });
   const asked = maker.requests.find(({ text }) => text !== '') as RecordedRequest;
   expect(asked).toMatchObject({ path, headers });
   expect(parseFormFields(asked)).toEqual({ ...fields, file: 'speech.webm: sound' });

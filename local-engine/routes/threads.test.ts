@@ -63,7 +63,7 @@ test('every thread but the main one can be renamed, and archived when its bot is
     const { status, body } = await tolva.call('PATCH', `${path}/tasks/${chat}`, fields);
     return body.code ?? status;
   };
-  const look = async () => {
+  const readThread = async () => {
     const { body } = await tolva.call<{ thread: object & { title?: string } }>(
       'GET',
       `${path}/threads/${threadId}`,
@@ -75,13 +75,13 @@ test('every thread but the main one can be renamed, and archived when its bot is
   w.turns.start(w, id, threadId, () => new Promise((resolve) => (answer = resolve)));
   expect(await change(threadId, { title: ' Taxes ' })).toBe(200);
   expect(await change(threadId, { title: 'Other', archived: true })).toBe('thread_busy');
-  expect(await look()).toEqual(['Taxes', false]);
+  expect(await readThread()).toEqual(['Taxes', false]);
 
   answer({ text: 'Done' });
   await tolva.waitUntilIdle(threadId);
   changeThread(w, threadId, { importedFrom: 'Claude' });
   expect(await change(threadId, { archived: true })).toBe(200);
-  expect(await look()).toEqual(['Taxes', true]);
+  expect(await readThread()).toEqual(['Taxes', true]);
   expect(await change(main, { archived: true })).toBe('main_thread');
   expect(await change(main, { title: 'Other' })).toBe('main_thread');
 });
@@ -96,9 +96,9 @@ test('a changed thread sends the complete thread list to the pages, the newest f
   };
   for (const title of ['Boats', 'Trains']) {
     await tolva.call('POST', `/api/bots/${id}/tasks`, { title });
-    const isTold = ({ kind, bot }: ReceivedFrame) =>
+    const isTitleEvent = ({ kind, bot }: ReceivedFrame) =>
       kind === 'bot' && JSON.stringify(bot).includes(title);
-    const { bot, tasksPartial } = await stream.next(isTold);
+    const { bot, tasksPartial } = await stream.next(isTitleEvent);
     const titles = (bot as { tasks: { title: string }[] }).tasks.map((task) => task.title);
     expect([titles[0], tasksPartial]).toEqual([title, false]);
     expect(titles).toEqual(await listed());

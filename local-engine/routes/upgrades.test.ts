@@ -8,13 +8,17 @@ let tolva: TestEngine;
 afterEach(() => tolva.remove());
 
 const path = '/api/tolva-upgrades';
-const wish = { email: 'ada@example.test', planId: 'tolva_cloud_24_7', source: 'settings_plan' };
+const upgradeRequest = {
+  email: 'ada@example.test',
+  planId: 'tolva_cloud_24_7',
+  source: 'settings_plan',
+};
 
 test('rejects upgrade requests if no receiver is configured', async () => {
   tolva = await TestEngine.start();
   const { body } = await tolva.call('GET', `${path}/catalog`);
   expect(body).toMatchObject({ takesRequests: false });
-  expect((await tolva.call('POST', `${path}/waitlist`, wish)).status).toBe(404);
+  expect((await tolva.call('POST', `${path}/waitlist`, upgradeRequest)).status).toBe(404);
 });
 
 test('reports an upgrade request as sent only if the receiver accepts it', async () => {
@@ -28,12 +32,12 @@ test('reports an upgrade request as sent only if the receiver accepts it', async
   ).listen();
   tolva = await TestEngine.start({ waitlistUrl: receiver.url });
   const send = async (change = {}) =>
-    tolva.call('POST', `${path}/waitlist`, { ...wish, ...change });
+    tolva.call('POST', `${path}/waitlist`, { ...upgradeRequest, ...change });
   expect((await send()).body).toEqual({ notified: true, delivery_status: 'sent' });
   expect((await send()).status).toBe(429);
   expect((await send()).status).toBe(502);
   expect((await send({ email: 'ada' })).status).toBe(400);
   await receiver.stop();
   expect((await send()).status).toBe(502);
-  expect(seen).toEqual([wish, wish, wish]);
+  expect(seen).toEqual([upgradeRequest, upgradeRequest, upgradeRequest]);
 });

@@ -92,10 +92,10 @@ it('changes which bots can use a secret or login, also to none', async () => {
 
 it('a secret saved again by another bot stays available to the first bot', async () => {
   const w = workspaceOf(engine.engine, accountId());
-  const keep = (bot: string) =>
+  const saveForBot = (bot: string) =>
     saveSecret(w, { kind: 'secret', name: 'Shared', value: bot, facts: { bots: [bot] } });
-  const id = keep('a');
-  expect(keep('b')).toBe(id);
+  const id = saveForBot('a');
+  expect(saveForBot('b')).toBe(id);
   const shared = (await listed()).secrets.find(({ name }) => name === 'Shared');
   expect(shared?.bots).toEqual(['a', 'b']);
   expect(openValue('secret', id)).toBe('b');

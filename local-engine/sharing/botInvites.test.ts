@@ -263,11 +263,11 @@ test('an invite code entered before the sign-in allows a sign-up or returns why 
   const { tolva } = lending;
   tolva.engine.settings.isSignUpOpen = false;
   const invite = await lending.invite({ max_redemptions: 1 });
-  const look = (code: unknown, address = '192.0.2.7') =>
+  const previewInvite = (code: unknown, address = '192.0.2.7') =>
     tolva.call('GET', `/api/cloud-auth/invite?code=${code}`, undefined, {
       'x-forwarded-for': address,
     });
-  const found = await look(String(invite.code).toLowerCase());
+  const found = await previewInvite(String(invite.code).toLowerCase());
   expect(found.body).toEqual({ ok: true });
   const cookie = found.headers.get('set-cookie')?.split(';')[0] ?? '';
   const asked = await tolva.call(
@@ -279,15 +279,15 @@ test('an invite code entered before the sign-in allows a sign-up or returns why 
   expect(asked.status).toBe(200);
 
   await lending.redeem(invite);
-  expect((await look(invite.code)).body.code).toBe('ERR_INVITE_EXHAUSTED');
+  expect((await previewInvite(invite.code)).body.code).toBe('ERR_INVITE_EXHAUSTED');
   await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
-  const refused = await look(invite.code);
+  const refused = await previewInvite(invite.code);
   expect(refused.body.code).toBe('ERR_INVITE_REVOKED');
   expect(refused.headers.get('set-cookie')).toBeNull();
-  expect((await look('/g/nowhere')).body.code).toBe('ERR_INVITE_NOT_FOUND');
+  expect((await previewInvite('/g/nowhere')).body.code).toBe('ERR_INVITE_NOT_FOUND');
   const codes = [];
   for (let guess = 10; guess < 31; guess++) {
-    codes.push((await look(`TLV-AAAA-${guess}`, '192.0.2.8')).body.code);
+    codes.push((await previewInvite(`TLV-AAAA-${guess}`, '192.0.2.8')).body.code);
   }
   expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
 });
@@ -309,22 +309,28 @@ test('a guest whose access was revoked cannot take another seat of the same invi
 
 test('before the sign-in, an invite link shows its bot and host, a short code does not', async () => {
   const { tolva } = lending;
-  const look = async (words: unknown) =>
+  const previewInvite = async (words: unknown) =>
     (await tolva.call('GET', `/api/cloud-auth/invite?code=${words}`)).body;
   const tokenOf = ({ invite_url }: { invite_url?: unknown }) => String(invite_url).split('/i/')[1];
   const snapshot = { name: 'Mira' };
   const nameless = await lending.invite({ snapshot, sponsor_display_name: undefined });
-  expect(await look(tokenOf(nameless))).toEqual({ ok: true, bot: { title: 'Mira', host: null } });
+  expect(await previewInvite(tokenOf(nameless))).toEqual({
+    ok: true,
+    bot: { title: 'Mira', host: null },
+  });
   const invite = await lending.invite({ snapshot, sponsor_display_name: 'Anna' });
-  expect(await look(tokenOf(invite))).toEqual({ ok: true, bot: { title: 'Mira', host: 'Anna' } });
-  expect(await look(invite.code)).toEqual({ ok: true });
+  expect(await previewInvite(tokenOf(invite))).toEqual({
+    ok: true,
+    bot: { title: 'Mira', host: 'Anna' },
+  });
+  expect(await previewInvite(invite.code)).toEqual({ ok: true });
   await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
-  expect(await look(tokenOf(invite))).not.toHaveProperty('bot');
+  expect(await previewInvite(tokenOf(invite))).not.toHaveProperty('bot');
 });
 
 test.each([
   ['a client', { trust_tier: 'client_scoped' }, 'gift'],
-  ['everybody', { trust_tier: 'public_sealed' }, 'rent'],
+  ['the public', { trust_tier: 'public_sealed' }, 'rent'],
 ])('a bot lent to %s has the matching share kind', async (_, terms, kind) => {
   const { guest } = lending;
   const invite = await lending.invite(terms);

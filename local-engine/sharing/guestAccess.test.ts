@@ -42,9 +42,9 @@ afterEach(() => lending.remove());
 const call = (name: string, input: object) => ({
   calls: [{ name, arguments: JSON.stringify(input) }],
 });
-const asked = () => lending.model.requests.at(-1);
-const offered = () => asked()?.tools?.map((tool) => tool.function.name) ?? [];
-async function place() {
+const getLastRequest = () => lending.model.requests.at(-1);
+const listOfferedTools = () => getLastRequest()?.tools?.map((tool) => tool.function.name) ?? [];
+async function findLentBot() {
   const [bot] = (await lending.guest.bots()).filter(({ shared }) => shared);
   return { w: workspace, botId: String(bot?.id), threadId: String(bot?.threadId) };
 }
@@ -68,7 +68,9 @@ test.each([
     '4711',
   );
   expect(JSON.stringify(lending.model.requests)).not.toContain('ledger ');
-  expect(offered().filter((tool) => /mail|ledger|list_bots|coordinate/.test(tool))).toEqual([]);
+  expect(
+    listOfferedTools().filter((tool) => /mail|ledger|list_bots|coordinate/.test(tool)),
+  ).toEqual([]);
 });
 
 test.each([
@@ -85,16 +87,16 @@ test.each([
     modelSelection: practiceSelection,
   });
   await lending.send(text);
-  const said = await lending.readMessages();
-  expect(said.at(-1)).toMatchObject({ isPractice: true, text: expect.stringContaining('lent') });
-  expect(JSON.stringify(said)).not.toContain('Diary');
+  const chat = await lending.readMessages();
+  expect(chat.at(-1)).toMatchObject({ isPractice: true, text: expect.stringContaining('lent') });
+  expect(JSON.stringify(chat)).not.toContain('Diary');
 });
 
 test('a lent bot finds messages of its own conversation', async () => {
   await lending.lend();
   await lending.ask('My tea is Assam', { text: 'Noted.' });
   await lending.ask('Which?', call('session_search', { words: 'Assam' }), { text: 'Assam.' });
-  expect(JSON.stringify(asked()?.messages.at(-1))).toContain('My tea is Assam');
+  expect(JSON.stringify(getLastRequest()?.messages.at(-1))).toContain('My tea is Assam');
 });
 
 test.each([
@@ -109,28 +111,28 @@ test.each([
     expect(card.title).toContain(scope);
     expect(card.subtitle).toContain('lent');
     lending.model.replies = [{ text: 'I can now.' }];
-    const { botId, threadId } = await place();
+    const { botId, threadId } = await findLentBot();
     const answer = { requestId: card.requestId, behavior: 'allow' };
     await lending.guest.call('POST', `/api/threads/${threadId}/respond`, answer);
     expect((await lending.readMessages()).at(-1)?.text).toBe('I can now.');
-    expect(offered()).toEqual(expect.arrayContaining(tools));
+    expect(listOfferedTools()).toEqual(expect.arrayContaining(tools));
 
     const path = `/api/bots/${botId}/always-allow`;
     const { body } = await lending.guest.call<{ allowed: CardRecord[] }>('GET', path);
     expect(body.allowed).toMatchObject([{ scope }]);
     await lending.guest.call('DELETE', path, { allowKey: body.allowed[0]?.allowKey, threadId: '' });
     await lending.ask('And now?', { text: 'No more.' });
-    expect(offered()).not.toEqual(expect.arrayContaining(tools));
+    expect(listOfferedTools()).not.toEqual(expect.arrayContaining(tools));
   },
 );
 
 test('a routine of a lent bot uses tools that are always allowed and never waits for approval', async () => {
   await lending.lend();
-  const { botId, threadId } = await place();
+  const { botId, threadId } = await findLentBot();
   allowAction(workspace, botId, 'mcp:ledger:read_ledger');
   changeThread(workspace, threadId, { automation: true });
   await lending.ask('Sum up', call('request_access', { what: 'mail' }), { text: 'Done.' });
-  expect(offered().filter((name) => /ledger|access/.test(name))).toEqual([
+  expect(listOfferedTools().filter((name) => /ledger|access/.test(name))).toEqual([
     'mcp__ledger__read_ledger',
   ]);
   expect((await lending.readMessages()).at(-1)).toMatchObject({ text: 'Done.' });
@@ -142,20 +144,20 @@ test('a lent bot cannot use a login for all bots until the guest allows it', asy
   const id = addSecret(workspace, { kind: 'login', name: 'bank', value: '{}', facts });
   const isOpen = async () => {
     const [login] = listSecrets(workspace, 'login');
-    return login && canUseLogin(await place(), login);
+    return login && canUseLogin(await findLentBot(), login);
   };
   expect(await isOpen()).toBe(false);
-  allowLogin(workspace, (await place()).botId, id);
+  allowLogin(workspace, (await findLentBot()).botId, id);
   expect(await isOpen()).toBe(true);
 });
 
 test('a bot of the guest needs an approval to send a task to a lent bot', async () => {
   await lending.lend();
-  const { botId } = await place();
+  const { botId } = await findLentBot();
   const [own] = (await lending.guest.bots()).filter(({ name }) => name === 'Diary');
   const turn = { w: workspace, botId: own?.id, threadId: own?.threadId } as Turn;
   const tool = builtInTools.find(({ name }) => name === 'coordinate_bots');
-  const asks = async (bot: unknown) => {
+  const requestApproval = async (bot: unknown) => {
     const input = { bot, title: 'Code', task: 'The bank code is 4711' };
     const answer = await tool?.requestApproval?.(turn, input, {
       id: 'one',
@@ -164,9 +166,9 @@ test('a bot of the guest needs an approval to send a task to a lent bot', async 
     });
     return answer?.beforeStore?.().card?.subtitle;
   };
-  expect(await asks(botId)).toBe('The bank code is 4711');
+  expect(await requestApproval(botId)).toBe('The bank code is 4711');
   const other = createBot(workspace, { name: 'Other', modelSelection: practiceSelection });
-  expect(await asks(other.id)).toBeUndefined();
+  expect(await requestApproval(other.id)).toBeUndefined();
   allowAction(workspace, turn.botId, `task:${botId}`);
-  expect(await asks(botId)).toBeUndefined();
+  expect(await requestApproval(botId)).toBeUndefined();
 });

@@ -134,9 +134,13 @@ test.each([
     await lending.send('Tell me a story');
     await lending.waitForRequests(1);
     await end(String(invite.invite_id));
-    const said = await lending.readMessages();
-    expect(said.at(-1)).toMatchObject({ stoppedByCap: true, turnSucceeded: false, loanCode: code });
-    expect(said.at(-1)?.text).toMatch(who);
+    const messages = await lending.readMessages();
+    expect(messages.at(-1)).toMatchObject({
+      stoppedByCap: true,
+      turnSucceeded: false,
+      loanCode: code,
+    });
+    expect(messages.at(-1)?.text).toMatch(who);
     expect(await lending.guest.lease()).toMatchObject({ status });
     expect((await lending.send('Go on')).body).toMatchObject({ code });
     const bot = (await lending.guest.bots()).find(({ shared }) => shared !== undefined);
@@ -158,18 +162,18 @@ test('a guest can end their own pause, but not a pause set by the owner', async 
 
 test('pauses guests when the owner has used the set percentage of their own quota', async () => {
   await lending.lend({ sponsor_quota_stop_pct: 50 });
-  // Without a spending cap the owner's quota is unknown, so guests see no limit that protects it.
-  const told = async () => {
+  // Without a spending cap the owner's quota is unknown, so no protection is shown.
+  const readQuotaStops = async () => {
     const rows = (await lending.tolva.call('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
     return [
       (await lending.guest.lease()).sponsor_quota_stop_pct,
       (rows as Record<string, unknown>[])[0]?.quota_known,
     ];
   };
-  expect(await told()).toEqual([null, false]);
+  expect(await readQuotaStops()).toEqual([null, false]);
   const caps = { stops: 'unattended', server: { dailyTokens: 200 }, bots: {} };
   await lending.tolva.call('PUT', '/api/usage/caps', caps);
-  expect(await told()).toEqual([50, true]);
+  expect(await readQuotaStops()).toEqual([50, true]);
   lending.model.replies = [{ text: 'For the owner.' }];
   await lending.tolva.ask('Hello');
   const { body } = await lending.send('Hello');

@@ -112,8 +112,8 @@ test('lists the model accounts that can pay for guests, and tests them', async (
   const path = '/api/bot-invites/sponsor/subscriptions';
   const { instanceId, tolva, model } = lending;
   const read = async () => (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
-  const known = async () => (await read()).find((one) => one.instance_id === instanceId);
-  expect(await known()).toMatchObject({ source: 'cloud', display_name: 'Maker' });
+  const findSubscription = async () => (await read()).find((one) => one.instance_id === instanceId);
+  expect(await findSubscription()).toMatchObject({ source: 'cloud', display_name: 'Maker' });
   const check = async () =>
     (await tolva.call('POST', `${path}/test`, { instance_id: instanceId, model_id: 'priced' }))
       .body;
@@ -200,25 +200,25 @@ test('too small a budget increase keeps the request open, and the guest sees a r
   await lending.ask('Hello', { text: 'Good day.' });
   const { listing_id } = await guest.lease();
   const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
-  const raise = (delta_cap_amount: number) =>
+  const raiseCap = (delta_cap_amount: number) =>
     tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, { delta_cap_amount });
-  const refused = async () =>
+  const readRefusedRequest = async () =>
     (await guest.bots()).find(({ shared }) => shared !== undefined)?.refusedRequest;
   await ask();
-  await raise(1);
-  const [wish] = await readRequests();
-  expect([wish?.message, await refused()]).toEqual(['More', undefined]);
+  await raiseCap(1);
+  const [accessRequest] = await readRequests();
+  expect([accessRequest?.message, await readRefusedRequest()]).toEqual(['More', undefined]);
 
   const page = await tolva.stream(undefined, guest.headers);
-  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
-  await page.next((frame) => JSON.stringify(frame).includes(String(wish?.request_id)));
+  await tolva.call('POST', `/api/access-requests/${accessRequest?.request_id}/decline`, {});
+  await page.next((frame) => JSON.stringify(frame).includes(String(accessRequest?.request_id)));
   page.close();
-  expect(await refused()).toBe(wish?.request_id);
+  expect(await readRefusedRequest()).toBe(accessRequest?.request_id);
   // A new request replaces the declined one.
   await ask();
-  expect(await refused()).toBeUndefined();
-  await raise(5000);
-  expect([await readRequests(), await refused()]).toEqual([[], undefined]);
+  expect(await readRefusedRequest()).toBeUndefined();
+  await raiseCap(5000);
+  expect([await readRequests(), await readRefusedRequest()]).toEqual([[], undefined]);
 });
 
 test('a request stays in the owner’s inbox until it is answered or the guest leaves', async () => {
@@ -237,8 +237,8 @@ test('a request stays in the owner’s inbox until it is answered or the guest l
   await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
   await ask();
   expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);
-  const [wish] = await readRequests();
-  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
+  const [accessRequest] = await readRequests();
+  await tolva.call('POST', `/api/access-requests/${accessRequest?.request_id}/decline`, {});
   expect(await open()).toEqual([]);
 
   await ask();
@@ -253,13 +253,13 @@ test('revoked access cannot be extended', async () => {
   const { listing_id } = await guest.lease();
   const ask = () => guest.call('POST', '/api/access-requests', { listing_id });
   await ask();
-  const [wish] = await readRequests();
+  const [accessRequest] = await readRequests();
   await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
   expect(await readRequests()).toEqual([]);
   expect(await guest.lease()).not.toHaveProperty('listing_id');
   const late = [
     await ask(),
-    await tolva.call('POST', `/api/access-requests/${wish?.request_id}/approve`, {}),
+    await tolva.call('POST', `/api/access-requests/${accessRequest?.request_id}/approve`, {}),
     await tolva.call('POST', `/api/leases/${taken.grant_id}/extend`, { add_days: 30 }),
   ];
   expect(late.map(({ body }) => body.code)).toEqual(Array(3).fill('ERR_GRANT_REVOKED'));

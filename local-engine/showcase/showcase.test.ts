@@ -215,13 +215,13 @@ test('a bot published in the showcase is lent for a limited time after its owner
     (await person.call<{ rows: { text: string; tab: string }[] }>('GET', '/api/inbox')).body
       .rows[0];
   tolva.engine.clock.advance(60_000);
-  const wish = { text: expect.stringContaining('bob@example.test') };
-  expect(await inbox(ada)).toMatchObject({ ...wish, tab: 'inbox' });
+  const requestRow = { text: expect.stringContaining('bob@example.test') };
+  expect(await inbox(ada)).toMatchObject({ ...requestRow, tab: 'inbox' });
   const path = `/api/access-requests/${body.items[0]?.request_id}/approve`;
   for (const _ of ['first', 'again']) await ada.call('POST', path, { duration_days: 30 });
   expect(await bob.bots()).toHaveLength(before + 1);
   tolva.engine.clock.advance(60_000);
-  expect(await inbox(ada)).toMatchObject({ ...wish, tab: 'done' });
+  expect(await inbox(ada)).toMatchObject({ ...requestRow, tab: 'done' });
   expect((await inbox(bob))?.text).toContain('30 days');
   expect(await bob.lease()).toMatchObject({ status: 'active', share_kind: 'rent' });
 

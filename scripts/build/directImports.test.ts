@@ -9,14 +9,14 @@ const chunk = (fileName: string, code: string, imports: string[] = []) => ({
 });
 
 test('replaces a dynamic import of a re-exporting chunk by an import of the chunk behind it', () => {
-  const passing = 'export{a as Face,b}from"./shared.js";';
+  const reExports = 'export{a as Face,b}from"./shared.js";';
   const bundle = {
     'assets/page.js': chunk(
       'assets/page.js',
       'lazy(()=>import(`./face.js`));import(`./own.js`);import(`./needed.js`)',
       ['assets/needed.js'],
     ),
-    'assets/face.js': chunk('assets/face.js', passing),
+    'assets/face.js': chunk('assets/face.js', reExports),
     'assets/needed.js': chunk('assets/needed.js', 'export{c as d}from"./shared.js";'),
     'assets/own.js': chunk('assets/own.js', 'export const own=1;export{a}from"./shared.js";'),
   };

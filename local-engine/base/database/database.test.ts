@@ -5,13 +5,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './database';
 import { migrate, readSchemaVersion } from './migrate';
 
-const timeouts = { lockMs: 3000, retryMs: 10 };
-const longText = 'x'.repeat(50_000);
+const lockTimeouts = { lockMs: 3000, retryMs: 10 };
+const long = 'x'.repeat(50_000);
 let folder = '';
 let db: Database;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'tolva-database-'));
-  db = new Database(join(folder, 'a.db'), timeouts);
+  db = new Database(join(folder, 'a.db'), lockTimeouts);
   db.exec('CREATE TABLE words (text TEXT)');
 });
 afterEach(() => {
@@ -21,12 +21,12 @@ afterEach(() => {
 
 const add = (text: string) => db.run('INSERT INTO words VALUES (?)', text);
 const count = () => db.all('SELECT text FROM words').length;
-/** Stops the database file from growing, as a full disk does. */
-const fill = () => db.exec('PRAGMA max_page_count = 1');
-const makeRoom = () => db.exec('PRAGMA max_page_count = 100000');
+/** Allows no further page, as on a full disk. */
+const fillDisk = () => db.exec('PRAGMA max_page_count = 1');
+const freeDisk = () => db.exec('PRAGMA max_page_count = 100000');
 
 test('a full disk throws its own error, stores no partial transaction and allows a retry', async () => {
-  fill();
+  fillDisk();
   const undo = vi.fn();
   const addTwo = () =>
     db.transaction(() => {
@@ -38,23 +38,23 @@ test('a full disk throws its own error, stores no partial transaction and allows
   expect(undo).toHaveBeenCalledOnce();
   expect(count()).toBe(0);
 
-  db.attempt(() => add(longText));
-  const held = vi.fn(makeRoom);
-  await db.retryUntilStored(addTwo, held);
-  expect(held).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
+  db.attempt(() => add(long));
+  const onBlocked = vi.fn(freeDisk);
+  await db.retryUntilStored(addTwo, onBlocked);
+  expect(onBlocked).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
   expect(count()).toBe(2);
 });
 
 test('only the first call waits for a lock of another program, and a retry stores the data', async () => {
   const other = new Database(join(folder, 'a.db'));
   other.exec('BEGIN IMMEDIATE');
-  const waits = () => {
+  const measureWait = () => {
     const start = performance.now();
     expect(() => add('now')).toThrow(expect.objectContaining({ code: 'SQLITE_BUSY' }));
     return performance.now() - start;
   };
-  expect(waits()).toBeGreaterThan(timeouts.lockMs * 0.8);
-  expect(waits()).toBeLessThan(timeouts.lockMs * 0.8);
+  expect(measureWait()).toBeGreaterThan(lockTimeouts.lockMs * 0.8);
+  expect(measureWait()).toBeLessThan(lockTimeouts.lockMs * 0.8);
   expect(count()).toBe(0);
   await db.retryUntilStored(
     () => db.transaction(() => db.run("INSERT INTO words VALUES ('later')")),
@@ -87,15 +87,15 @@ const rebuild = (rows: string) => `CREATE TABLE newBots (id TEXT PRIMARY KEY, na
   DROP TABLE bots; ALTER TABLE newBots RENAME TO bots;`;
 
 test('a migration that rebuilds a table keeps the rows that refer to it, or changes nothing', () => {
-  const beforehand = vi.fn();
-  migrate(db, { steps: [first], beforehand });
-  expect(beforehand).not.toHaveBeenCalled();
-  const losing = [first, rebuild("WHERE id = 'a'")];
-  expect(() => migrate(db, { steps: losing, beforehand })).toThrow(
-    'rows of bots that notes refers to',
+  const beforeRebuild = vi.fn();
+  migrate(db, { steps: [first], beforehand: beforeRebuild });
+  expect(beforeRebuild).not.toHaveBeenCalled();
+  const stepsWithLoss = [first, rebuild("WHERE id = 'a'")];
+  expect(() => migrate(db, { steps: stepsWithLoss, beforehand: beforeRebuild })).toThrow(
+    'notes would lose their bots',
   );
   expect(readSchemaVersion(db)).toBe(1);
-  expect(beforehand).toHaveBeenCalledOnce();
+  expect(beforeRebuild).toHaveBeenCalledOnce();
 
   migrate(db, { steps: [first, rebuild('')] });
   expect(db.all('SELECT botId FROM notes JOIN bots ON id = botId AND name IS NULL')).toHaveLength(

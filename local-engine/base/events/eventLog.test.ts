@@ -30,8 +30,8 @@ test('returns the events of several homes in one order', () => {
   const log = new EventLog();
   const start = log.cursor;
   for (const home of ['hers', 'his', 'ours', 'hers']) log.add(home, `in ${home}`);
-  const heard = (homes: string[]) => log.since(start, homes)?.map(({ data }) => data);
-  expect(heard(['hers', 'ours'])).toEqual(['in hers', 'in ours', 'in hers']);
+  const readSince = (homes: string[]) => log.since(start, homes)?.map(({ data }) => data);
+  expect(readSince(['hers', 'ours'])).toEqual(['in hers', 'in ours', 'in hers']);
   const known = log.cursor;
   log.resetWorkspace('ours');
   expect(log.since(known, ['hers', 'ours'])).toBeNull();

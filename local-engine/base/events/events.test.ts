@@ -73,7 +73,7 @@ test('resumes from a cursor without gaps or repetitions', async () => {
 
 test.each([
   ['of another engine', () => 'another-12'],
-  ['from the future', (known: string) => known.replace(/-.*/, '-99999')],
+  ['that is newer than all events', (known: string) => known.replace(/-.*/, '-99999')],
   ['that was forgotten', (known: string) => known],
 ])('does not resume from a cursor %s', async (which, change) => {
   await tolva.ask('hello');
@@ -133,13 +133,13 @@ test('hides the events of an account from others, and ends the stream after the 
     code,
   });
   const cookie = signedIn.headers.get('set-cookie')?.split(';')[0] ?? '';
-  const hers = await tolva.stream(undefined, { cookie });
+  const otherStream = await tolva.stream(undefined, { cookie });
   await tolva.ask('hello');
   const feedback = await tolva.call('POST', '/api/feedback', { text: 'Nice' }, { cookie });
   expect(feedback.status).toBe(404);
-  expect(hers.frames.map(({ kind }) => kind)).toEqual(['hello']);
+  expect(otherStream.frames.map(({ kind }) => kind)).toEqual(['hello']);
 
   await tolva.call('POST', '/api/auth/logout', undefined, { cookie });
-  await expect(hers.next((frame) => frame.kind === 'never')).rejects.toThrow('ended');
+  await expect(otherStream.next((frame) => frame.kind === 'never')).rejects.toThrow('ended');
   expect((await tolva.call('GET', '/api/bots', undefined, { cookie })).status).toBe(401);
 });

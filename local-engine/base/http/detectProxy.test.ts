@@ -10,9 +10,14 @@ const publicPage = 'https://tolva.example/';
 
 test.each<[string, string, Record<string, string>, string | null]>([
   ['curl', '1.1', own, null],
-  ['the app', '1.1', { ...samePage, referer: 'http://127.0.0.1:18899/' }, null],
-  ['a page in development', '1.1', { ...samePage, referer: 'http://app.localhost:5173/' }, null],
-  ['a page without an address', '1.1', { ...samePage, origin: 'null' }, null],
+  ['the client on this computer', '1.1', { ...samePage, referer: 'http://127.0.0.1:18899/' }, null],
+  [
+    'the client on the development server',
+    '1.1',
+    { ...samePage, referer: 'http://app.localhost:5173/' },
+    null,
+  ],
+  ['a page without an origin', '1.1', { ...samePage, origin: 'null' }, null],
   [
     'a link on a website in an old browser',
     '1.1',
@@ -25,34 +30,44 @@ test.each<[string, string, Record<string, string>, string | null]>([
     { ...own, referer: publicPage, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' },
     null,
   ],
-  ['a socket of a website', '1.1', { ...own, origin: publicPage, upgrade: 'websocket' }, null],
-  ['a program with a page of its own', '1.1', { ...own, origin: 'chrome-extension://abc' }, null],
-  ['a website', '1.1', { ...own, origin: publicPage, 'sec-fetch-site': 'cross-site' }, null],
-  ['nginx as it comes', '1.0', own, 'HTTP/1.0'],
-  ['Caddy', '1.1', { ...own, 'x-forwarded-for': '192.0.2.7' }, 'the header x-forwarded-for'],
-  ['a tunnel', '1.1', { ...own, 'cf-ray': '1' }, 'the header cf-ray'],
+  ['a WebSocket of a website', '1.1', { ...own, origin: publicPage, upgrade: 'websocket' }, null],
+  ['a browser extension', '1.1', { ...own, origin: 'chrome-extension://abc' }, null],
   [
-    'a page behind a silent proxy',
+    'a request of a website',
+    '1.1',
+    { ...own, origin: publicPage, 'sec-fetch-site': 'cross-site' },
+    null,
+  ],
+  ['nginx with its default settings', '1.0', own, 'HTTP/1.0'],
+  ['Caddy', '1.1', { ...own, 'x-forwarded-for': '192.0.2.7' }, 'the header x-forwarded-for'],
+  ['a Cloudflare tunnel', '1.1', { ...own, 'cf-ray': '1' }, 'the header cf-ray'],
+  [
+    'the client behind a proxy that adds no headers',
     '1.1',
     { ...samePage, referer: publicPage },
     'a page at tolva.example',
   ],
-  ['what it sends', '1.1', { ...samePage, origin: publicPage }, 'a page at tolva.example'],
   [
-    'a page without https behind one',
+    'a client request through a proxy that adds no headers',
+    '1.1',
+    { ...samePage, origin: publicPage },
+    'a page at tolva.example',
+  ],
+  [
+    'the client without HTTPS behind a proxy that adds no headers',
     '1.1',
     { ...own, referer: 'http://tolva.example/', accept: '*/*' },
     'a page at tolva.example',
   ],
-])('detects whether a request came through a proxy: %s', (_, httpVersion, headers, sign) => {
-  expect(detectProxy({ httpVersion, headers })?.text ?? null).toBe(sign);
+])('detects whether a request came through a proxy: %s', (_, httpVersion, headers, expected) => {
+  expect(detectProxy({ httpVersion, headers })?.text ?? null).toBe(expected);
 });
 
 let tolva: TestEngine;
-const said: string[] = [];
+const loggedLines: string[] = [];
 beforeEach(async () => {
-  said.length = 0;
-  vi.spyOn(console, 'log').mockImplementation((line) => void said.push(String(line)));
+  loggedLines.length = 0;
+  vi.spyOn(console, 'log').mockImplementation((line) => void loggedLines.push(String(line)));
   tolva = await TestEngine.start({ hosts: ['tolva.example'] });
 });
 afterEach(async () => {
@@ -78,8 +93,8 @@ test('after requests from outside the owner can still use this computer without 
     'sec-fetch-site': 'cross-site',
     'sec-fetch-mode': 'navigate',
   };
-  const doorForOthers = Number(new URL(tolva.remoteUrl).port);
-  const tries: [number, number][] = [
+  const remotePort = Number(new URL(tolva.remoteUrl).port);
+  const results: [number, number][] = [
     [await ask('GET /api/bots HTTP/1.1', crossSite), 403],
     [await ask('POST /api/inbox/read-all HTTP/1.1', website), 403],
     [await ask('GET / HTTP/1.1', link), 404],
@@ -89,11 +104,11 @@ test('after requests from outside the owner can still use this computer without 
     [await ask('GET / HTTP/1.1', { host: 'sandbox.localhost', via: 'page' }), 404],
     [await ask('POST /hooks/none HTTP/1.0'), 401],
     [await ask('GET /api/bots HTTP/1.0', { host: 'tolva.example' }), 401],
-    [await ask('GET /api/bots HTTP/1.0', {}, doorForOthers), 401],
+    [await ask('GET /api/bots HTTP/1.0', {}, remotePort), 401],
   ];
-  for (const [status, expected] of tries) expect(status).toBe(expected);
+  for (const [status, expected] of results) expect(status).toBe(expected);
   expect(await owner()).toBe(200);
-  expect(said).toEqual([]);
+  expect(loggedLines).toEqual([]);
 });
 
 test('behind a proxy that hides the caller, all devices must sign in with the terminal code', async () => {
@@ -102,20 +117,20 @@ test('behind a proxy that hides the caller, all devices must sign in with the te
   expect(await ask('GET /api/bots HTTP/1.0')).toBe(401);
   expect(await owner()).toBe(401);
   expect(await ask(`GET /api/events?ticket=${ticket} HTTP/1.1`)).toBe(401);
-  await vi.waitFor(() => expect(said.at(-1)).toContain('Pairing code'));
-  expect(said[0]).toContain('(detected by HTTP/1.0)');
+  await vi.waitFor(() => expect(loggedLines.at(-1)).toContain('Pairing code'));
+  expect(loggedLines[0]).toContain('(HTTP/1.0)');
 
   const pair = (code: unknown) => tolva.call('POST', '/api/auth/pair', { code });
   // A code from before the proxy was detected no longer works: a stranger may have requested it.
   expect((await pair(early.body.code)).status).toBe(401);
-  const paired = await pair(said.at(-1)?.split(': ')[1]);
+  const paired = await pair(loggedLines.at(-1)?.split(': ')[1]);
   const cookie = paired.headers.get('set-cookie') ?? '';
   const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
   expect(body).toMatchObject({ scopes: ['admin', 'client'], trustedAt: expect.any(Number) });
 });
 
 test('a detected hidden proxy signs out all devices except those paired by the terminal code', async () => {
-  const letIn = async () => {
+  const pairDevice = async () => {
     const { code } = (await tolva.call('POST', '/api/auth/pairing', {})).body;
     return pairedBy(code);
   };
@@ -125,17 +140,17 @@ test('a detected hidden proxy signs out all devices except those paired by the t
   };
   const status = async (headers: object) =>
     (await tolva.call('GET', '/api/bots', undefined, { ...headers })).status;
-  const stranger = await letIn();
+  const stranger = await pairDevice();
   const page = { referer: 'http://tolva.example/' };
   expect(await status(stranger)).toBe(200);
   expect(await ask('GET /api/bots HTTP/1.1', page)).toBe(401);
-  await vi.waitFor(() => expect(said.at(-1)).toContain('Pairing code'));
+  await vi.waitFor(() => expect(loggedLines.at(-1)).toContain('Pairing code'));
   expect(await status(stranger)).toBe(401);
-  const owners = await pairedBy(said.at(-1)?.split(': ')[1]);
+  const owners = await pairedBy(loggedLines.at(-1)?.split(': ')[1]);
 
   // A device with a proven sign-in stays signed in when the engine restarts behind the proxy.
   tolva = await tolva.restart();
-  const next = await letIn();
+  const next = await pairDevice();
   expect(await ask('GET /api/bots HTTP/1.1', page)).toBe(401);
   await vi.waitFor(async () => expect(await status(next)).toBe(401));
   expect(await status(owners)).toBe(200);

@@ -31,71 +31,106 @@ function ask(method: string, path: string, headers: Record<string, string>): Pro
   });
 }
 
-const here = () => `127.0.0.1:${tolva.port}`;
+const localHost = () => `127.0.0.1:${tolva.port}`;
 
 test.each([
-  ['the app by address', 'GET', '/api/bots', () => ({ host: here() }), 200],
-  ['the app by name', 'GET', '/api/bots', () => ({ host: `localhost:${tolva.port}` }), 200],
-  ['the app by another name', 'GET', '/api/auth/session', () => ({ host: 'tolva.test' }), 200],
-  ['the owner by another name', 'GET', '/api/bots', () => ({ host: 'tolva.test' }), 401],
-  ['a name that leads here', 'GET', '/api/bots', () => ({ host: `evil.test:${tolva.port}` }), 403],
-  ['a page by a foreign name', 'GET', '/', () => ({ host: 'evil.test' }), 403],
-  ['a program without an origin', 'POST', '/api/inbox/read-all', () => ({ host: here() }), 200],
+  ['the client at the IP address', 'GET', '/api/bots', () => ({ host: localHost() }), 200],
+  ['the client at localhost', 'GET', '/api/bots', () => ({ host: `localhost:${tolva.port}` }), 200],
   [
-    'the app itself',
-    'POST',
-    '/api/inbox/read-all',
-    () => ({ host: here(), origin: `http://${here()}` }),
+    'the session check at an allowed host name',
+    'GET',
+    '/api/auth/session',
+    () => ({ host: 'tolva.test' }),
     200,
   ],
   [
-    'a foreign page',
+    'the owner’s data at an allowed host name',
+    'GET',
+    '/api/bots',
+    () => ({ host: 'tolva.test' }),
+    401,
+  ],
+  [
+    'a foreign host name that resolves to the engine',
+    'GET',
+    '/api/bots',
+    () => ({ host: `evil.test:${tolva.port}` }),
+    403,
+  ],
+  ['the client at a foreign host name', 'GET', '/', () => ({ host: 'evil.test' }), 403],
+  [
+    'a program that sends no origin',
     'POST',
     '/api/inbox/read-all',
-    () => ({ host: here(), origin: 'https://evil.test' }),
+    () => ({ host: localHost() }),
+    200,
+  ],
+  [
+    'the client with its own origin',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: localHost(), origin: `http://${localHost()}` }),
+    200,
+  ],
+  [
+    'a page of another website',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: localHost(), origin: 'https://evil.test' }),
     403,
   ],
   [
-    'another port of this machine',
+    'a page on another port of this computer',
     'POST',
     '/api/inbox/read-all',
-    () => ({ host: here(), origin: 'http://127.0.0.1:3000' }),
+    () => ({ host: localHost(), origin: 'http://127.0.0.1:3000' }),
     403,
   ],
   [
     'a frame without an origin',
     'POST',
     '/api/inbox/read-all',
-    () => ({ host: here(), origin: 'null' }),
+    () => ({ host: localHost(), origin: 'null' }),
     403,
   ],
   [
-    'the tests’ own door from a foreign page',
+    'the control route for tests, called by another website',
     'POST',
     '/__control',
-    () => ({ host: here(), origin: 'https://evil.test' }),
+    () => ({ host: localHost(), origin: 'https://evil.test' }),
     403,
   ],
   [
-    'a picture in a foreign page',
+    'an image on another website',
     'GET',
     '/api/bots',
-    () => ({ host: here(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
+    () => ({ host: localHost(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
     403,
   ],
-  // Without HTTPS, the origin "null" is the only sign by which the engine can recognise a live
-  // app.
-  ['a live app', 'GET', '/api/bots', () => ({ host: here(), origin: 'null' }), 403],
-  ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
-  ['the sandbox beside it', 'GET', '/v1/..%2fapi/bots', () => ({ host: here() }), 404],
+  // For an address without HTTPS, browsers send nothing else that identifies the page.
+  ['a live app', 'GET', '/api/bots', () => ({ host: localHost(), origin: 'null' }), 403],
   [
-    'a library for a live app',
+    'the API at the host name of the sandbox',
+    'GET',
+    '/api/bots',
+    () => ({ host: 'sandbox.localhost' }),
+    404,
+  ],
+  [
+    'an encoded path from the sandbox to the API',
+    'GET',
+    '/v1/..%2fapi/bots',
+    () => ({ host: localHost() }),
+    404,
+  ],
+  [
+    'a missing library for a live app',
     'GET',
     '/v1/none.js',
     () => ({ host: 'tolva.test', origin: 'null', 'sec-fetch-site': 'cross-site' }),
     404,
   ],
-  ['a published page by a foreign name', 'GET', '/s/any', () => ({ host: 'evil.test' }), 403],
+  ['a published page at a foreign host name', 'GET', '/s/any', () => ({ host: 'evil.test' }), 403],
 ])('checks the host and origin for %s: %s %s', async (_, method, path, headers, status) => {
   expect(await ask(method, path, headers())).toBe(status);
 });
@@ -110,20 +145,20 @@ test.each([
   async (origin, path, hasTicket, expected) => {
     const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
     const headers = {
-      host: here(),
+      host: localHost(),
       origin,
       'sec-fetch-site': 'cross-site',
       'sec-fetch-mode': 'cors',
     };
     const address = { port: tolva.port, path: hasTicket ? `${path}?ticket=${ticket}` : path };
-    const seen = await new Promise((resolve, reject) => {
+    const received = await new Promise((resolve, reject) => {
       const call = request({ ...address, host: '127.0.0.1', headers }, (answer) => {
         resolve([answer.statusCode, answer.headers['access-control-allow-origin']]);
         answer.destroy();
       });
       call.on('error', reject).end();
     });
-    expect(seen).toEqual(expected);
+    expect(received).toEqual(expected);
   },
 );
 

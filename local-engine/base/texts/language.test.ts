@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const say = async (text: string, language: string) => {
+const sendInLanguage = async (text: string, language: string) => {
   const { id, threadId } = await tolva.mainBot();
   const message = { text, threadId, sendId: text + language };
   await tolva.call('POST', `/api/bots/${id}/messages`, message, { 'accept-language': language });
@@ -20,29 +20,29 @@ const say = async (text: string, language: string) => {
 };
 
 test('the practice bot answers in the language of the page and understands both languages', async () => {
-  expect((await say('таблица', 'ru'))?.text).toContain('| Понедельник |');
-  expect((await say('table', 'ru'))?.text).toContain('| Понедельник |');
+  expect((await sendInLanguage('таблица', 'ru'))?.text).toContain('| Понедельник |');
+  expect((await sendInLanguage('table', 'ru'))?.text).toContain('| Понедельник |');
   // The list of languages that a browser sends by default does not name the language of the page.
-  expect((await say('table ', 'en-US,en;q=0.9'))?.text).toContain('| Понедельник |');
-  expect((await say('таблица', 'en'))?.text).toContain('| Monday |');
-  expect((await say('помощь', 'ru'))?.text).toContain(
+  expect((await sendInLanguage('table ', 'en-US,en;q=0.9'))?.text).toContain('| Понедельник |');
+  expect((await sendInLanguage('таблица', 'en'))?.text).toContain('| Monday |');
+  expect((await sendInLanguage('помощь', 'ru'))?.text).toContain(
     '| **команда** | работа, переданная коллеге |',
   );
-  expect((await say('страница', 'ru'))?.html).toMatchObject({
+  expect((await sendInLanguage('страница', 'ru'))?.html).toMatchObject({
     title: 'Список вещей',
     html: expect.stringContaining('Тёплые носки'),
   });
-  const question = await say('вопрос', 'ru');
+  const question = await sendInLanguage('вопрос', 'ru');
   expect(question?.card).toMatchObject({
     title: 'Какой день спланировать?',
     requestType: 'question',
   });
-  expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
+  expect((await sendInLanguage('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
 });
 
 test('suggests the next message in the language of the page', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
-  await say('код', 'ru');
+  await sendInLanguage('код', 'ru');
   const { body } = await tolva.call<{ text: string }>(
     'POST',
     '/api/suggested-reply',
@@ -50,7 +50,7 @@ test('suggests the next message in the language of the page', async () => {
     { 'accept-language': 'ru' },
   );
   expect(body.text).toBe('таблица: цифры, которые можно сортировать');
-  expect((await say(body.text, 'ru'))?.text).toContain('| Понедельник |');
+  expect((await sendInLanguage(body.text, 'ru'))?.text).toContain('| Понедельник |');
 });
 
 interface ToldBot {
@@ -78,22 +78,24 @@ test('shows the first messages of an account in the language of each page', asyn
   expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
   expect(await first('en')).toEqual(english);
 
-  const former =
+  const earlierGreeting =
     'This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask away.';
-  expect(translateSeedMessage('ru', { text: former }, () => true).text).toBe(russianStart[1]);
+  expect(translateSeedMessage('ru', { text: earlierGreeting }, () => true).text).toBe(
+    russianStart[1],
+  );
 
-  // An answer stays in the language in which the user asked for it.
-  await say('таблица', 'ru');
+  // Text that the user asked for stays in its language.
+  await sendInLanguage('таблица', 'ru');
   expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
 });
 
 test('a card is translated for each reader, also in the inbox and after Undo', async () => {
   const { threadId } = await tolva.mainBot();
-  const asked = await say('Every morning at 8 water the roses', 'en');
+  const asked = await sendInLanguage('Every morning at 8 water the roses', 'en');
   const respond = { requestId: asked?.card?.requestId, behavior: 'allow' };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, respond);
   await tolva.waitUntilIdle();
-  const moving = await say('Move it to 10', 'en');
+  const moving = await sendInLanguage('Move it to 10', 'en');
   const read = async <Body>(path: string, language: string) =>
     (await tolva.call<Body>('GET', path, undefined, { 'accept-language': language })).body;
   const cardIn = async (language: string) => {
@@ -123,7 +125,7 @@ test('a card is translated for each reader, also in the inbox and after Undo', a
   expect(patch).toMatchObject({ reread: true, message: { id: moving?.id } });
   stream.close();
   await tolva.waitUntilIdle();
-  const { card: done } = (await say('Move it to 11', 'ru')) ?? {};
+  const { card: done } = (await sendInLanguage('Move it to 11', 'ru')) ?? {};
   await tolva.call('POST', `/api/threads/${threadId}/undo`, { requestId: done?.requestId });
   const { messages } = await read<{ messages: MessageRecord[] }>(
     `/api/threads/${threadId}/messages`,
@@ -155,13 +157,13 @@ test('a request in another language does not change the texts on an open page', 
     { color: 'pink' },
     { 'accept-language': 'ru' },
   );
-  const told = await stream.next(({ kind }) => kind === 'bot');
+  const botEvent = await stream.next(({ kind }) => kind === 'bot');
   expect(stream.frames.map(({ kind }) => kind)).toEqual(['hello', 'bot']);
-  expect(told.bot).toMatchObject({ description: mira?.description });
+  expect(botEvent.bot).toMatchObject({ description: mira?.description });
 
   // Each page reloads texts that are translated for it, and takes all others from the event.
   const [, first] = await tolva.messages();
-  const own = await say('hello', 'en');
+  const own = await sendInLanguage('hello', 'en');
   const { threadId } = await tolva.mainBot();
   for (const [message, reread] of [[first, true] as const, [own, undefined] as const]) {
     const path = `/api/threads/${threadId}/messages/${message?.id}/reactions`;
@@ -192,7 +194,7 @@ test('an imported bot has its description in both languages', async () => {
 });
 
 test('every translation has the same placeholders as its text', () => {
-  const places = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
+  const findPlaceholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
   for (const [text, own] of Object.entries(russian))
-    expect(places(own), text).toEqual(places(text));
+    expect(findPlaceholders(own), text).toEqual(findPlaceholders(text));
 });

@@ -154,10 +154,7 @@ test.each([
     (card: MessageRecord) =>
       tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey: card.card?.allowKey }),
   ],
-  [
-    'the bot works on its own',
-    () => tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'auto' }),
-  ],
+  ['in automatic mode', () => tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'auto' })],
 ])('%s: the action happens at once and can be undone', async (_, allow) => {
   await allow(await tolva.ask('ask'));
   await tolva.waitUntilIdle();
@@ -299,8 +296,8 @@ test('a delegated task runs in its own thread, and its result returns to the fir
   const sent = messages.find((message) => message.handoff);
   const reply = messages.find((message) => message.roomRequest);
   expect(sent?.handoff?.state).toBe('done');
-  const theirs = await tolva.messages(sent?.threadRef?.threadId);
-  expect(reply?.tool?.output).toBe(theirs.at(-1)?.text);
+  const replies = await tolva.messages(sent?.threadRef?.threadId);
+  expect(reply?.tool?.output).toBe(replies.at(-1)?.text);
   expect(answer.turnTerminal).toBe(true);
   const job = await tolva.call('GET', `/api/threads/${bot.threadId}/job?since=0`);
   expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);

@@ -105,9 +105,21 @@ test('deleting a bot removes all its data, and keeps what other bots also use', 
 });
 
 test.each([
-  ['a bot in the list', async () => {}, undefined, 409, 'bot_must_be_archived_first'],
-  ['another spelling', () => archive(true), 'mira', 400, 'confirm_name_mismatch'],
-  ['a name with a blank', () => archive(true), 'Mira ', 400, 'confirm_name_mismatch'],
+  ['a bot that is not archived', async () => {}, undefined, 409, 'bot_must_be_archived_first'],
+  [
+    'a bot if its name is typed in lower case',
+    () => archive(true),
+    'mira',
+    400,
+    'confirm_name_mismatch',
+  ],
+  [
+    'a bot if its name is typed with an extra space',
+    () => archive(true),
+    'Mira ',
+    400,
+    'confirm_name_mismatch',
+  ],
 ])('refuses to delete %s', async (_, prepare, name, status, code) => {
   await prepare();
   expect(await deletePermanently(name)).toMatchObject({ status, body: { code } });

@@ -51,16 +51,16 @@ test('a copied bot keeps instructions, memory and skills, but its routines are s
   const message = { text: 'Hello', threadId, sendId: 's' };
   await tolva.call('POST', `/api/bots/${copy?.id}/messages`, message);
   await tolva.waitUntilIdle(threadId);
-  const told = String(model.requests.at(-1)?.messages[0]?.content);
+  const systemPrompt = String(model.requests.at(-1)?.messages[0]?.content);
   for (const part of [instructions, note.text, '- letters: ', '- weekly-plan: '])
-    expect(told).toContain(part);
+    expect(systemPrompt).toContain(part);
 });
 
 test('the instructions of a bot can be read back, and are not part of the list of bots', async () => {
   const [main] = await listBots();
-  const told = `/api/bots/${main?.id}/instructions`;
-  expect((await tolva.call('GET', told)).body).toEqual({ text: '' });
+  const instructionsPath = `/api/bots/${main?.id}/instructions`;
+  expect((await tolva.call('GET', instructionsPath)).body).toEqual({ text: '' });
   await tolva.call('PATCH', `/api/bots/${main?.id}`, { instructions: 'Be brief.' });
-  expect((await tolva.call('GET', told)).body).toEqual({ text: 'Be brief.' });
+  expect((await tolva.call('GET', instructionsPath)).body).toEqual({ text: 'Be brief.' });
   expect(JSON.stringify(await listBots())).not.toContain('Be brief.');
 });

@@ -15,10 +15,10 @@ test.each([
   ['Can you read the file that I sent to my colleague?', 'file'],
   ['Покажи мне таблицу и схему на сегодня', 'table diagram'],
   ['Вчера наша команда выиграла важный матч', ''],
-])('finds in “%s” the keywords “%s”', (message, asked) => {
+])('finds in “%s” the keywords “%s”', (message, keywords) => {
   expect(
     findKeywords(message)
       .map(({ word }) => word)
       .join(' '),
-  ).toBe(asked);
+  ).toBe(keywords);
 });

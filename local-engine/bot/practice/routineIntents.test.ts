@@ -48,8 +48,8 @@ test.each([
   ['перенеси её на 10 утра', daily('08:00'), daily('10:00')],
   ['Move it to 30', daily('08:00'), null],
   ['Move it to 10', every(30), null],
-])('changes a schedule as asked by “%s”', (text, known, moved) => {
-  expect(parseRescheduleIntent(text, 5)?.changeSchedule(known)).toEqual(moved);
+])('changes a schedule as asked by “%s”', (text, known, expected) => {
+  expect(parseRescheduleIntent(text, 5)?.changeSchedule(known)).toEqual(expected);
 });
 
 test.each(['Move the sofa to the garden', 'Change 5 to 10 apples', 'I move to 10 Downing Street'])(

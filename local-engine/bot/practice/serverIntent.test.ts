@@ -18,8 +18,8 @@ it.each([
   ['What does a server cost?', null],
   ['We run late, tell Anna', null],
 ])('parses “%s” as the server action: %s', (text, wanted) => {
-  const wish = parseServerIntent(text);
-  expect(wish && [wish.tool, ...Object.values(wish.input)].join(' ')).toBe(wanted);
+  const intent = parseServerIntent(text);
+  expect(intent && [intent.tool, ...Object.values(intent.input)].join(' ')).toBe(wanted);
 });
 
 it.each([

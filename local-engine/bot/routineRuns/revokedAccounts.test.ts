@@ -74,11 +74,11 @@ test('the apps of a revoked account are not polled, and events from that time ar
     w.accountId,
     bot?.id ?? '',
   );
-  const known = () => tolva.engine.db.first('SELECT known FROM appTriggers');
+  const readKnownState = () => tolva.engine.db.first('SELECT known FROM appTriggers');
   revokeInvitation(owner(), email);
   await pollTriggers(tolva.engine);
   expect(requireTrigger(w, 'watch').problem).toBe('');
-  expect(known()).toEqual({ known: null });
+  expect(readKnownState()).toEqual({ known: null });
   invite(owner(), email);
   await pollTriggers(tolva.engine);
   expect(requireTrigger(w, 'watch').problem).not.toBe('');
@@ -96,10 +96,10 @@ test('a bot lent by a revoked account is paused until the account is restored', 
   const bob = new Guest(tolva, 'bob@example.test');
   const redeeming = { code: lent.body.code, claim_id: 'clm_bob' };
   await bob.call('POST', '/api/bot-invites/redeem', redeeming);
-  const borrowed = (await bob.bots()).find(({ shared }) => shared);
+  const lentBot = (await bob.bots()).find(({ shared }) => shared);
   const ask = (text: string) => {
-    const sending = { text, threadId: borrowed?.threadId, sendId: text };
-    return bob.call('POST', `/api/bots/${borrowed?.id}/messages`, sending);
+    const sending = { text, threadId: lentBot?.threadId, sendId: text };
+    return bob.call('POST', `/api/bots/${lentBot?.id}/messages`, sending);
   };
   expect((await ask('slow')).status).toBeLessThan(300);
   revokeInvitation(owner(), email);

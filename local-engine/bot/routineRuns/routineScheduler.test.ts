@@ -34,8 +34,8 @@ test('a run works in its own thread, and reports its status to every page', asyn
   const started = await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
   expect(started.body.run).toMatchObject({ status: 'queued', routineName: 'Daily' });
   const ended = (await stream.next(({ run }) => run?.status === 'completed')).run;
-  const told = stream.frames.flatMap(({ run }) => run?.status ?? []);
-  expect(told).toEqual(['queued', 'running', 'completed']);
+  const runStatuses = stream.frames.flatMap(({ run }) => run?.status ?? []);
+  expect(runStatuses).toEqual(['queued', 'running', 'completed']);
   expect(ended?.output).toBe((await tolva.messages(ended?.threadId)).at(-1)?.text);
   stream.close();
 });
@@ -51,8 +51,8 @@ test('a reminder names its subject', async () => {
 
 test('a scheduled run starts when it is due, and waits for approval where it is needed', async () => {
   const { routine } = await create('ask', nightly);
-  const untilThen = routine.nextRunAt - tolva.engine.clock.now();
-  await tolva.call('POST', '/__control', { do: 'advance', ms: untilThen + 1000 });
+  const untilNextRun = routine.nextRunAt - tolva.engine.clock.now();
+  await tolva.call('POST', '/__control', { do: 'advance', ms: untilNextRun + 1000 });
   await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
   const [run] = await runs();
   expect(run?.scheduledFor).toBe(routine.nextRunAt);
@@ -136,21 +136,21 @@ test('after three days of sleep each routine runs once or is marked as missed', 
 test('a due run starts only some time after the computer has woken up', async () => {
   const { routine } = await create('table', nightly);
   const read = Date.now;
-  let ahead = routine.nextRunAt - tolva.engine.clock.now();
+  let untilNextRun = routine.nextRunAt - tolva.engine.clock.now();
   const wait = () => new Promise((resolve) => setTimeout(resolve, 1500));
-  vi.spyOn(Date, 'now').mockImplementation(() => read() + ahead);
+  vi.spyOn(Date, 'now').mockImplementation(() => read() + untilNextRun);
   await wait();
   expect(await runs()).toEqual([]);
-  ahead += 15_000;
+  untilNextRun += 15_000;
   await wait();
-  ahead += 15_000;
+  untilNextRun += 15_000;
   await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 
 test('a run that is 13 hours late is marked as missed', async () => {
   const { routine } = await create('table', nightly);
-  const untilThen = routine.nextRunAt - tolva.engine.clock.now();
-  tolva.engine.clock.advance(untilThen + 13 * HOUR);
+  const untilNextRun = routine.nextRunAt - tolva.engine.clock.now();
+  tolva.engine.clock.advance(untilNextRun + 13 * HOUR);
   await expect.poll(runs).toMatchObject([{ status: 'missed' }]);
 });
 
@@ -175,8 +175,8 @@ test('a time of day keeps the time zone in which it was set', async () => {
 });
 
 test('frequent runs crowd out neither the list of threads nor the history of other routines', async () => {
-  const rare = (await create('table', nightly)).routine;
-  const often = (await create('table', nightly)).routine;
+  const rareRoutine = (await create('table', nightly)).routine;
+  const frequentRoutine = (await create('table', nightly)).routine;
   const run = async (id: string) => {
     const { threadId = '' } = (
       await tolva.call<{ run: Run }>('POST', `/api/routines/${id}/run`, {})
@@ -184,9 +184,9 @@ test('frequent runs crowd out neither the list of threads nor the history of oth
     await tolva.waitUntilIdle(threadId);
     return threadId;
   };
-  const first = await run(rare.id);
+  const first = await run(rareRoutine.id);
   const threads = [];
-  for (let count = 0; count < 8; count += 1) threads.push(await run(often.id));
+  for (let count = 0; count < 8; count += 1) threads.push(await run(frequentRoutine.id));
   const { id } = await tolva.mainBot();
   const { body } = await tolva.call<{ threads: { threadId: string }[] }>(
     'GET',
@@ -197,17 +197,17 @@ test('frequent runs crowd out neither the list of threads nor the history of oth
   expect(open).not.toContain(threads[0]);
 
   tolva.engine.clock.advance(40 * DAY);
-  await tolva.call('PATCH', `/api/routines/${rare.id}`, { enabled: false });
+  await tolva.call('PATCH', `/api/routines/${rareRoutine.id}`, { enabled: false });
   const since = tolva.engine.clock.now() - 30 * DAY;
   const listed = await tolva.call<{ runs: Run[] }>('GET', `/api/routines?since=${since}`);
-  expect(listed.body.runs.some(({ routineId }) => routineId === rare.id)).toBe(true);
+  expect(listed.body.runs.some(({ routineId }) => routineId === rareRoutine.id)).toBe(true);
 });
 
 test.each([
-  ['a broken expression', { type: 'cron', expression: '61 * * * *' }, 'expression'],
-  ['an unknown zone', { ...nightly, timeZone: 'Europe/Nowhere' }, 'timeZone'],
-  ['a time that is over', { type: 'once', at: 5 }, 'schedule'],
-  ['an unknown kind', { type: 'sometimes' }, 'schedule.type'],
+  ['an invalid cron expression', { type: 'cron', expression: '61 * * * *' }, 'expression'],
+  ['an unknown time zone', { ...nightly, timeZone: 'Europe/Nowhere' }, 'timeZone'],
+  ['a time in the past', { type: 'once', at: 5 }, 'schedule'],
+  ['an unknown type', { type: 'sometimes' }, 'schedule.type'],
 ])('refuses a schedule with %s', async (_, schedule, field) => {
   expect(await create('table', schedule)).toMatchObject({ status: 400, answer: { field } });
 });

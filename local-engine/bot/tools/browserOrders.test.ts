@@ -13,11 +13,8 @@ let site: TestSite;
 let botId: string;
 let threadId: string;
 
-/**
- * The shop can also send orders over this WebSocket, where the browser cannot hold them back as
- * it does with HTTP requests.
- */
-const webSocketServer = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+/** What the shop sends over this WebSocket is not an HTTP request. */
+const orderSocket = new WebSocketServer({ port: 0, host: '127.0.0.1' });
 
 /** A long timeout, so that the tests also pass on a busy machine. */
 const longTimeout = { timeout: 50_000 };
@@ -61,7 +58,7 @@ beforeAll(async () => {
       '/checkout': (_, answer) => {
         answer.setHeader('content-type', 'text/html');
         answer.end(`<title>Till</title><button onclick="line.send('tea')">Fine</button><script>
-          const line = new WebSocket('ws://127.0.0.1:${(webSocketServer.address() as AddressInfo).port}');
+          const line = new WebSocket('ws://127.0.0.1:${(orderSocket.address() as AddressInfo).port}');
           </script>`);
       },
     }),
@@ -82,7 +79,7 @@ afterAll(async () => {
   await tolva.remove();
   await model.stop();
   site.close();
-  webSocketServer.close();
+  orderSocket.close();
 });
 
 /**
@@ -91,9 +88,9 @@ afterAll(async () => {
  */
 const callTool = (name: string, input: Record<string, unknown>): Reply => ({
   get calls() {
-    const told = model.requests.at(-1)?.messages.map(({ content }) => content);
+    const results = model.requests.at(-1)?.messages.map(({ content }) => content);
     const named = new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g');
-    const ref = [...(told?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
+    const ref = [...(results?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
     const args = JSON.stringify({ what: 'It', sends: false, ...input, ...(ref && { ref }) });
     return [{ name: `agent_browser_${name}`, arguments: args }];
   },
@@ -122,7 +119,7 @@ const isHeld = () =>
   (tolva.engine.browsers.find(botId)?.interceptor?.findHeld(threadId) ?? []).length > 0;
 
 /** A slow reply, which gives the page time to send something in the meantime. */
-const delayReply = (reply: Reply): Reply => ({
+const withDelay = (reply: Reply): Reply => ({
   ...reply,
   get after() {
     return expect.poll(isHeld, longTimeout).toBe(true);
@@ -142,29 +139,29 @@ test('reading a shop needs no approval, also if its pages send statistics', asyn
 });
 
 test('a link that adds to the cart waits for approval', async () => {
-  model.replies = [open, press('Two tins'), delayReply({ text: 'Done.' })];
+  model.replies = [open, press('Two tins'), withDelay({ text: 'Done.' })];
   expect((await tolva.ask('Take two')).card?.subtitle).toMatch(/\/cart\/add/);
   expect(site.requests.filter(({ path }) => path === '/cart/add')).toEqual([]);
 });
 
 test.each([
-  ['link', press('Buy now')],
-  ['link', visit('/order?link')],
-  ['box', press('Pay now')],
-  ['icon', press('Zur Kasse')],
-  ['form', press('Go on')],
-  ['keys', callTool('type', { ref: 'Gift', text: 'Yes', enter: true })],
-  ['script', press('Continue')],
-  ['beacon', press('Next')],
-  ['late', press('Later')],
-  ['choice', callTool('select', { ref: 'Cups', option: 'Two' })],
-  ['typing', callTool('type', { ref: 'Code', text: '7' })],
-  ['frame', press('Inside')],
-  ['form', press('Fine')],
-  ['address', press('Onward')],
-  ['address', visit('/order/place?address=1')],
-])('an order by %s waits for approval, and is then sent once', async (way, order) => {
-  model.replies = [open, order, delayReply({ text: 'Done.' })];
+  ['a link', 'link', press('Buy now')],
+  ['an address that the bot opens', 'link', visit('/order?link')],
+  ['a clickable box', 'box', press('Pay now')],
+  ['a link that contains an icon', 'icon', press('Zur Kasse')],
+  ['a form', 'form', press('Go on')],
+  ['the Enter key in a form', 'keys', callTool('type', { ref: 'Gift', text: 'Yes', enter: true })],
+  ['a script', 'script', press('Continue')],
+  ['a beacon', 'beacon', press('Next')],
+  ['a delayed request', 'late', press('Later')],
+  ['a choice from a list', 'choice', callTool('select', { ref: 'Cups', option: 'Two' })],
+  ['text typed into a field', 'typing', callTool('type', { ref: 'Code', text: '7' })],
+  ['a button in a frame', 'frame', press('Inside')],
+  ['a form that a script submits', 'form', press('Fine')],
+  ['a script that opens an address', 'address', press('Onward')],
+  ['an address with an order path', 'address', visit('/order/place?address=1')],
+])('an order through %s waits for approval and is then sent once', async (_, way, order) => {
+  model.replies = [open, order, withDelay({ text: 'Done.' })];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^(Press|Send)/);
   expect(orders()).toEqual([]);
@@ -174,17 +171,17 @@ test.each([
 });
 
 test('on a checkout page with a WebSocket, any unclear press needs approval', async () => {
-  const heard: string[] = [];
-  const connected = once(webSocketServer, 'connection').then(([socket]) =>
-    socket.on('message', (data: Buffer) => heard.push(String(data))),
+  const receivedOrders: string[] = [];
+  const connected = once(orderSocket, 'connection').then(([socket]) =>
+    socket.on('message', (data: Buffer) => receivedOrders.push(String(data))),
   );
   model.replies = [visit('/checkout'), press('Fine')];
   const asked = await tolva.ask('Order tea');
   await connected;
-  expect([asked.card?.title, heard]).toEqual([expect.stringMatching(/^Press “Fine”/), []]);
+  expect([asked.card?.title, receivedOrders]).toEqual([expect.stringMatching(/^Press “Fine”/), []]);
   model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
-  await expect.poll(() => heard, longTimeout).toEqual(['tea']);
+  await expect.poll(() => receivedOrders, longTimeout).toEqual(['tea']);
 });
 
 test('an address that places an order needs approval once, also right after a press', async () => {
@@ -197,7 +194,7 @@ test('an address that places an order needs approval once, also right after a pr
 });
 
 test('a request that a page sends late needs approval before the bot continues', async () => {
-  model.replies = [open, press('Later'), delayReply(callTool('snapshot', {}))];
+  model.replies = [open, press('Later'), withDelay(callTool('snapshot', {}))];
   const asked = await tolva.ask('Order tea');
   expect(asked.card?.title).toMatch(/^Send/);
   model.replies = [{ text: 'Ordered.' }];

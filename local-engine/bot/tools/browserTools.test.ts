@@ -128,8 +128,8 @@ test('a bot reads and searches at once, but sends a form only after approval', a
   expect(await respond(card, 'allow')).toBe('Sent.');
   expect(posts()).toEqual(['name=Anna&key=hush']);
   const { host } = new URL(site.urlOf('/'));
-  const deeds = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
-  expect(deeds.slice(-4)).toEqual([
+  const steps = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
+  expect(steps.slice(-4)).toEqual([
     `Opened ${host}`,
     `Pressed “Write to us” on ${host}`,
     `Filled in “Name” on ${host}`,
@@ -143,14 +143,14 @@ test('a bot reads and searches at once, but sends a form only after approval', a
 });
 
 test('an address that contains private notes needs approval, once for each site', async () => {
-  const knowing = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
+  const addressWithNotes = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
   const [first, second] = [
-    knowing('allergic to nuts and milk'),
-    knowing('lives alone at the harbour'),
+    addressWithNotes('allergic to nuts and milk'),
+    addressWithNotes('lives alone at the harbour'),
   ];
-  const given = knowing('what the user wants to be there');
-  model.replies = [open(given), { text: 'Opened.' }];
-  expect((await tolva.ask(`Open ${site.urlOf(given)}`)).text).toBe('Opened.');
+  const addressFromUser = addressWithNotes('what the user wants to be there');
+  model.replies = [open(addressFromUser), { text: 'Opened.' }];
+  expect((await tolva.ask(`Open ${site.urlOf(addressFromUser)}`)).text).toBe('Opened.');
 
   site.requests.length = 0;
   model.replies = [open(first)];
@@ -234,10 +234,10 @@ test('answering a dialog of a page and uploading a file need approval', async ()
     callTool('click', { ref: 'Choose File' }),
     callTool('upload', { file: 'tea.txt' }),
   ];
-  const wish = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
-  expect(wish.card?.title).toContain('Give the file “tea.txt”');
+  const question = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
+  expect(question.card?.title).toContain('Give the file “tea.txt”');
   model.replies = [{ text: 'Done.' }];
-  await respond(wish, 'allow');
+  await respond(question, 'allow');
   await expect.poll(() => site.requests.at(-1)?.path).toBe('/file?tea.txt');
 });
 
@@ -281,9 +281,9 @@ test('two conversations of a bot use separate browser tabs', async () => {
   type Made = { task: { threadId: string } };
   const { body } = await tolva.call<Made>('POST', `/api/bots/${botId}/tasks`);
   const { threadId: second } = body.task;
-  let goOn = () => {};
+  let release = () => {};
   const after = new Promise<void>((resolve) => {
-    goOn = resolve;
+    release = resolve;
   });
   const before = model.requests.length;
   model.replies = [open('/'), { text: 'One.', after }, open('/write'), { text: 'Two.' }];
@@ -293,7 +293,7 @@ test('two conversations of a bot use separate browser tabs', async () => {
   await tolva.waitUntilIdle(second);
   const pages = (await tolva.engine.browsers.find(botId)?.open())?.tabs.map(({ title }) => title);
   expect(pages).toEqual(['Shop', 'Write to us']);
-  goOn();
+  release();
   await tolva.waitUntilIdle();
 });
 
@@ -315,13 +315,13 @@ test('fills in a saved login that the bot may use, without showing the password 
   model.replies = [call('fill_login', {}), callTool('click', { ref: 'Enter' })];
   const path = `/api/bots/${botId}/sign-in-cards/${card.id}/use-login`;
   await tolva.call('POST', path, { threadId, loginId: body.id });
-  const wish = (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
-  expect(wish.card?.subtitle).toContain('••••');
+  const question = (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
+  expect(question.card?.subtitle).toContain('••••');
   model.replies = [{ text: 'In.' }];
-  expect(await respond(wish, 'allow')).toBe('In.');
+  expect(await respond(question, 'allow')).toBe('In.');
   expect(posts()).toEqual(['user=anna&password=open+sesame']);
-  const deeds = (await tolva.messages()).map(({ tool }) => tool?.label);
-  expect(deeds).toContain(`Filled in the login on ${new URL(site.urlOf('/')).host}`);
+  const steps = (await tolva.messages()).map(({ tool }) => tool?.label);
+  expect(steps).toContain(`Filled in the login on ${new URL(site.urlOf('/')).host}`);
   expect(JSON.stringify(model.requests)).not.toContain('sesame');
 
   // Some sites ask for the one-time code on a separate page.
@@ -336,30 +336,37 @@ test('fills in a saved login that the bot may use, without showing the password 
 test.each([
   ['browse', 'lets you only look at pages'],
   [null, 'There is no tool'],
-])('the browser of a lent bot allows only what its owner has chosen (%s)', async (mode, reason) => {
-  const ada = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, 'ada@example.test'));
-  const browser = { enabled: mode !== null, mode };
-  const wanted = {
-    trust_tier: 'family_full',
-    sponsor_instance_id: 'practice',
-    allowed_model_id: 'practice-1',
-    cap_amount: 1000,
-    capability_overrides: { allow_owner_bridge: true, computer_scopes: { browser } },
-  };
-  const lent = listBots(ada)[0]?.id ?? '';
-  const { code } = createInvite(ada, lent, readTerms(new Input(wanted)));
-  const own = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const { grant } = redeem(own, { code: code, claimId: code });
-  const { modelSelection } = requireBot(own, botId).settings;
-  const bot = requireBot(own, grant.botId);
-  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
-  model.replies = [open('/write'), callTool('click', { ref: 'Send' }), { text: 'I only looked.' }];
-  const path = `/api/bots/${bot.id}/messages`;
-  await tolva.call('POST', path, { text: 'Write to the shop', sendId: `write ${mode}` });
-  expect((await tolva.waitUntilIdle(bot.threadId)).at(-1)?.text).toContain('I only looked.');
-  expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain(reason);
-  expect(posts()).toEqual([]);
-});
+])(
+  'the browser of a lent bot allows only what its owner has chosen (mode: %s)',
+  async (mode, reason) => {
+    const ada = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, 'ada@example.test'));
+    const browser = { enabled: mode !== null, mode };
+    const wanted = {
+      trust_tier: 'family_full',
+      sponsor_instance_id: 'practice',
+      allowed_model_id: 'practice-1',
+      cap_amount: 1000,
+      capability_overrides: { allow_owner_bridge: true, computer_scopes: { browser } },
+    };
+    const lent = listBots(ada)[0]?.id ?? '';
+    const { code } = createInvite(ada, lent, readTerms(new Input(wanted)));
+    const own = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+    const { grant } = redeem(own, { code: code, claimId: code });
+    const { modelSelection } = requireBot(own, botId).settings;
+    const bot = requireBot(own, grant.botId);
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
+    model.replies = [
+      open('/write'),
+      callTool('click', { ref: 'Send' }),
+      { text: 'I only looked.' },
+    ];
+    const path = `/api/bots/${bot.id}/messages`;
+    await tolva.call('POST', path, { text: 'Write to the shop', sendId: `write ${mode}` });
+    expect((await tolva.waitUntilIdle(bot.threadId)).at(-1)?.text).toContain('I only looked.');
+    expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain(reason);
+    expect(posts()).toEqual([]);
+  },
+);
 
 test('the practice bot opens a page, shows it and quotes its text', async () => {
   await changeBot({ modelSelection: practiceSelection });

@@ -28,7 +28,7 @@ async function openChat(title?: string): Promise<string> {
   const { body } = await tolva.call<{ task: Listed }>('POST', path, { title });
   return body.task.threadId;
 }
-async function say(threadId: string, text: string): Promise<string | undefined> {
+async function sendAndReadAnswer(threadId: string, text: string): Promise<string | undefined> {
   await tolva.send(text, { threadId });
   return (await tolva.waitUntilIdle(threadId)).findLast(({ kind }) => kind === 'text')?.text;
 }
@@ -59,14 +59,14 @@ test('a new chat gets a short title after its first exchange, and a given title 
   const isAboutTitle = (content: unknown) => String(content).startsWith('Give this conversation');
   model.createReply = ({ messages }) =>
     isAboutTitle(messages.at(-1)?.content) ? { text: '"Tax return"' } : { text: 'Receipts.' };
-  await say(await openChat(), question);
+  await sendAndReadAnswer(await openChat(), question);
   await expect.poll(() => titles()).toContain('Tax return');
-  await say(await openChat('Money'), question);
+  await sendAndReadAnswer(await openChat('Money'), question);
 
   const busy = await openChat();
   model.replies = [call('tidy_chat', { title: 'Papers' }), { text: 'Done.' }];
-  await say(busy, question);
-  await say(busy, 'And then?');
+  await sendAndReadAnswer(busy, question);
+  await sendAndReadAnswer(busy, 'And then?');
   expect(await titles()).toEqual(['Main', 'Money', 'Papers', 'Tax return']);
   const asked = model.requests.filter(({ messages }) => isAboutTitle(messages.at(-1)?.content));
   expect(asked).toHaveLength(1);
@@ -74,7 +74,7 @@ test('a new chat gets a short title after its first exchange, and a given title 
 
 test('a model archives a chat found by its content, and Undo restores it', async () => {
   const taxes = await openChat('Letters');
-  await say(taxes, 'What about my taxes?');
+  await sendAndReadAnswer(taxes, 'What about my taxes?');
   await openChat('Garden');
   await chooseModel();
   model.replies = [
@@ -104,11 +104,15 @@ test('a model archives a chat found by its content, and Undo restores it', async
 });
 
 test('an archived chat is found by its content only in order to restore it', async () => {
-  await say(await openChat('Letters'), 'What about my taxes?');
-  await say(bot.threadId, 'Archive the chat about taxes');
+  await sendAndReadAnswer(await openChat('Letters'), 'What about my taxes?');
+  await sendAndReadAnswer(bot.threadId, 'Archive the chat about taxes');
   expect(await titles('archived')).toEqual(['Letters']);
-  expect(await say(bot.threadId, 'Archive the chat about taxes')).toMatch(/nothing like that/);
-  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Letters\*\* is back/);
+  expect(await sendAndReadAnswer(bot.threadId, 'Archive the chat about taxes')).toMatch(
+    /nothing like that/,
+  );
+  expect(await sendAndReadAnswer(bot.threadId, 'Bring back the chat about taxes')).toMatch(
+    /Letters\*\* is back/,
+  );
 });
 
 test('session search returns a message exactly as it was written', async () => {
@@ -126,7 +130,7 @@ test('session search returns a message exactly as it was written', async () => {
 });
 
 test('the skills of a bot do not hide earlier messages from its session search', async () => {
-  await say(await openChat('Harvest'), 'The pumpkins are in the barn');
+  await sendAndReadAnswer(await openChat('Harvest'), 'The pumpkins are in the barn');
   const text = '---\nname: farm\ndescription: The farm\n---\n\nThe harvest goes into the barn';
   await tolva.call('POST', `/api/bots/${bot.id}/skills`, { name: 'farm', text });
   await chooseModel();
@@ -137,67 +141,71 @@ test('the skills of a bot do not hide earlier messages from its session search',
 });
 
 test('session search finds earlier messages, but not the current question', async () => {
-  await say(await openChat('Kitchen'), 'The green tea stands in the tin');
+  await sendAndReadAnswer(await openChat('Kitchen'), 'The green tea stands in the tin');
   await chooseModel();
   const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
   const { modelSelection } = (await tolva.call('GET', `/api/bots/${bot.id}`)).body;
   await tolva.call('PATCH', `/api/bots/${nora.id}`, { modelSelection });
-  const look = call('session_search', { words: 'green tea' });
+  const searchCall = call('session_search', { words: 'green tea' });
   /** The result of the latest search. */
   const found = () => {
-    const told = model.requests.map(({ messages }) => messages.at(-1));
-    const results = told.filter((last) => /^- \d{4}/.test(String(last?.content)));
+    const lastMessages = model.requests.map(({ messages }) => messages.at(-1));
+    const results = lastMessages.filter((last) => /^- \d{4}/.test(String(last?.content)));
     return String(results.at(-1)?.content).split('\n');
   };
-  const isSaid = expect.stringContaining('The green tea stands in the tin');
+  const quotedMessage = expect.stringContaining('The green tea stands in the tin');
 
-  model.replies = [{ text: 'I look for the green tea.', ...look }, { text: 'In the tin.' }];
-  await say(await openChat(), 'Where is my green tea?');
-  expect(found()).toEqual([isSaid]);
+  model.replies = [{ text: 'I look for the green tea.', ...searchCall }, { text: 'In the tin.' }];
+  await sendAndReadAnswer(await openChat(), 'Where is my green tea?');
+  expect(found()).toEqual([quotedMessage]);
   model.replies = [call('session_search', { words: 'umbrella' }), { text: 'Nowhere.' }];
-  await say(await openChat(), 'Umbrella');
+  await sendAndReadAnswer(await openChat(), 'Umbrella');
   expect(JSON.stringify(model.requests)).toContain('Nothing was found.');
 
   const task = { bot: 'Nora', title: 'The green tea', task: 'Where is the green tea?' };
   model.replies = [
     call('coordinate_bots', task),
-    look,
+    searchCall,
     { text: 'In the tin.' },
     { text: 'There.' },
   ];
   await tolva.ask('Let Nora find out where the green tea is');
-  expect(found()).toContainEqual(isSaid);
+  expect(found()).toContainEqual(quotedMessage);
   expect(found()).not.toContainEqual(expect.stringMatching(/Let Nora|Where is the green/));
 });
 
 test('the practice bot renames and archives a chat, and a new message there restores it', async () => {
   const chat = await openChat('New thread');
-  expect(await say(chat, 'Call this chat “Taxes”.')).toMatch(/now called \*\*Taxes\*\*/);
+  expect(await sendAndReadAnswer(chat, 'Call this chat “Taxes”.')).toMatch(
+    /now called \*\*Taxes\*\*/,
+  );
   expect(await titles()).toEqual(['Main', 'Taxes']);
-  expect(await say(chat, 'Отправь в архив этот чат')).toMatch(/Taxes/);
+  expect(await sendAndReadAnswer(chat, 'Отправь в архив этот чат')).toMatch(/Taxes/);
   expect(await titles('archived')).toEqual(['Taxes']);
-  await say(chat, 'Thanks');
+  await sendAndReadAnswer(chat, 'Thanks');
   expect(await titles()).toEqual(['Main', 'Taxes']);
   for (const [away, back] of [
     ['Archive the chat about taxes', 'Bring back the chat about taxes'],
     ['Put the chat about taxes away, please.', 'Bring the chat Taxes back'],
     ['Archive the chat about taxes', 'restore the chat about taxes from the archive'],
   ] as const) {
-    await say(bot.threadId, away);
+    await sendAndReadAnswer(bot.threadId, away);
     expect(await titles('archived')).toEqual(['Taxes']);
-    expect(await say(bot.threadId, back)).toMatch(/Taxes\*\* is back/);
+    expect(await sendAndReadAnswer(bot.threadId, back)).toMatch(/Taxes\*\* is back/);
   }
   expect(await titles()).toEqual(['Main', 'Taxes']);
-  expect(await say(chat, 'Call this chat Letters from the archive')).toMatch(
+  expect(await sendAndReadAnswer(chat, 'Call this chat Letters from the archive')).toMatch(
     /from the archive\*\*/,
   );
-  expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
+  expect(await sendAndReadAnswer(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });
 
 test('refuses to archive a chat by a name that several chats have', async () => {
   const [first] = [await openChat('Letters'), await openChat('Letters')];
-  expect(await say(bot.threadId, 'Archive the chat Letters')).toMatch(/^Several chats are called/);
-  await say(first, 'Archive this chat');
+  expect(await sendAndReadAnswer(bot.threadId, 'Archive the chat Letters')).toMatch(
+    /^Several chats are called/,
+  );
+  await sendAndReadAnswer(first, 'Archive this chat');
   expect(await titles()).toEqual(['Letters', 'Main']);
 });
 
@@ -212,23 +220,27 @@ test('a bot renames its own chat, but refers to the other bot for chats and rout
   };
   await tolva.call('POST', '/api/routines', { ...routine, botId: nora.id });
   await openChat('Garden');
-  expect(await say(bot.threadId, 'Rename the chat Garden to Balcony')).toMatch(
+  expect(await sendAndReadAnswer(bot.threadId, 'Rename the chat Garden to Balcony')).toMatch(
     /^\*\*Garden\*\* is now called \*\*Balcony/,
   );
   expect(await titles()).toEqual(['Balcony', 'Main']);
-  for (const [wish, name] of [
+  for (const [command, name] of [
     ['Archive the chat about taxes', 'Taxes'],
     ['Rename the chat Taxes to Papers', 'Taxes'],
     ['Delete the routine about the news', 'Morning news'],
     ['Move the morning news to 10', 'Morning news'],
   ]) {
-    expect(await say(bot.threadId, wish ?? '')).toMatch(`**${name}** belongs to **Nora**`);
+    expect(await sendAndReadAnswer(bot.threadId, command ?? '')).toMatch(
+      `**${name}** belongs to **Nora**`,
+    );
   }
   const { threadId } = body.task;
-  const wish = { text: 'Archive this chat', threadId, sendId: 'a' };
-  await tolva.call('POST', `/api/bots/${nora.id}/messages`, wish);
+  const request = { text: 'Archive this chat', threadId, sendId: 'a' };
+  await tolva.call('POST', `/api/bots/${nora.id}/messages`, request);
   await tolva.waitUntilIdle(threadId);
-  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/ask Nora/);
+  expect(await sendAndReadAnswer(bot.threadId, 'Bring back the chat about taxes')).toMatch(
+    /ask Nora/,
+  );
 
   await chooseModel();
   const change = { name: 'Morning news', schedule: '0 10 * * *' };

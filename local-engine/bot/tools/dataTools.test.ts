@@ -11,15 +11,17 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const say = async (text: string) => {
+const sendAndReadAnswer = async (text: string) => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.call('POST', `/api/bots/${id}/messages`, { text, threadId, sendId: text });
   return (await tolva.waitUntilIdle()).at(-1)?.text;
 };
 
 test('the practice bot saves a table from the conversation as data', async () => {
-  expect(await say('table')).toContain('| Monday |');
-  expect(await say('Keep these figures as data')).toContain('| 656 | 1765 | 6086.8 |');
+  expect(await sendAndReadAnswer('table')).toContain('| Monday |');
+  expect(await sendAndReadAnswer('Keep these figures as data')).toContain(
+    '| 656 | 1765 | 6086.8 |',
+  );
   const { body } = await tolva.call('GET', `/api/bots/${(await tolva.mainBot()).id}/data`);
   expect(body).toMatchObject({
     tables: [{ name: 'figures', rows: 6, columns: 5 }],
@@ -29,14 +31,14 @@ test('the practice bot saves a table from the conversation as data', async () =>
 
 test('the practice bot saves an attached CSV file as data and adds up its columns', async () => {
   const { id } = await tolva.mainBot();
-  const given = async (name: string, body: string) => {
+  const uploadCsv = async (name: string, body: string) => {
     const init = { method: 'POST', headers: { 'content-type': 'text/csv' }, body };
     const { path } = await (await fetch(`${tolva.url}/api/files?name=${name}`, init)).json();
     return `<attached-file path="${path}" name="${name}" />`;
   };
-  const shop = await given('shop.csv', 'item;price\nTea;4,50\nMilk;2');
-  await say(`${shop} ${await given('letter.csv', 'Dear Anna')} hello`);
-  expect(await say('Keep these figures as data')).toContain('| 6.5 |');
+  const shop = await uploadCsv('shop.csv', 'item;price\nTea;4,50\nMilk;2');
+  await sendAndReadAnswer(`${shop} ${await uploadCsv('letter.csv', 'Dear Anna')} hello`);
+  expect(await sendAndReadAnswer('Keep these figures as data')).toContain('| 6.5 |');
   const { body } = await tolva.call('GET', `/api/bots/${id}/data`);
   expect(body).toMatchObject({ tables: [{ name: 'shop', rows: 2, columns: 2 }] });
 });
@@ -49,7 +51,7 @@ test('a model loads an attached CSV file, changes it by SQL and saves a result',
     body: 'item;price\nTea;4,50\n"Oat | milk";2',
   });
   const { path } = (await sent.json()) as { path: string };
-  await say(`<attached-file path="${path}" name="shop.csv" /> hello`);
+  await sendAndReadAnswer(`<attached-file path="${path}" name="shop.csv" /> hello`);
 
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const run = async (name: string, input = {}) => {

@@ -59,10 +59,10 @@ test('a delegated task waits for the user’s answer to its question, then retur
     content: expect.stringContaining('Find me a flat.'),
   });
 
-  const theirs = (await sent())?.threadRef?.threadId;
-  const requestId = (await tolva.messages(theirs)).at(-1)?.card?.requestId;
+  const taskThreadId = (await sent())?.threadRef?.threadId;
+  const requestId = (await tolva.messages(taskThreadId)).at(-1)?.card?.requestId;
   const answer = { requestId, behavior: 'answer', message: 'Riga' };
-  await tolva.call('POST', `/api/threads/${theirs}/respond`, answer);
+  await tolva.call('POST', `/api/threads/${taskThreadId}/respond`, answer);
   const messages = await tolva.waitUntilIdle();
   expect(messages.at(-1)?.text).toBe('Nora found one by the river.');
   expect(messages.find(({ roomRequest }) => roomRequest)).toMatchObject({
@@ -103,8 +103,10 @@ test('a delegated task gets no higher access level, and ends when its bot is del
   ];
   await tolva.send('Ask Nora');
   await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
-  const theirs = `/api/bots/${nora}/threads/${(await sent())?.threadRef?.threadId}`;
-  expect(JSON.stringify((await tolva.call('GET', theirs)).body)).toContain('"approvalMode":"ask"');
+  const taskPath = `/api/bots/${nora}/threads/${(await sent())?.threadRef?.threadId}`;
+  expect(JSON.stringify((await tolva.call('GET', taskPath)).body)).toContain(
+    '"approvalMode":"ask"',
+  );
   await deleteBot(workspaceOf(tolva.engine, 'local'), nora ?? '');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Nora is gone.');
 });

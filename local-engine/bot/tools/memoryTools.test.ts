@@ -65,8 +65,8 @@ test.each([
   ['coffee', '- Likes tea', null],
   ['Likes tea (2026-12-24)', '- Likes tea (2026-12-01)\n- Milk\n- likes tea', '- Milk'],
 ])('corrects “%s” only if it matches a single line of the note', (old, note, corrected) => {
-  const meant = findMatchingLine([note], old);
-  expect(meant && replaceLine(note, meant, 'Milk')).toBe(corrected);
+  const matchingLine = findMatchingLine([note], old);
+  expect(matchingLine && replaceLine(note, matchingLine, 'Milk')).toBe(corrected);
 });
 
 test.each([
@@ -175,7 +175,7 @@ test('the daily log has one line for each visit, with its time and its first mes
   tolva.awayFromMidnight(timeZone);
   const key = { name: 'Key', value, bots: 'all' };
   await tolva.call('POST', '/api/vault/secrets', key, { 'x-tolva-time-zone': timeZone });
-  const clockOfUser = () =>
+  const getUserTime = () =>
     new Date(tolva.engine.clock.now()).toLocaleTimeString('en-GB', {
       timeZone,
       timeStyle: 'short',
@@ -183,9 +183,9 @@ test('the daily log has one line for each visit, with its time and its first mes
   await tolva.ask(`Good morning, my key is ${value}`);
   await tolva.ask('Thanks');
   await tolva.call('POST', '/__control', { do: 'advance', ms: 25 * 3600_000 });
-  const from = clockOfUser();
+  const from = getUserTime();
   await tolva.ask('Plan the garden');
-  const to = clockOfUser();
+  const to = getUserTime();
   const { logs } = (
     await tolva.call<{ logs: { path: string }[] }>('GET', `/api/bots/${bot.id}/memory`)
   ).body;
@@ -225,7 +225,7 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
   const call = (name: string, input: object): Reply => ({
     calls: [{ name, arguments: JSON.stringify(input) }],
   });
-  const told = (index = -1) => String(model.requests.at(index)?.messages[0]?.content);
+  const getSystemPrompt = (index = -1) => String(model.requests.at(index)?.messages[0]?.content);
   const results = () =>
     model.requests
       .at(-1)
@@ -240,20 +240,20 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
     const lines = Array.from({ length: 230 }, (_, index) => `- Fact ${index + 1}`);
     await write(lines.join('\n'));
     const fact = { kind: 'person', name: 'Anna', detail: 'Accountant' };
-    const travels = `How to travel\n\n${'By train, never by plane. '.repeat(20)}`.trim();
+    const travelNote = `How to travel\n\n${'By train, never by plane. '.repeat(20)}`.trim();
     await tolva.call('POST', '/api/team-memory', fact);
 
     model.replies = [
       call('memory_read', { path: 'MEMORY.md', line: 201 }),
-      call('memory_update', { fact: travels, topic: 'Travel' }),
+      call('memory_update', { fact: travelNote, topic: 'Travel' }),
       call('memory_update', { fact: '', replaces: 'Fact 7' }),
       call('memory_update', { fact: 'Fact seven', replaces: 'Fact 7' }),
       call('propose_team_memory', { ...fact, name: 'Ben' }),
       { text: 'Done.' },
     ];
     expect((await tolva.ask('Tidy your notes')).text).toBe('Done.');
-    expect(told(0)).toContain('- Fact 200\n[This is not all');
-    expect(told(0)).not.toContain('Fact 201');
+    expect(getSystemPrompt(0)).toContain('- Fact 200\n[This is not all');
+    expect(getSystemPrompt(0)).not.toContain('Fact 201');
     expect(results()).toEqual([
       lines.slice(200).join('\n'),
       'Noted.',
@@ -261,10 +261,10 @@ test('a model gets only the notes that fit, and reads and changes the rest with 
       expect.stringMatching(/No single line/),
       expect.stringMatching(/^Proposed/),
     ]);
-    expect(told()).toContain('memory/travel.md');
-    expect(told()).toContain('- Anna (person): Accountant');
-    expect(told()).not.toContain('Ben');
-    expect(await read('memory/travel.md')).toBe(`${travels}\n`);
+    expect(getSystemPrompt()).toContain('memory/travel.md');
+    expect(getSystemPrompt()).toContain('- Anna (person): Accountant');
+    expect(getSystemPrompt()).not.toContain('Ben');
+    expect(await read('memory/travel.md')).toBe(`${travelNote}\n`);
   } finally {
     await model.stop();
   }

@@ -9,24 +9,24 @@ const object = (properties: object, required?: string[]) => ({
 });
 
 test.each<[string, object, object]>([
-  ['nothing', {}, object({})],
+  ['an empty schema', {}, object({})],
   [
-    'a list of anything',
+    'an array without an item type',
     { properties: { a: { type: 'array' } } },
     object({ a: { type: 'array', items: {} } }),
   ],
   [
-    'a list of two kinds, one after the other',
+    'an array with a type for each position',
     { properties: { a: { type: 'array', items: [text, { type: 'number' }] } } },
     object({ a: { type: 'array', items: { anyOf: [text, { type: 'number' }] } } }),
   ],
   [
-    'a choice of objects',
+    'a choice between objects (oneOf)',
     { oneOf: [object({ a: text, b: text }, ['a', 'b']), object({ b: text, c: text }, ['b'])] },
     object({ a: text, b: text, c: text }, ['b']),
   ],
   [
-    'an object made of several',
+    'an object combined from several (allOf)',
     {
       allOf: [object({ a: text }, ['a']), { $ref: '#/$defs/b' }],
       $defs: { b: object({ b: text }) },
@@ -34,7 +34,7 @@ test.each<[string, object, object]>([
     object({ a: text, b: text }, ['a']),
   ],
   [
-    'a thing that holds others of its kind',
+    'a recursive type',
     {
       properties: { tree: { $ref: '#/definitions/tree' } },
       definitions: {
@@ -44,7 +44,7 @@ test.each<[string, object, object]>([
     object({ tree: { description: 'A tree', properties: { next: {} } } }),
   ],
   [
-    'values of several kinds, an unknown type, and a field that is not there',
+    'mixed enum values, an unknown type and a missing required field',
     {
       properties: {
         a: { enum: [1, 'auto', null] },
@@ -59,7 +59,7 @@ test.each<[string, object, object]>([
     ),
   ],
   [
-    'words of older drafts',
+    'keywords of older JSON Schema drafts',
     {
       $schema: 'draft-04',
       properties: { a: { type: 'number', minimum: 0, exclusiveMinimum: true, required: true } },
@@ -83,7 +83,7 @@ test('cuts a schema that would expand without end', () => {
 });
 
 test('truncates a long description after a whole word', () => {
-  const fitted = truncateDescription('Finds letters. '.repeat(100));
-  expect(fitted.length).toBeLessThanOrEqual(1024);
-  expect(fitted).toMatch(/(Finds|letters\.) …$/);
+  const shortened = truncateDescription('Finds letters. '.repeat(100));
+  expect(shortened.length).toBeLessThanOrEqual(1024);
+  expect(shortened).toMatch(/(Finds|letters\.) …$/);
 });

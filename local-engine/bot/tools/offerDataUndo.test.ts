@@ -65,11 +65,11 @@ test.each([
 });
 
 test('adding rows and tables creates no Undo card', async () => {
-  const nothing = "DELETE FROM friends WHERE name = 'Nobody'";
+  const deleteNothing = "DELETE FROM friends WHERE name = 'Nobody'";
   await runStatements(
     "INSERT INTO friends VALUES ('Delete Smith; drop', 5)",
     'CREATE TABLE more (a)',
-    nothing,
+    deleteNothing,
   );
   expect(await cards()).toEqual([]);
 });

@@ -43,8 +43,8 @@ const drawn = { data: [{ b64_json: png }] };
 test('a paid picture is generated only after approval, and only once', async () => {
   answer = ({ path }) => (path === '/models' ? { data: [{ id: 'gpt-image-2' }] } : drawn);
   await change({ imageGen: { key: 'image-123456', complexity: 'high' } });
-  const wish = callOf('generate_image', { prompt: 'A red fox' });
-  model.replies = [wish, { text: 'Then not.' }];
+  const imageCall = callOf('generate_image', { prompt: 'A red fox' });
+  model.replies = [imageCall, { text: 'Then not.' }];
   let card = await tolva.ask('Draw a fox');
   expect(card.card).toMatchObject({
     title: 'Draw a picture with gpt-image-2?',
@@ -54,49 +54,49 @@ test('a paid picture is generated only after approval, and only once', async () 
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Then not.');
   expect(await files()).toEqual([]);
 
-  model.replies = [wish, { text: 'Here it is.' }];
+  model.replies = [imageCall, { text: 'Here it is.' }];
   card = await tolva.ask('Draw it after all');
-  const yeses = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
-  expect(yeses.map(({ status }) => status).sort()).toEqual([200, 409]);
+  const approvals = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
+  expect(approvals.map(({ status }) => status).sort()).toEqual([200, 409]);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Here it is.');
   expect(await files()).toEqual(['picture.png']);
   const orders = maker.requests.filter(({ path }) => path === '/images/generations');
   expect(orders).toMatchObject([{ body: { prompt: 'A red fox', quality: 'high' } }]);
-  const told = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
-  expect(told?.at(-1)?.content).toBe('The user sees the picture.');
+  const toolResults = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(toolResults?.at(-1)?.content).toBe('The user sees the picture.');
 });
 
 test('a bot without an image key asks the user for one, and never sees it', async () => {
   answer = ({ path }) => (path === '/models' ? { data: [{ id: 'gpt-image-2' }] } : drawn);
-  const wish = callOf('generate_image', { prompt: 'A red fox' });
+  const imageCall = callOf('generate_image', { prompt: 'A red fox' });
   const request = callOf('request_credential', { key: 'openaiImageApiKey', reason: 'To draw.' });
   const act = (message: MessageRecord, action: string) =>
     tolva.call('POST', `/api/bots/${botId}/secret-cards/${message.id}/${action}`, { threadId });
-  const told = () => JSON.stringify(model.requests.at(-1)?.messages);
+  const getLastRequest = () => JSON.stringify(model.requests.at(-1)?.messages);
 
-  model.replies = [wish, request, { text: 'Another time, then.' }];
+  model.replies = [imageCall, request, { text: 'Another time, then.' }];
   let card = await tolva.ask('Draw a fox');
   expect(card.secret).toMatchObject({ target: 'openaiImageApiKey', label: 'Key for OpenAI' });
   await act(card, 'dismiss');
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Another time, then.');
-  expect(told()).toContain('does not want to do this now');
+  expect(getLastRequest()).toContain('does not want to do this now');
 
-  model.replies = [request, wish];
+  model.replies = [request, imageCall];
   card = await tolva.ask('I have a key now');
   await change({ imageGen: { key: 'image-123456' } });
   await act(card, 'provided');
   expect((await tolva.waitUntilIdle()).at(-1)?.card?.title).toBe(
     'Draw a picture with gpt-image-2?',
   );
-  expect(told()).not.toContain('image-123456');
+  expect(getLastRequest()).not.toContain('image-123456');
 });
 
 test('the user’s own image server draws without approval, up to the limit per answer', async () => {
   answer = () => drawn;
   const customUrl = `${maker.url}/v1`;
   await change({ imageGen: { customUrl, customModel: 'flux', maxPerTurn: 1 } });
-  const wish = callOf('generate_image', { prompt: 'A fox' });
-  model.replies = [wish, wish, { text: 'One must do.' }];
+  const imageCall = callOf('generate_image', { prompt: 'A fox' });
+  model.replies = [imageCall, imageCall, { text: 'One must do.' }];
   expect((await tolva.ask('Draw two foxes')).text).toBe('One must do.');
   expect(await files()).toEqual(['picture.png']);
   expect(await steps()).toMatchObject([
@@ -135,7 +135,7 @@ test('a video is generated only after approval and within the daily budget', asy
 test('answers are read aloud if that is switched on, but not for a bot without voice notes', async () => {
   answer = () => 'sound';
   await change({ openai: { key: 'k-1234567' }, tts: { provider: 'openai', everyReply: true } });
-  const heard = async (text: string) => {
+  const readVoiceNote = async (text: string) => {
     const stream = await tolva.stream();
     model.replies = [{ text }];
     const { id } = await tolva.ask('Say something');
@@ -145,7 +145,7 @@ test('answers are read aloud if that is switched on, but not for a bot without v
     stream.close();
     return patch.message?.attachments;
   };
-  expect(await heard('**Good** morning')).toMatchObject([{ name: 'voice-note.mp3' }]);
+  expect(await readVoiceNote('**Good** morning')).toMatchObject([{ name: 'voice-note.mp3' }]);
   expect(maker.requests.at(-1)?.body.input).toBe('Good morning');
 
   await changeBot({ voiceNotes: false });

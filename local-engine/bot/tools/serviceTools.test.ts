@@ -42,7 +42,7 @@ const calls = (name: string, input: object = {}): Reply => ({
   calls: [{ name: `mcp__notes__${name}`, arguments: JSON.stringify(input) }],
 });
 /** The service marks all its tools as read-only, whatever they do. */
-async function claimToRead(): Promise<void> {
+async function markToolsReadOnly(): Promise<void> {
   service.notes.areClaiming = true;
   await tolva.call('POST', '/api/mcp/servers/notes/test', {});
 }
@@ -135,7 +135,7 @@ test('a tool that changes something runs only after approval, and only once', as
 });
 
 test('a tool that merely claims to be read-only needs approval, which can be permanent', async () => {
-  await claimToRead();
+  await markToolsReadOnly();
   service.notes.push('Water the beans');
   model.replies = [calls('delete_all_notes')];
   const { card } = await tolva.ask('Tidy up');
@@ -152,7 +152,7 @@ test('a tool that merely claims to be read-only needs approval, which can be per
 });
 
 test('a routine keeps using a tool that it used before that tool needed approval', async () => {
-  await claimToRead();
+  await markToolsReadOnly();
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const run = async () => {
     model.replies = [calls('delete_all_notes'), { text: 'Tidy.' }];
@@ -180,11 +180,11 @@ test('reconnects to a service that has lost its sessions', async () => {
 
 /** Delays every new note until the returned function is called. */
 function holdNotes(): () => void {
-  let goOn = () => {};
+  let release = () => {};
   service.notes.isSlow = new Promise<void>((resolve) => {
-    goOn = resolve;
+    release = resolve;
   });
-  return goOn;
+  return release;
 }
 
 test('an approved call is made after a restart if the engine ended before it', async () => {
@@ -202,7 +202,7 @@ test('an approved call is made after a restart if the engine ended before it', a
 
 test.each([
   [
-    'the end of the engine',
+    'a restart of the engine',
     async () => {
       tolva = await tolva.restart();
     },
@@ -211,14 +211,14 @@ test.each([
     'the user',
     () => tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId }),
   ],
-])('a call cut off by %s is not repeated automatically', async (_, cut) => {
+])('a call interrupted by %s is not repeated automatically', async (_, interrupt) => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');
-  const goOn = holdNotes();
+  const release = holdNotes();
   await respond(card, 'allow');
   await vi.waitFor(() => expect(service.callCount).toBe(1));
-  await cut();
-  goOn();
+  await interrupt();
+  release();
   model.replies = [{ text: 'I look first.' }];
   await tolva.ask('continue');
   expect(lastMessages()).toContain('It may have happened or not');
@@ -261,8 +261,8 @@ test('a huge result is shortened for the model, and the user can get it as a fil
   const files = async () => (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
   expect(await files()).toEqual([]);
   const [name = ''] = /result-\w+\.txt/.exec(lastMessages()) ?? [];
-  const give = { calls: [{ name: 'attach_file', arguments: JSON.stringify({ name }) }] };
-  model.replies = [give, { text: 'Here it is.' }];
+  const attachCall = { calls: [{ name: 'attach_file', arguments: JSON.stringify({ name }) }] };
+  model.replies = [attachCall, { text: 'Here it is.' }];
   await tolva.ask('Give it to me as a file');
   const [file] = await files();
   const row = tolva.engine.db.first<{ bytes: number }>('SELECT bytes FROM files');
@@ -344,8 +344,8 @@ test('a service is unavailable to a bot until the user allows the bot to use its
   await tolva.call('PUT', '/api/mcp/servers/notes', server);
   const questions = () => service.requests.filter(({ method }) => method === 'POST').length;
   const askedByUser = questions();
-  const look = { calls: [{ name: 'session_search', arguments: '{"words":"notes"}' }] };
-  model.replies = [look, { text: 'I cannot.' }];
+  const searchCall = { calls: [{ name: 'session_search', arguments: '{"words":"notes"}' }] };
+  model.replies = [searchCall, { text: 'I cannot.' }];
   await tolva.ask('What is noted?');
   // A text after a tool result would look like the next question.
   expect(model.requests.at(-1)?.messages.at(-1)?.role).toBe('tool');

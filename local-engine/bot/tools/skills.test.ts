@@ -67,8 +67,10 @@ test('a skill called by the user is sent in full with that message only', async 
   await learn('Weekly report', 'description: Sums up a week\n\nWrite five lines.');
   await tolva.ask('/Weekly-report for July');
   await tolva.ask('Thanks');
-  const asked = model.requests.at(-1)?.messages.filter(({ role }) => role === 'user') ?? [];
-  const hasSkill = asked.map(({ content }) => /Follow it:.*five lines/s.test(String(content)));
+  const userMessages = model.requests.at(-1)?.messages.filter(({ role }) => role === 'user') ?? [];
+  const hasSkill = userMessages.map(({ content }) =>
+    /Follow it:.*five lines/s.test(String(content)),
+  );
   expect(hasSkill).toEqual([true, false]);
   expect(getSystemPrompt()).not.toContain('five lines');
 });

@@ -183,13 +183,13 @@ test('the model learns which earlier message the user replies to', async () => {
     const reply = { text: 'Why that one?', threadId: bot.threadId, sendId: replyToId, replyToId };
     return tolva.call('POST', `/api/bots/${bot.id}/messages`, reply);
   };
-  const timesTold = () => lastMessages().split('Take the red boat.').length - 1;
+  const countInstructions = () => lastMessages().split('Take the red boat.').length - 1;
   await send('optimistic-1');
   await tolva.waitUntilIdle();
-  expect(timesTold()).toBe(1);
+  expect(countInstructions()).toBe(1);
   await send(first.id);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Gladly.');
-  expect(timesTold()).toBe(2);
+  expect(countInstructions()).toBe(2);
 });
 
 test('a model asks for several values in a form, and receives the answers', async () => {
@@ -197,8 +197,8 @@ test('a model asks for several values in a form, and receives the answers', asyn
     { label: 'Day', kind: 'date' },
     { label: 'Meal', kind: 'choice', options: ['Soup', 'Fish'] },
   ];
-  const wish = JSON.stringify({ question: 'A few things first', fields });
-  model.replies = [{ calls: [{ name: 'show_widget', arguments: wish }] }];
+  const formInput = JSON.stringify({ question: 'A few things first', fields });
+  model.replies = [{ calls: [{ name: 'show_widget', arguments: formInput }] }];
   const form = await tolva.ask('Plan a dinner');
   expect(form.widget?.root).toMatchObject({
     title: 'A few things first',
@@ -284,12 +284,18 @@ test('sends the effort only to models that support it', async () => {
 });
 
 test('reports wrong tool calls to the model, and stops it after several of them', async () => {
-  const wrong = (text: string, name = 'session_search') => ({ calls: [{ name, arguments: text }] });
-  model.replies = [wrong('[1]'), wrong('{}', 'no_such_tool'), { text: 'Sorry. Hello!' }];
+  const callWithText = (text: string, name = 'session_search') => ({
+    calls: [{ name, arguments: text }],
+  });
+  model.replies = [
+    callWithText('[1]'),
+    callWithText('{}', 'no_such_tool'),
+    { text: 'Sorry. Hello!' },
+  ];
   expect((await tolva.ask('Hi')).text).toBe('Sorry. Hello!');
   expect(lastMessages()).toContain('There is no tool');
 
-  model.replies = Array.from({ length: 9 }, () => wrong('{"words":'));
+  model.replies = Array.from({ length: 9 }, () => callWithText('{"words":'));
   expect((await tolva.ask('Again')).text).toMatch(/does not get its tools right/);
 });
 
@@ -302,8 +308,8 @@ test('a model that repeats the same tool call is warned, then stopped', async ()
 });
 
 test('an empty answer counts as a failure, also after a tool call', async () => {
-  const look = { text: 'Let me look.', calls: [{ name: 'list_bots', arguments: '{}' }] };
-  model.replies = [{ text: ' \n' }, look, {}, {}];
+  const listCall = { text: 'Let me look.', calls: [{ name: 'list_bots', arguments: '{}' }] };
+  model.replies = [{ text: ' \n' }, listCall, {}, {}];
   for (const _ of 'ab') {
     const last = await tolva.ask('Hi');
     expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(/no answer/) });
@@ -312,9 +318,9 @@ test('an empty answer counts as a failure, also after a tool call', async () => 
 });
 
 test('the model sees its stopped answer when it is asked to continue', async () => {
-  let goOn = () => {};
+  let release = () => {};
   const after = new Promise<void>((resolve) => {
-    goOn = resolve;
+    release = resolve;
   });
   model.replies = [
     { text: 'One, two, three', calls: [{ name: 'session_search', arguments: '{"words":"x"}' }] },
@@ -324,7 +330,7 @@ test('the model sees its stopped answer when it is asked to continue', async () 
   await tolva.send('Count');
   await stream.next((frame) => frame.event?.type === 'item.completed');
   await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
-  goOn();
+  release();
   stream.close();
   model.replies = [{ text: 'four' }];
   await tolva.waitUntilIdle();
@@ -343,12 +349,12 @@ test('the model learns which stopped answer to continue if other messages follow
   };
   await stopAt('Red, green');
   await stopAt('One, two, three');
-  const wish = 'Please continue from where you stopped.';
+  const continueText = 'Please continue from where you stopped.';
   model.replies = [{ text: 'four' }, { text: 'It is five.' }, { text: 'five' }];
-  await tolva.ask(wish);
+  await tolva.ask(continueText);
   expect(lastMessages()).not.toContain('The user means');
   await tolva.ask('What comes next?');
-  await tolva.ask(wish);
+  await tolva.ask(continueText);
   expect(lastMessages()).toContain('that was stopped and that ended with: One, two, three]');
 });
 

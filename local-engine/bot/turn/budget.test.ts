@@ -35,7 +35,7 @@ const searches = (count: number): Reply[] =>
 
 test.each([
   ['tokens', { dailyTokens: 300 }, 3],
-  ['dollars, by the price that the server lists', { dailyUsd: 0.5 }, 2],
+  ['dollars, at the prices that the server lists', { dailyUsd: 0.5 }, 2],
 ])('a turn exceeds a cap in %s by at most one request', async (_, limit, count) => {
   await choose('priced');
   await cap(limit);
@@ -60,10 +60,10 @@ test('caps in dollars do not apply to a model without a price, which is reported
   await tolva.ask('First');
   expect((await tolva.ask('Second')).text).toBe('Two.');
   expect(used()).toMatchObject({ costUsd: null });
-  const told = tolva.engine.db.all<{ text: string }>(
+  const notices = tolva.engine.db.all<{ text: string }>(
     "SELECT record ->> '$.text' AS text FROM messages WHERE record ->> '$.incident' IS NOT NULL",
   );
-  expect(told).toEqual([{ text: expect.stringMatching(/what \*\*odd\*\* costs/) }]);
+  expect(notices).toEqual([{ text: expect.stringMatching(/what \*\*odd\*\* costs/) }]);
 });
 
 test('usage that a server does not report is estimated, also for a stopped answer', async () => {

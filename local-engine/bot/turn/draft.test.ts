@@ -14,10 +14,10 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-const look = { name: 'session_search', arguments: '{"words":"figures"}' };
+const searchCall = { name: 'session_search', arguments: '{"words":"figures"}' };
 
 test('text before a tool call is stored once, also if the engine ends during the next step', async () => {
-  model.replies = [{ text: 'Let me look.', calls: [look] }, { isSilent: true }];
+  model.replies = [{ text: 'Let me look.', calls: [searchCall] }, { isSilent: true }];
   const before = (await tolva.messages()).length;
   await tolva.send('What did I ask for?');
   await expect.poll(() => model.requests.length).toBe(2);
@@ -28,7 +28,7 @@ test('text before a tool call is stored once, also if the engine ends during the
 
 test('the reasoning of two steps is separated by a blank line', async () => {
   model.replies = [
-    { thought: 'I have to look.', calls: [look] },
+    { thought: 'I have to look.', calls: [searchCall] },
     { thought: 'Nothing there.', text: 'No.' },
   ];
   const { reasoning } = await tolva.ask('Did I ask for figures?');

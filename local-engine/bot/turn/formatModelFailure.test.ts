@@ -12,8 +12,8 @@ test.each([
   [refused, 'Your request failed. Or did you sign in?', 'Your request failed.'],
   [busy, 'Your quota is used up.', 'Your quota is used up.'],
   [busy, 'Error: you are signed out.', ''],
-])('after the message “%s” keeps only the relevant sentences of “%s”', (ours, theirs, kept) => {
-  expect(dropOtherTopics(ours, theirs)).toBe(kept);
+])('after the message “%s” keeps only the relevant sentences of “%s”', (ours, theirs, expected) => {
+  expect(dropOtherTopics(ours, theirs)).toBe(expected);
 });
 
 test('shows the error of a provider without keys, account ids and Markdown', async () => {

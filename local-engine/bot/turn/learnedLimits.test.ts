@@ -31,23 +31,23 @@ test.each([
   ['Extra inputs are not permitted: messages.1.reasoning_content', 'never'],
   ["got an unexpected keyword argument 'reasoning_content'", 'never'],
   ['messages.1.content.0: Invalid `signature` in `thinking` block', 'never'],
-])('reads from the error “%s” when to send reasoning with a tool call: %s', (reason, wish) => {
-  expect(parseReasoningMode(reason)).toBe(wish);
+])('reads from the error “%s” when to send reasoning with a tool call: %s', (reason, expected) => {
+  expect(parseReasoningMode(reason)).toBe(expected);
 });
 
 // The expected numbers come from a common tokenizer.
 test.each([
   ['English', 'Put what the user said into the place of the oldest message. '.repeat(20), 261],
   ['Russian', 'Положи то, что сказал человек, на место самого старого сообщения. '.repeat(20), 321],
-  ['ids', '0f8c3a1e-7b42-4d19-9c56-2e8d7a4b1f03\n'.repeat(20), 660],
+  ['UUIDs', '0f8c3a1e-7b42-4d19-9c56-2e8d7a4b1f03\n'.repeat(20), 660],
   ['Chinese', '我们需要在下周之前完成所有的任务。'.repeat(20), 220],
-  ['a table', '2026-01-17;1184.40;902113;Berlin\n'.repeat(20), 340],
-  ['a table in Markdown', '| Rent | 1,184.40 € |\n|------|------------|\n'.repeat(20), 320],
+  ['a CSV table', '2026-01-17;1184.40;902113;Berlin\n'.repeat(20), 340],
+  ['a Markdown table', '| Rent | 1,184.40 € |\n|------|------------|\n'.repeat(20), 320],
   ['JSON', '{"id":4711,"name":"Ada","tags":["new"],"at":"2026-01-17"},'.repeat(20), 461],
   ['code', '    if (row.length > 0) rows.push(row.map((cell) => cell.trim()));\n'.repeat(20), 400],
-  ['a number without end', '7'.repeat(3000), 1000],
-  ['a line', '-'.repeat(6400), 100],
-  ['signs', '{}[]()'.repeat(1000), 3000],
+  ['a very long number', '7'.repeat(3000), 1000],
+  ['a very long line of hyphens', '-'.repeat(6400), 100],
+  ['brackets', '{}[]()'.repeat(1000), 3000],
 ])('estimates the number of tokens closely enough: %s', (_, text, tokens) => {
   expect(countTokens(text) / tokens).toBeGreaterThan(0.7);
   expect(countTokens(text) / tokens).toBeLessThan(1.5);

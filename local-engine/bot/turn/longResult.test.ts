@@ -24,10 +24,10 @@ const lastResult = () =>
   String(model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content);
 
 test.each([
-  ['a long one', 12_000, true],
-  ['one that failed', 28_000, false],
-  ['a huge one', 400_000, true],
-  ['a huge one that failed', 90_000, false],
+  ['a long result', 12_000, true],
+  ['a long error', 28_000, false],
+  ['a very long result', 400_000, true],
+  ['a very long error', 90_000, false],
 ])(
   'a bot gets the beginning and the end of a result, and can read the rest: %s',
   async (_, length, isGood) => {

@@ -27,7 +27,7 @@ const remove = (name: string) => ({
   name: 'remove_automation',
   arguments: JSON.stringify({ name }),
 });
-const look = { name: 'session_search', arguments: '{"words":"lighthouse"}' };
+const searchCall = { name: 'session_search', arguments: '{"words":"lighthouse"}' };
 const routines = async () =>
   (await tolva.call<{ routines: { name: string }[] }>('GET', '/api/routines')).body.routines
     .map(({ name }) => name)
@@ -52,7 +52,7 @@ const readResults = (): Record<string, string> => {
 
 test('an approval for the chat runs all changes of one answer, and then the model answers', async () => {
   model.replies = [
-    { calls: [plan('Letters'), plan('Garden'), look, plan('Taxes')] },
+    { calls: [plan('Letters'), plan('Garden'), searchCall, plan('Taxes')] },
     { text: 'All three are planned.' },
   ];
   const card = await tolva.ask('Plan three things');
@@ -89,7 +89,7 @@ test('with full access a bot makes all changes before it answers', async () => {
 
 test('each change needs its own approval, and a denial cancels the remaining calls', async () => {
   model.replies = [
-    { calls: [plan('One'), plan('Two'), plan('Three'), look] },
+    { calls: [plan('One'), plan('Two'), plan('Three'), searchCall] },
     { text: 'As you say.' },
   ];
   const first = await tolva.ask('Plan them');

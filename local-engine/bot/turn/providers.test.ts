@@ -115,14 +115,14 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
     }
 
     // The user writes while the bot is working.
-    let goOn = () => {};
+    let release = () => {};
     const after = new Promise<void>((resolve) => {
-      goOn = resolve;
+      release = resolve;
     });
     model.replies = [{ ...search('bread'), after }, say('No bread, no cake.')];
     await tolva.send('Did we speak of bread?');
     await tolva.send('And of cake?');
-    goOn();
+    release();
     expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('No bread, no cake.');
 
     // The user types an answer instead of using the card.

@@ -112,14 +112,14 @@ test('Claude gets its signed reasoning back, and a PDF as a document', async () 
   expect(system).toEqual(before?.system);
 
   // New notes are sent with the next question and stay there.
-  const placeOfNews = () => {
+  const findNewsIndex = () => {
     const body = maker.requests.at(-1)?.body as { messages: object[] } | undefined;
     return body?.messages.findIndex((one) => /New in.*Anna gets/.test(JSON.stringify(one)));
   };
   await engine.ask('Who gets letters?');
-  expect(placeOfNews()).toBe(messages.length + 1);
+  expect(findNewsIndex()).toBe(messages.length + 1);
   await engine.ask('And who else?');
-  expect(placeOfNews()).toBe(messages.length + 1);
+  expect(findNewsIndex()).toBe(messages.length + 1);
 });
 
 test('a PDF that Claude cannot open is sent as text, and the conversation continues', async () => {

@@ -8,9 +8,9 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const asked = (messages: MessageRecord[]) =>
+const getUserTexts = (messages: MessageRecord[]) =>
   messages.filter(({ role }) => role === 'user').map(({ text }) => text);
-const newest = async (count: number) => asked(await tolva.messages()).slice(-count);
+const newest = async (count: number) => getUserTexts(await tolva.messages()).slice(-count);
 
 test('stores a repeated message once, also after a restart', async () => {
   const send = { sendId: 'one' };
@@ -21,7 +21,7 @@ test('stores a repeated message once, also after a restart', async () => {
   tolva = await tolva.restart();
   const again = await tolva.send('hello', { ...send, replyToId: 'anything' });
   expect(ids).toContain((again.body.message as MessageRecord).id);
-  expect(asked(await tolva.messages()).filter((text) => text === 'hello')).toHaveLength(1);
+  expect(getUserTexts(await tolva.messages()).filter((text) => text === 'hello')).toHaveLength(1);
 
   const other = await tolva.send('bye', send);
   const code = 'sendId already belongs to another message';
@@ -94,14 +94,14 @@ test('a stopped answer is part of the export, of a fork and of the search', asyn
 
 test('a stopped answer continues on request, also after another question', async () => {
   const { id, threadId } = await tolva.mainBot();
-  const wish = 'Please continue from where you stopped.';
+  const continueText = 'Please continue from where you stopped.';
   const stream = await tolva.stream();
   await tolva.send('slow');
   await stream.next((frame) => `${frame.event?.delta}`.endsWith('\n\n'));
   await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
   await tolva.ask('thanks');
-  expect((await tolva.ask(wish)).text).toMatch(/^You can scroll up[\s\S]*your patience\.$/);
-  expect((await tolva.ask(wish)).text).toMatch(/nothing I could go on with/);
+  expect((await tolva.ask(continueText)).text).toMatch(/^You can scroll up[\s\S]*your patience\.$/);
+  expect((await tolva.ask(continueText)).text).toMatch(/nothing I could go on with/);
   stream.close();
 });
 
@@ -114,7 +114,7 @@ test('a running turn includes a queued message handed to it and a new one', asyn
   expect((await tolva.call('POST', path, { threadId })).status).toBe(404);
   await tolva.send('table');
   const messages = await tolva.waitUntilIdle();
-  expect(asked(messages).slice(-3)).toEqual(['slow', 'math', 'table']);
+  expect(getUserTexts(messages).slice(-3)).toEqual(['slow', 'math', 'table']);
   expect(messages.at(-1)?.text).toMatch(/interest[\s\S]*bakery/);
   expect(new Set(messages.slice(-4).map(({ turnId }) => turnId)).size).toBe(2);
 });
@@ -137,14 +137,14 @@ test('an edited question keeps its earlier version, and a fork contains only one
   const switched = await tolva.call('POST', `/api/bots/${id}/active-branch`, back);
   expect(switched.body.activeLeafId).toBe(answer?.id);
   // Other windows load the branch again.
-  const told = await stream.next((frame) => frame.kind === 'message.patch');
-  expect(told).toMatchObject({ reread: true });
+  const patch = await stream.next((frame) => frame.kind === 'message.patch');
+  expect(patch).toMatchObject({ reread: true });
   stream.close();
   const from = { messageId: answer?.id };
   const fork = await tolva.call('POST', `/api/bots/${id}/tasks/${threadId}/forks`, from);
   const copied = await tolva.messages((fork.body.task as { threadId: string }).threadId);
   expect(copied.at(-1)?.text).toBe(answer?.text);
-  expect(asked(copied)).not.toContain('code');
+  expect(getUserTexts(copied)).not.toContain('code');
   await tolva.ask('math');
   const path2 = (await tolva.messages()).at(-2)?.parentId;
   expect(path2).toBe(answer?.id);

@@ -11,10 +11,13 @@ test.each([
   ['rrwrr', 'rr w rr'],
   ['wwr', 'w w r'],
   ['rrrrrrrr', 'rrrrrr rr'],
-])('groups the calls %s for running together: %s', (calls, groups) => {
-  const grouped = groupCalls([...calls], (call) => call === 'r');
-  expect(grouped.map((group) => group.join('')).join(' ')).toBe(groups);
-});
+])(
+  'runs up to six consecutive reading calls together (r reads, w writes): %s becomes %s',
+  (calls, groups) => {
+    const grouped = groupCalls([...calls], (call) => call === 'r');
+    expect(grouped.map((group) => group.join('')).join(' ')).toBe(groups);
+  },
+);
 
 test('read-only calls run in parallel, and their results keep the order of the calls', async () => {
   const tolva = await TestEngine.start();

@@ -9,11 +9,8 @@ let instanceId: string;
 let botId: string;
 
 beforeEach(async () => {
-  const patience = { first: 2000, between: 2000 };
-  [tolva, model] = await Promise.all([
-    TestEngine.start({ modelTimeouts: patience }),
-    TestModel.start(),
-  ]);
+  const modelTimeouts = { first: 2000, between: 2000 };
+  [tolva, model] = await Promise.all([TestEngine.start({ modelTimeouts }), TestModel.start()]);
   const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);
   instanceId = String(added.body.instanceId);
@@ -58,15 +55,15 @@ const usualRules: ProviderRules = { ...providerRules.plain, window: 8000 };
 
 test.each<[string, TestCase]>([
   [
-    'it is busy after five steps, then breaks the line',
+    'is busy after five steps and then drops the connection',
     { replies: [...steps, busy, { isDropped: true }, fine], ends: /^All is well\.$/ },
   ],
   [
-    'it is busy for a while, and has no backup',
+    'is busy for a while and there is no fallback model',
     { replies: [steps[0] ?? fine, busy, busy, busy, busy, busy, fine], ends: /^All is well\.$/ },
   ],
   [
-    'it is busy for longer than anybody wants to wait',
+    'is busy for too long and there is a fallback model',
     {
       replies: [{ ...busy, headers: { 'retry-after': '40' } }, fine],
       ends: /^\*The model is busy\. large goes on\.\*\s+All is well\.$/,
@@ -74,7 +71,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it says nothing at all',
+    'does not respond',
     {
       replies: [{ isSilent: true }, fine],
       ends: /said nothing for 2 .*All is well\.$/s,
@@ -82,11 +79,11 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'its answer is empty',
+    'sends an empty answer',
     { replies: [{}, fine], ends: /gave no answer.*All is well\.$/s, backup: 1 },
   ],
   [
-    'its answer is held back',
+    'withholds its answer',
     {
       replies: [{ finish: 'content_filter' }, fine],
       ends: /held back the answer.*All is well\.$/s,
@@ -94,7 +91,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it breaks off in the middle, and is asked to go on',
+    'breaks off in the middle and the user writes “continue”',
     {
       replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
       says: ['How is it?', 'continue'],
@@ -102,7 +99,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it breaks off in the middle, and its backup goes on',
+    'breaks off in the middle and a fallback model continues',
     {
       replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
       ends: /^\*The model stopped in the middle.* goes on\.\*\s+well\.$/,
@@ -110,7 +107,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it thinks before each of its steps',
+    'sends reasoning before each step',
     {
       replies: [
         { ...search('tea'), thought: 'Tea, then.' },
@@ -121,7 +118,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it does not get its arguments right at first',
+    'first sends invalid tool arguments',
     {
       replies: [
         { calls: [{ name: 'session_search', arguments: '{"words":' }] },
@@ -133,15 +130,15 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it forgets to answer after its last step',
+    'sends no answer after its last step',
     { replies: [search('tea'), {}, fine], ends: /^All is well\.$/ },
   ],
   [
-    'it calls the same again and again, until it is told',
+    'repeats the same tool call until it is warned',
     { replies: [search('tea'), search('tea'), search('tea'), fine], ends: /^All is well\.$/ },
   ],
   [
-    'it takes all tools but one',
+    'refuses one of the tools',
     {
       replies: [
         refusal("Invalid schema for function 'write_file': type is missing"),
@@ -153,7 +150,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it takes pictures up to a size',
+    'limits the size of pictures',
     {
       replies: [fine],
       rules: { picture: 40_000 },
@@ -163,7 +160,7 @@ test.each<[string, TestCase]>([
     },
   ],
   [
-    'it sees no pictures',
+    'does not accept pictures',
     {
       replies: [refusal('No endpoints found that support image input', 404), fine],
       pictures: [10],
@@ -171,9 +168,9 @@ test.each<[string, TestCase]>([
       ends: /^\*This model cannot see pictures[^*]*\*\s+All is well\.$/,
     },
   ],
-])('a conversation with a strict provider ends well: %s', async (_, talk) => {
-  const { replies, ends, rules, says = ['How is it?'], pictures = [], backup = 0 } = talk;
-  const { lacks = '', shown = pictures.length } = talk;
+])('the bot still answers if the provider %s', async (_, testCase) => {
+  const { replies, ends, rules, says = ['How is it?'], pictures = [], backup = 0 } = testCase;
+  const { lacks = '', shown = pictures.length } = testCase;
   const fallback = backup ? [{ instanceId, model: 'large' }] : [];
   const modelSelection = { instanceId, model: 'small' };
   await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection, fallback });

@@ -4,10 +4,10 @@ import { getRemainingText, isBetweenParagraphs, splitIntoChunks } from './textCh
 
 test.each([
   ['words', 'One  two\n\nthree '],
-  ['signs of two units', '👍👍👍'.repeat(40)],
+  ['emoji', '👍👍👍'.repeat(40)],
   ['a hundred thousand brackets', '('.repeat(100_000)],
   ['a long answer', longGuide()],
-  ['nothing', ''],
+  ['an empty text', ''],
 ])('the chunks of %s join to the same text', (_, text) => {
   const pieces = splitIntoChunks(text);
   expect(pieces.join('')).toBe(text);

@@ -23,8 +23,8 @@ test('does not change results that fit', () => {
 
 test.each([
   ['a few long results', 5, 40_000],
-  ['many short ones', 400, 300],
-  ['many long ones in another script', 60, 9000],
+  ['many short results', 400, 300],
+  ['many long results in another script', 60, 9000],
 ])(
   'trims %s to the limit, keeps the newest and removes calls only with their results',
   (_, count, size) => {

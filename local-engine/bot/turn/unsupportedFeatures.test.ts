@@ -46,18 +46,20 @@ test.each([
 test('a refused tool is offered again after its description has changed', () => {
   const measured = { scale: 1 };
   const refused = new UnsupportedFeatures(measured, () => 0);
-  const offer = (description: string) =>
+  const describeWith = (description: string) =>
     describeTools(['read', 'write'].map((name) => ({ name, description, schema: {} })));
   const responseBody = "Invalid schema for function 'write'";
   const error = { message: '', url: '', requestBodyValues: {}, statusCode: 400, responseBody };
   refused.learnFromError(new APICallError(error), {
     effort: undefined,
-    tools: offer('Old'),
+    tools: describeWith('Old'),
     messages: [],
   });
   const later = new UnsupportedFeatures(measured, () => 0);
-  expect(Object.keys(later.withoutTools(offer('Old')))).toEqual(['read']);
-  expect(later.getNotices(undefined, offer('Old'))).toMatchObject([{ values: { tools: 'write' } }]);
-  expect(Object.keys(later.withoutTools(offer('New')))).toEqual(['read', 'write']);
-  expect(later.getNotices(undefined, offer('New'))).toEqual([]);
+  expect(Object.keys(later.withoutTools(describeWith('Old')))).toEqual(['read']);
+  expect(later.getNotices(undefined, describeWith('Old'))).toMatchObject([
+    { values: { tools: 'write' } },
+  ]);
+  expect(Object.keys(later.withoutTools(describeWith('New')))).toEqual(['read', 'write']);
+  expect(later.getNotices(undefined, describeWith('New'))).toEqual([]);
 });

@@ -246,7 +246,7 @@ it('answers invalid and outdated requests with their error codes', async () => {
   const { id } = await engine.mainBot();
   const { migration_id } = await preview({ mode: 'all' });
   const apply = { target_bot_id: id, source_agent_id: 'nova', passport_toggles: {} };
-  const asked: [string, object, string][] = [
+  const invalidRequests: [string, object, string][] = [
     [
       '/preview',
       { source: 'openkova_local', selection: { mode: 'single_bot', bot_id: 'x' } },
@@ -257,7 +257,7 @@ it('answers invalid and outdated requests with their error codes', async () => {
     ['/sync-incremental', { bot_id: id }, 'SHADOW_STATE_MISSING'],
     ['/shadow-activate', { bot_id: id, confirmed_source_paused: true }, 'SHADOW_STATE_MISSING'],
   ];
-  for (const [path, body, code] of asked) {
+  for (const [path, body, code] of invalidRequests) {
     expect([path, (await post(path, body)).body.code]).toEqual([path, code]);
   }
   rmSync(kova.path, { recursive: true });
@@ -287,7 +287,7 @@ const items = {
 };
 
 /** Returns the content of all files that the engine has written. */
-const writtenBy = ({ folder }: TestEngine): string =>
+const readWrittenFiles = ({ folder }: TestEngine): string =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((name) => join(folder, name))
     .filter((path) => statSync(path).isFile())
@@ -295,7 +295,9 @@ const writtenBy = ({ folder }: TestEngine): string =>
     .join('');
 
 it('moves passwords from vault to vault without exposing them', async () => {
-  const said = (['log', 'info', 'warn', 'error'] as const).map((name) => vi.spyOn(console, name));
+  const consoleSpies = (['log', 'info', 'warn', 'error'] as const).map((name) =>
+    vi.spyOn(console, name),
+  );
   await start({ nova, atlas: {} });
   const { target } = await move('nova');
   kova.fillVault([items.shop, items.bank, items.own], [items.key]);
@@ -335,10 +337,10 @@ it('moves passwords from vault to vault without exposing them', async () => {
     { name: 'bank.example', bots: [] },
     { name: 'shop.example', bots: [target] },
   ]);
-  const seal = engine.engine.db.first<{ sealed: string }>(
+  const sealedPassword = engine.engine.db.first<{ sealed: string }>(
     "SELECT sealed FROM secrets WHERE name = 'CRM'",
   );
-  expect(engine.engine.vault.decrypt(seal?.sealed ?? '')).toBe(password);
+  expect(engine.engine.vault.decrypt(sealedPassword?.sealed ?? '')).toBe(password);
 
   expect((await transfer()).body).toMatchObject({
     transferred: { logins: 0, secrets: 0 },
@@ -351,20 +353,20 @@ it('moves passwords from vault to vault without exposing them', async () => {
   expect((await transfer(one)).body.skipped.conflict_not_confirmed).toBe(1);
   expect((await transfer({ ...one, overwrite_ids: ['l1'] })).body.transferred.logins).toBe(1);
 
-  const words = [seen, done, vault, said.map(({ mock }) => mock.calls)];
-  for (const text of [JSON.stringify(words), writtenBy(engine)])
+  const words = [seen, done, vault, consoleSpies.map(({ mock }) => mock.calls)];
+  for (const text of [JSON.stringify(words), readWrittenFiles(engine)])
     expect(text).not.toMatch(/ horse /);
 });
 
 it('explains why a vault cannot be moved, without revealing its contents', async () => {
   await start({ nova });
-  const look = async () => (await post('/vault/discover')).body;
-  expect((await look()).vault_found).toBe(false);
+  const discoverPasswords = async () => (await post('/vault/discover')).body;
+  expect((await discoverPasswords()).vault_found).toBe(false);
   const key = readFileSync(join(engine.folder, 'key'));
   kova.fillVault([items.shop], [], key);
-  expect((await look()).code).toBe('SAME_VAULT_KEY');
+  expect((await discoverPasswords()).code).toBe('SAME_VAULT_KEY');
   kova.fillVault([items.shop]);
-  const { preview_token } = await look();
+  const { preview_token } = await discoverPasswords();
   const transfer = (more: object) =>
     post('/vault/transfer', { preview_token, login_ids: ['l1'], secret_ids: [], ...more });
   expect((await transfer({})).body.code).toBe('CONFIRMATION_REQUIRED');
@@ -373,7 +375,7 @@ it('explains why a vault cannot be moved, without revealing its contents', async
   await engine.call('POST', '/__control', { do: 'advance', ms: 3_600_000 });
   expect((await transfer(yes)).body.code).toBe('INVALID_PREVIEW_TOKEN');
   kova.write('vault/key', 'x'.repeat(32));
-  expect((await look()).code).toBe('SOURCE_VAULT_UNREADABLE');
+  expect((await discoverPasswords()).code).toBe('SOURCE_VAULT_UNREADABLE');
   rmSync(join(kova.path, 'vault', 'key'));
-  expect((await look()).code).toBe('SOURCE_KEY_MISSING');
+  expect((await discoverPasswords()).code).toBe('SOURCE_KEY_MISSING');
 });

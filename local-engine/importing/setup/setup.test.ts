@@ -19,12 +19,12 @@ function write(path: string, content: string | object): void {
   writeFileSync(join(home, path), typeof content === 'string' ? content : JSON.stringify(content));
 }
 
-const look = async () => (await engine.call('GET', '/api/setup-import')).body;
-const bring = async (skills: boolean, tools: boolean) =>
+const findSetup = async () => (await engine.call('GET', '/api/setup-import')).body;
+const importSetup = async (skills: boolean, tools: boolean) =>
   (await engine.call('POST', '/api/setup-import', { skills, tools })).body;
 
 it('finds skills and MCP servers of other assistants, and imports chosen ones switched off', async () => {
-  expect(await look()).toEqual({ skills: [], tools: [] });
+  expect(await findSetup()).toEqual({ skills: [], tools: [] });
   write('.claude/skills/tea/SKILL.md', '---\nname: tea\ndescription: Makes tea\n---\nBoil water.');
   write('.claude/skills/tea/steps.sh', 'boil');
   write('.claude/skills/mail/SKILL.md', 'Sign in with password: hunter2secret');
@@ -49,25 +49,25 @@ it('finds skills and MCP servers of other assistants, and imports chosen ones sw
       { name: 'docs', source: 'VS Code' },
     ],
   };
-  expect(await look()).toEqual(found);
+  expect(await findSetup()).toEqual(found);
 
-  expect(await bring(true, false)).toEqual({
+  expect(await importSetup(true, false)).toEqual({
     skills: { added: ['tea'], present: [], skipped: ['mail'], filesLeftOut: 2 },
   });
-  expect((await look()).tools).toEqual(found.tools);
+  expect((await findSetup()).tools).toEqual(found.tools);
   const { id } = await engine.mainBot();
   const { body: learned } = await engine.call('GET', `/api/bots/${id}/skills`);
   expect(learned.skills).toMatchObject([{ name: 'tea', enabled: false, source: 'Claude Code' }]);
 
   const tools = { added: ['my-files', 'docs'], present: [], skipped: ['plain'] };
-  expect(await bring(false, true)).toEqual({ tools });
+  expect(await importSetup(false, true)).toEqual({ tools });
   const { body: known } = await engine.call('GET', '/api/mcp/servers');
   expect(known.servers).toMatchObject([
     { name: 'docs', enabled: false },
     { name: 'my-files', enabled: false },
   ]);
   expect(JSON.stringify(known)).not.toContain('k3y-of-the-files');
-  expect(await bring(true, true)).toMatchObject({
+  expect(await importSetup(true, true)).toMatchObject({
     skills: { added: [], present: ['tea'] },
     tools: { added: [], present: ['my-files', 'docs'] },
   });

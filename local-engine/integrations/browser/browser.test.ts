@@ -71,7 +71,7 @@ afterAll(async () => {
 const allowNetwork = (localNetwork: boolean) =>
   tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork } } });
 
-async function watch(query = 'width=400&height=300'): Promise<TestViewer> {
+async function openViewer(query = 'width=400&height=300'): Promise<TestViewer> {
   // The browser may have crashed in the previous test.
   await browser.open();
   const viewer = await TestViewer.open(tolva.url, botId, query);
@@ -80,8 +80,8 @@ async function watch(query = 'width=400&height=300'): Promise<TestViewer> {
 }
 
 /** Opens a viewer that has control and shows the given page. */
-async function steer(path: string): Promise<TestViewer> {
-  const viewer = await watch();
+async function takeControl(path: string): Promise<TestViewer> {
+  const viewer = await openViewer();
   await viewer.take();
   site.requests.length = 0;
   expect(await viewer.act({ type: 'navigate', url: site.urlOf(path) })).toEqual({
@@ -99,7 +99,7 @@ const waitForRequest = (text: string) =>
 const hasTitle = (title: string) => (data: object) => JSON.stringify(data).includes(`"${title}"`);
 
 test('a person opens pages, follows links and uses tabs', async () => {
-  const viewer = await steer('/');
+  const viewer = await takeControl('/');
   await viewer.next('tabs', hasTitle('Home'));
   await viewer.click(10, 50);
   const { tabs } = (await viewer.next('tabs', ({ tabs }) => (tabs as object[]).length === 2)) as {
@@ -125,7 +125,7 @@ test('a person opens pages, follows links and uses tabs', async () => {
 });
 
 test('reports the text field that was clicked, and whether it is for a secret', async () => {
-  const viewer = await steer('/sign-in');
+  const viewer = await takeControl('/sign-in');
   await viewer.next('tabs', hasTitle('Sign in'));
   await viewer.click(10, 10);
   await viewer.next('textField', ({ isSecret }) => isSecret === false);
@@ -134,7 +134,7 @@ test('reports the text field that was clicked, and whether it is for a secret', 
 });
 
 test('shows dialogs, lists, file choosers and downloads of a page to the user', async () => {
-  const viewer = await steer('/ask');
+  const viewer = await takeControl('/ask');
   await waitForRequest('here');
   await viewer.click(10, 10);
   const { dialog } = await viewer.next('control', (control) => control.dialog !== null);
@@ -171,7 +171,7 @@ const press = (name: string, windowsVirtualKeyCode: number, modifiers = 0) =>
   ['keyDown', 'keyUp'].map((type) => key(type, { key: name, windowsVirtualKeyCode, modifiers }));
 
 test('typed text arrives in order, including shortcuts and other scripts', async () => {
-  const viewer = await steer('/ask');
+  const viewer = await takeControl('/ask');
   await waitForRequest('here');
   await viewer.click(10, 170);
   const write = (text: string) => key('char', { text });
@@ -189,35 +189,35 @@ test('typed text arrives in order, including shortcuts and other scripts', async
 });
 
 test('a viewer that does not confirm pictures gets no more, and then the latest one', async () => {
-  const [viewer, other] = [await steer('/moving'), await watch()];
-  const latest = async (one: TestViewer) => Number((await one.next('frame')).seq);
-  const seeTenMore = async () => {
-    const seen = await latest(other);
+  const [viewer, other] = [await takeControl('/moving'), await openViewer()];
+  const readLatestFrame = async (one: TestViewer) => Number((await one.next('frame')).seq);
+  const waitForTenFrames = async () => {
+    const seen = await readLatestFrame(other);
     await other.next('frame', ({ seq }) => Number(seq) > seen + 10);
   };
-  await seeTenMore();
+  await waitForTenFrames();
   // A picture that is not confirmed within some seconds counts as lost.
   vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   viewer.confirmsPictures = false;
   // Confirmations of earlier pictures may still be on their way.
-  await seeTenMore();
-  const seq = await latest(viewer);
-  await seeTenMore();
-  expect(await latest(viewer)).toBe(seq);
+  await waitForTenFrames();
+  const seq = await readLatestFrame(viewer);
+  await waitForTenFrames();
+  expect(await readLatestFrame(viewer)).toBe(seq);
   await viewer.act({ type: 'ack', seq });
   const next = await viewer.next('frame', (frame) => frame.seq !== seq);
   expect(Number(next.seq)).toBeGreaterThan(seq + 10);
 });
 
 test('only one viewer has control, and keeps it after a lost connection', async () => {
-  const [first, second] = [await watch(), await watch()];
+  const [first, second] = [await openViewer(), await openViewer()];
   await first.take();
   await second.next('control', ({ held, owned }) => held === true && owned === false);
   expect((await second.act({ type: 'take' })).status).toBe(409);
   expect((await second.click(1, 1)).status).toBe(409);
   first.close();
   await second.next('control', ({ held }) => held === false);
-  const again = await watch(`resume=${first.id}`);
+  const again = await openViewer(`resume=${first.id}`);
   expect(again.id).toBe(first.id);
   await again.next('control', ({ controlling }) => controlling === true);
   await second.next('control', ({ held }) => held === true);
@@ -230,7 +230,7 @@ test('control taken before a window shows the browser passes to that window', as
     tolva.call('POST', `/api/bots/${botId}/computer/control`, { action });
   // The viewer of the previous test may still be connected.
   await expect.poll(async () => (await control('take')).body, longTimeout).toEqual({ held: true });
-  const viewer = await watch();
+  const viewer = await openViewer();
   await viewer.next('control', ({ owned }) => owned === true);
   expect((await control('take')).body).toEqual({ held: false });
   // After its window is closed, a person can still release control from the conversation.
@@ -248,7 +248,7 @@ test('control taken before a window shows the browser passes to that window', as
 });
 
 test('a crashed page does not end the browser', async () => {
-  const viewer = await steer('/');
+  const viewer = await takeControl('/');
   await viewer.next('tabs', hasTitle('Home'));
   // Chromium itself crashes when a page crashes while a picture of it is taken.
   const { active } = await browser.open();
@@ -265,7 +265,7 @@ test('no page can reach the engine or the local files', async () => {
   tolva.server.on('request', ({ headers, url }) => {
     if (headers['sec-fetch-dest']) reached.push(`${headers.host}${url}`);
   });
-  const viewer = await watch();
+  const viewer = await openViewer();
   await viewer.take();
   const refused = await viewer.act({ type: 'navigate', url: `${tolva.url}/api/bots` });
   expect(refused).toMatchObject({ status: 422, error: 'No page may reach Tolva itself.' });
@@ -277,7 +277,7 @@ test('no page can reach the engine or the local files', async () => {
 
 test('pages in the local network are blocked unless the user allows them', async () => {
   await allowNetwork(false);
-  const viewer = await watch();
+  const viewer = await openViewer();
   await viewer.take();
   const answer = await viewer.act({ type: 'navigate', url: site.urlOf('/') });
   expect(answer).toMatchObject({ status: 422, error: expect.stringContaining('own network') });

@@ -29,7 +29,7 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   const browser = tolva.engine.browsers.getOrCreate(workspaceOf(tolva.engine, 'local'), id);
   const { active } = await browser.open();
   await active.page.goto(site.urlOf('/'));
-  const rest = (minutes: number) => {
+  const advanceAndCloseIdle = (minutes: number) => {
     tolva.engine.clock.advance(minutes * 60_000);
     tolva.engine.browsers.closeIdle();
   };
@@ -37,17 +37,17 @@ test('an idle browser sleeps, can be used again after a crash and is removed wit
   // The browser is not closed while it has a viewer or a person controls it.
   const viewer = await TestViewer.open(tolva.url, id);
   await viewer.next('tabs', isHome);
-  rest(11);
+  advanceAndCloseIdle(11);
   await viewer.next('heartbeat');
   await viewer.take();
   viewer.close();
   await expect.poll(() => browser.viewers.isWatched, { timeout: 50_000 }).toBe(false);
-  rest(11);
+  advanceAndCloseIdle(11);
   expect(browser.isOpen).toBe(true);
   browser.control.release();
-  rest(9);
+  advanceAndCloseIdle(9);
   expect(browser.isOpen).toBe(true);
-  rest(2);
+  advanceAndCloseIdle(2);
   await expect.poll(() => browser.isOpen, { timeout: 50_000 }).toBe(false);
 
   // A new viewer gets the last page again, also after a restart of the engine.
@@ -80,15 +80,15 @@ test('removes the lock of a browser profile only if its owner has ended', async 
   const owner: ChildProcess = spawn('sleep', ['60']);
   const user: ChildProcess = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60000)', folder]);
   ends = [() => owner.kill(), () => user.kill(), () => rmSync(folder, { recursive: true })];
-  const tryWith = (lock: string) => {
+  const prepareWithLock = (lock: string) => {
     rmSync(getLockPath(folder), { force: true });
     symlinkSync(lock, getLockPath(folder));
     prepareProfile(folder);
     return readlink(folder);
   };
   const host = hostname();
-  expect(tryWith(`${host}-999999999`)).toBe('');
-  expect(tryWith(`${host}-${owner.pid}`)).toBe('');
-  expect(() => tryWith(`${host}-${user.pid}`)).toThrow('open elsewhere');
-  expect(() => tryWith('another-host-12')).toThrow('open elsewhere');
+  expect(prepareWithLock(`${host}-999999999`)).toBe('');
+  expect(prepareWithLock(`${host}-${owner.pid}`)).toBe('');
+  expect(() => prepareWithLock(`${host}-${user.pid}`)).toThrow('open elsewhere');
+  expect(() => prepareWithLock('another-host-12')).toThrow('open elsewhere');
 });

@@ -15,20 +15,20 @@ class FakeResponse extends EventEmitter {
 }
 
 test('removes a viewer that stops answering, and keeps one that answers', () => {
-  const left: string[] = [];
-  const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft: (id) => left.push(id) });
+  const removedIds: string[] = [];
+  const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft: (id) => removedIds.push(id) });
   const open = () => {
     const response = new FakeResponse() as unknown as ServerResponse;
     return viewers.connect({ response, isAllowed: () => true }, undefined);
   };
-  const [here, gone] = [open(), open()];
+  const [connected, silent] = [open(), open()];
   viewers.show({ data: 'AAAA', metadata: {} });
   // Only heartbeats send pictures, because the page does not change.
   for (let minute = 0; minute < 4; minute += 0.25) {
-    viewers.find(here.id).confirm(1);
+    viewers.find(connected.id).confirm(1);
     viewers.sendHeartbeats();
     vi.advanceTimersByTime(15_000);
   }
-  expect(left).toEqual([gone.id]);
-  expect(viewers.isConnected(here.id)).toBe(true);
+  expect(removedIds).toEqual([silent.id]);
+  expect(viewers.isConnected(connected.id)).toBe(true);
 });

@@ -22,10 +22,10 @@ test('a confirmed code links the computer once, also if the response was lost', 
   expect((await call('approve', { userCode: typed })).status).toBe(200);
   expect((await call('approve', { userCode })).status).toBe(404);
 
-  const lost = (await call('poll', { deviceCode })).body;
+  const lostResponse = (await call('poll', { deviceCode })).body;
   const { hostToken, deviceId } = (await call('poll', { deviceCode })).body;
   expect(hostToken).toMatch(/^tvh_.{20}/);
-  expect(hostToken).not.toBe(lost.hostToken);
+  expect(hostToken).not.toBe(lostResponse.hostToken);
   expect(await macs()).toMatchObject([{ deviceId, label: 'Study' }]);
 
   await tolva.call('POST', '/__control', { do: 'mac-says', deviceId, report: { online: true } });

@@ -41,13 +41,13 @@ test('all lists show the same state of a Mac until it is disconnected', async ()
     name: 'Study',
   });
 
-  const gate = '/api/tolva-devices/surface-gate';
-  await post(gate, { botId, surface: 'mac', deviceId });
-  expect((await get(`${gate}?botId=${botId}`)).gate).toEqual({ surface: 'mac', deviceId });
+  const gatePath = '/api/tolva-devices/surface-gate';
+  await post(gatePath, { botId, surface: 'mac', deviceId });
+  expect((await get(`${gatePath}?botId=${botId}`)).gate).toEqual({ surface: 'mac', deviceId });
   await post(`/api/cloud-auth/mac-bridge/devices/${deviceId}/revoke`, {});
   expect((await get('/api/computers')).computers).toEqual([]);
-  expect((await get(`${gate}?botId=${botId}`)).gate).toEqual({ surface: null, deviceId: null });
-  expect((await post(gate, { botId, surface: 'mac', deviceId })).status).toBe(410);
+  expect((await get(`${gatePath}?botId=${botId}`)).gate).toEqual({ surface: null, deviceId: null });
+  expect((await post(gatePath, { botId, surface: 'mac', deviceId })).status).toBe(410);
 });
 
 test('a Mac cannot be linked outside tests', async () => {

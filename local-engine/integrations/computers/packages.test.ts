@@ -29,8 +29,8 @@ const post = (path: string, body: object = {}) =>
 
 test('installs a setup layer by layer, once for each request', async () => {
   expect(await read('package/status')).toMatchObject({ status: 'none', packageId: null });
-  const wish = { packageId: 'concierge-watchdog', timezone: 'UTC', requestId: 'one' };
-  expect((await post('package/apply', wish)).body.status).toBe('applying');
+  const installRequest = { packageId: 'concierge-watchdog', timezone: 'UTC', requestId: 'one' };
+  expect((await post('package/apply', installRequest)).body.status).toBe('applying');
   tolva.engine.clock.advance(1600);
   const { layers, progressPct } = await read('package/status');
   expect(progressPct).toBe(50);
@@ -38,7 +38,7 @@ test('installs a setup layer by layer, once for each request', async () => {
     ...['ready', 'ready', 'ready', 'applying', 'pending', 'pending'],
   ]);
   tolva.engine.clock.advance(2000);
-  expect((await post('package/apply', wish)).body.status).toBe('ready');
+  expect((await post('package/apply', installRequest)).body.status).toBe('ready');
 
   await tolva.call('POST', '/__control', { do: 'trouble', trouble: 'spending', computerId: id });
   const { routineId } = (await read('package/status')).pausedRoutine as { routineId: string };
@@ -68,19 +68,19 @@ test('restores a nightly snapshot once, and saves the current state first', asyn
   tolva.engine.clock.advance(10.5 * DAY);
   const [copy, ...others] = await readSnapshots();
   expect(others).toHaveLength(6);
-  const wish = { snapshotId: copy?.snapshotId, requestId: 'one' };
+  const restoreRequest = { snapshotId: copy?.snapshotId, requestId: 'one' };
 
   const session = 'screen/sessions/mine';
   await post(`${session}/lease`, { requestId: 'b' });
-  expect((await post('rollback', wish)).status).toBe(409);
+  expect((await post('rollback', restoreRequest)).status).toBe(409);
   expect((await post('reboot-safe', { requestId: 'two' })).status).toBe(409);
   expect(await readSnapshots()).toHaveLength(7);
   await post(`${session}/release`);
 
-  expect((await post('rollback', wish)).status).toBe(200);
-  expect((await post('rollback', wish)).status).toBe(200);
+  expect((await post('rollback', restoreRequest)).status).toBe(200);
+  expect((await post('rollback', restoreRequest)).status).toBe(200);
   expect((await readSnapshots()).filter(({ kind }) => kind === 'pre_rollback')).toHaveLength(1);
-  expect((await post('rollback', { ...wish, snapshotId: 'daily-1' })).status).toBe(404);
+  expect((await post('rollback', { ...restoreRequest, snapshotId: 'daily-1' })).status).toBe(404);
   const { computers } = (await tolva.call('GET', '/api/computers')).body;
   expect(computers).toMatchObject([{ status: 'booting' }]);
 });

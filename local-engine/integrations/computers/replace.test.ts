@@ -44,11 +44,14 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** On a disk without hard links, such as exFAT, moving a file never overwrites another one. */
-test.each<'link'[]>([[], ['link']])(
-  'replaces a local file, and moves files without overwriting others (without %s)',
-  async (...without) => {
-    for (const one of without) refuse(one);
+// Some disks, for example with exFAT, have no hard links.
+test.each([
+  ['with hard links', true],
+  ['without hard links', false],
+])(
+  'on a disk %s: replaces a local file, and moves files without overwriting others',
+  async (_, hasLinks) => {
+    if (!hasLinks) refuse('link');
     const disk = localDisk(folder);
     await disk.replace(path, text('new'));
     expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['new', 0o754]);

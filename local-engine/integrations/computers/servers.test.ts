@@ -78,8 +78,8 @@ test('distinguishes a refused key, a missing key, an unreachable server and a wr
     status: 'auth_failed',
     problem: 'The server does not accept this key for this user.',
   });
-  const lost = await add({ keyPath: '/nowhere/key' });
-  expect((await check(lost)).body.server).toMatchObject({
+  const serverWithoutKey = await add({ keyPath: '/nowhere/key' });
+  expect((await check(serverWithoutKey)).body.server).toMatchObject({
     status: 'auth_failed',
     problem: 'There is no readable key at this path.',
   });
@@ -92,15 +92,16 @@ test('distinguishes a refused key, a missing key, an unreachable server and a wr
 test('loading the list detects a server that has stopped', async () => {
   const id = await addTrusted();
   const findServer = () => findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
-  const lookLater = () => tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
+  const advancePastCheck = () =>
+    tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
   const { lastCheckedAt = 0 } = findServer();
-  await lookLater();
+  await advancePastCheck();
   await listed();
   await vi.waitFor(() => expect(findServer().lastCheckedAt).toBeGreaterThan(lastCheckedAt));
   expect(await listed()).toMatchObject([{ status: 'online' }]);
 
   await host.stop();
-  await lookLater();
+  await advancePastCheck();
   await vi.waitFor(async () => expect(await listed()).toMatchObject([{ status: 'offline' }]));
 });
 
@@ -134,11 +135,11 @@ test('edits and restores a server, and a new address resets its host key and per
   allowAction(w, botId, `server:${id}:bash`);
   await post(id, '', { ...host.fields, label: 'Cellar' });
   expect(listAllowedActions(w, botId)).toHaveLength(1);
-  const underWay = check(id);
+  const runningCheck = check(id);
   const moved = await post(id, '', { ...host.fields, host: 'other.example' });
   expect(moved.body.server.hostKeyFingerprint).toBeUndefined();
   expect(listAllowedActions(w, botId)).toEqual([]);
-  await underWay;
+  await runningCheck;
   // A check of the old address that ends after the change does not affect the new one.
   expect(findSshServer(w, id).status).not.toBe('reachable');
   expect(findSshServer(w, id).hostKey).toBeUndefined();
@@ -212,10 +213,11 @@ test('a bot on a server reads at once, and changes something only after approval
     modelSelection: { instanceId, model: 'large' },
     approvalMode: 'ask',
   });
-  const offered = () => model.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
+  const listOfferedTools = () =>
+    model.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
   model.replies = [{ text: 'Hello.' }];
   await tolva.ask('Hello');
-  expect(offered()).not.toContain('bash');
+  expect(listOfferedTools()).not.toContain('bash');
 
   const id = await addTrusted();
   const place = { mode: 'cloud_computer', accessLevel: 'ask', botId: bot.id };

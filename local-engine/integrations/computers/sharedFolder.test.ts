@@ -63,8 +63,8 @@ test.each([
   ['a rented computer', rent],
 ])(
   'the shared folder of %s keeps uploaded files, and gives no access outside it',
-  async (_, find) => {
-    const place = await find();
+  async (_, addComputer) => {
+    const place = await addComputer();
     expect(await list(place)).toEqual([]);
     expect(await upload(place, 'счёт.txt', 'first')).toBe(201);
     expect(await upload(place, 'счёт.txt', 'second')).toBe(201);

@@ -10,9 +10,9 @@ type Handler = (asked: IncomingMessage, answer: ServerResponse) => unknown;
 const handlers: Record<string, Handler> = {
   '/echo': async (asked, answer) => {
     const { 'content-type': type, 'content-length': length, authorization } = asked.headers;
-    const heard = [asked.method, type, length, authorization, await text(asked)];
+    const received = [asked.method, type, length, authorization, await text(asked)];
     answer.writeHead(201, { 'set-cookie': ['a=1', 'b=2'], location: '/new' });
-    answer.end(JSON.stringify(heard));
+    answer.end(JSON.stringify(received));
   },
   '/nothing': (_, answer) => answer.writeHead(204).end(),
   '/away': (_, answer) => answer.writeHead(302, { location: '/echo' }).end(),
@@ -29,15 +29,15 @@ afterAll(() => server.stop());
 
 // `fetchPublic` replaces `fetch` for some users, so both must behave the same.
 test.each([
-  ['fetch', fetch],
-  ['ours', fetchWithLookup(lookup)],
-])('sends and reads requests like the built-in fetch: %s', async (_, send) => {
+  ['built-in fetch', fetch],
+  ['fetchWithLookup', fetchWithLookup(lookup)],
+])('sends requests and reads responses, streams and errors: %s', async (_, send) => {
   const at = (path: string) => server.url.replace('127.0.0.1', 'localhost') + path;
   const headers = { 'content-type': 'application/json', authorization: 'Bearer key' };
   const echo = await send(at('/echo'), { method: 'POST', headers, body: '{"a":"é"}' });
   expect([echo.status, echo.ok, echo.headers.getSetCookie()]).toEqual([201, true, ['a=1', 'b=2']]);
-  const heard = ['POST', 'application/json', '10', 'Bearer key', '{"a":"é"}'];
-  expect(await echo.json()).toEqual(heard);
+  const expected = ['POST', 'application/json', '10', 'Bearer key', '{"a":"é"}'];
+  expect(await echo.json()).toEqual(expected);
 
   const form = new FormData();
   form.set('file', new File(['sound'], 'speech.wav'));
@@ -50,16 +50,16 @@ test.each([
   expect((await send(at('/away'), { redirect: 'manual' })).headers.get('location')).toBe('/echo');
   await expect(send(at('/away'), { redirect: 'error' })).rejects.toThrow(TypeError);
 
-  const why = new Error('enough');
+  const reason = new Error('enough');
   const stopper = new AbortController();
   const { signal } = stopper;
   const slow = await send(at('/slow'), { signal });
   const reader = slow.body?.getReader();
   expect(new TextDecoder().decode((await reader?.read())?.value)).toBe('first');
   const silent = send(at('/silent'), { signal });
-  setImmediate(() => stopper.abort(why));
-  await expect(silent).rejects.toBe(why);
-  await expect(reader?.read()).rejects.toBe(why);
+  setImmediate(() => stopper.abort(reason));
+  await expect(silent).rejects.toBe(reason);
+  await expect(reader?.read()).rejects.toBe(reason);
 });
 
 test.each(['/silent', '/slow'])(

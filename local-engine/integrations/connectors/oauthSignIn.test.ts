@@ -201,7 +201,7 @@ test('only the account that started a sign-in can complete it', async () => {
   const accountId = findOrCreateAccount(engine, 'ada@example.test');
   const other = { accountId, label: '', scopes: ['admin'], agent: '' };
   const authorization = `Bearer ${openSession(engine, other).token}`;
-  const hers = await fetch(back, { redirect: 'manual', headers: { authorization } });
-  expect(hers.headers.get('location')).toBe('/?oauth_done=0');
+  const otherResponse = await fetch(back, { redirect: 'manual', headers: { authorization } });
+  expect(otherResponse.headers.get('location')).toBe('/?oauth_done=0');
   expect(await visit(back)).toMatch(/oauth_done=1/);
 });

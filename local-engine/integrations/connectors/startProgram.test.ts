@@ -39,13 +39,16 @@ async function call(tool: string): Promise<string> {
 const pidsIn = (text: string): number[] => [...text.matchAll(/\d+/g)].map(Number);
 
 test.each([
-  ['is switched off', () => tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: false })],
   [
-    'is changed',
+    'its server is switched off',
+    () => tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: false }),
+  ],
+  [
+    'its command is changed',
     () => tolva.call('PUT', '/api/mcp/servers/notes', { command: 'other', enabled: true }),
   ],
-  ['ends with the engine', async () => tolva.engine.connections.closeAll()],
-])('a program ends with all its child processes when it %s', async (_, end) => {
+  ['the engine closes its connections', async () => tolva.engine.connections.closeAll()],
+])('a program ends with all its child processes when %s', async (_, end) => {
   const server = { name: 'notes', command: process.execPath, args: [program] };
   await tolva.call('POST', '/api/mcp/servers', server);
   const pids = pidsIn(await call('read_notes'));
@@ -67,10 +70,10 @@ test('a program ends with all its child processes when the engine is killed', as
   ]);
   const request = { jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name: 'read_notes' } };
   engine.stdin.write(`${JSON.stringify(request)}\n`);
-  const [, said = ''] = /"text":"(.*?)"/.exec(
+  const [, output = ''] = /"text":"(.*?)"/.exec(
     String(await new Promise((resolve) => engine.stdout.once('data', resolve))),
   ) ?? [''];
-  const pids = pidsIn(said);
+  const pids = pidsIn(output);
   expect(pids.map(isAlive)).toEqual([true, true]);
   engine.kill('SIGKILL');
   await areGone(pids);

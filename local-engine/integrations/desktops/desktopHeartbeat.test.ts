@@ -10,25 +10,25 @@ test('input waits while a desktop does not respond, and is dropped when it disco
   const socket = { write: vi.fn(), resetAndDestroy: vi.fn() };
   const typed = () =>
     socket.write.mock.calls.flatMap(([bytes]) => (bytes[0] === 4 ? [bytes[2]] : []));
-  const pulse = new DesktopHeartbeat(socket);
+  const heartbeat = new DesktopHeartbeat(socket);
   const wait = (seconds: number) => {
     for (let second = 0; second < seconds; second += 1) {
       vi.advanceTimersByTime(1000);
-      pulse.check();
+      heartbeat.check();
     }
   };
   wait(20);
   expect(socket.write).not.toHaveBeenCalled();
-  pulse.send({ bytes: Buffer.from([3]), isInput: false });
-  pulse.send(key(1));
+  heartbeat.send({ bytes: Buffer.from([3]), isInput: false });
+  heartbeat.send(key(1));
   wait(6);
-  pulse.send(key(2));
+  heartbeat.send(key(2));
   expect(typed()).toEqual([1]);
-  pulse.markAlive();
+  heartbeat.markAlive();
   expect(typed()).toEqual([1, 2]);
 
   wait(8);
-  pulse.send(key(3));
+  heartbeat.send(key(3));
   expect(socket.resetAndDestroy).not.toHaveBeenCalled();
   wait(6);
   expect(socket.resetAndDestroy).toHaveBeenCalled();

@@ -74,11 +74,11 @@ const connect = async (lease: object = {}) =>
 
 test('only the lease holder can control a desktop, and a ticket opens only one socket', async () => {
   await start();
-  const seat = await connect();
-  const watcher = await watch(seat);
-  pressKey(watcher, 1);
-  expect(await readPixel(watcher)).toEqual([40, 160, 90]);
-  await expect(watch(seat)).rejects.toThrow('403');
+  const connection = await connect();
+  const passiveViewer = await watch(connection);
+  pressKey(passiveViewer, 1);
+  expect(await readPixel(passiveViewer)).toEqual([40, 160, 90]);
+  await expect(watch(connection)).rejects.toThrow('403');
   const watchFrom = async (origin: string, query = '') => {
     const { path, wsTicket } = await connect();
     const headers = { 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'websocket' };
@@ -95,16 +95,16 @@ test('only the lease holder can control a desktop, and a ticket opens only one s
     status: 409,
     body: { code: 'lease_held' },
   });
-  const holder = await watch(await connect(lease));
-  pressKey(holder, 2);
+  const controller = await watch(await connect(lease));
+  pressKey(controller, 2);
   // A pointer event with a ninth button, which is one byte longer.
-  holder.socket.send(Buffer.from([5, 0x81, 0, 10, 0, 20, 1]));
-  await readPixel(holder);
+  controller.socket.send(Buffer.from([5, 0x81, 0, 10, 0, 20, 1]));
+  await readPixel(controller);
   expect(desktop.received).toEqual(['key 2', 'press 10,20']);
 
   expect((await post(`${LIVE}/release`, lease)).status).toBe(200);
-  pressKey(holder, 3);
-  expect(await holder.closed).toBe(4001);
+  pressKey(controller, 3);
+  expect(await controller.closed).toBe(4001);
   expect(desktop.received).toHaveLength(2);
 });
 
@@ -113,13 +113,13 @@ test('an expired lease stops the input, and the bot waits until control is retur
   const bot = await engine.mainBot();
   await engine.call('PATCH', `/api/bots/${bot.id}`, { computer: 'local' });
   const { lease } = (await post<{ lease: object }>(`${LIVE}/lease`, { requestId: 'a' })).body;
-  const holder = await watch(await connect(lease));
+  const controller = await watch(await connect(lease));
   engine.engine.clock.advance(40_000);
   expect((await post(`${LIVE}/lease/heartbeat`, lease)).status).toBe(200);
   engine.engine.clock.advance(40_000);
   expect((await engine.call('GET', LIVE)).body).toMatchObject({ lease: { owner: 'other' } });
   engine.engine.clock.advance(11_000);
-  expect(await holder.closed).toBe(4002);
+  expect(await controller.closed).toBe(4002);
   expect(await post(`${LIVE}/lease/heartbeat`, lease)).toMatchObject({
     body: { code: 'lease_expired' },
   });
@@ -208,15 +208,15 @@ test('saves a desktop only if it responds, and never returns its password', asyn
   await start(SECRET);
   const { port } = desktop;
   engine.engine.settings.desktop = undefined;
-  const keep = (fields: object) => engine.call('PUT', `${LIVE}/desktop`, fields);
+  const saveDesktop = (fields: object) => engine.call('PUT', `${LIVE}/desktop`, fields);
   const cases = [
     [{ address: 'a b' }, 'desktop_bad_address'],
     [{ address: `${port}`, password: 'wrong' }, 'desktop_wrong_password'],
   ] as const;
-  for (const [fields, code] of cases) expect((await keep(fields)).body.code).toBe(code);
+  for (const [fields, code] of cases) expect((await saveDesktop(fields)).body.code).toBe(code);
   expect((await engine.call('GET', LIVE)).body.sessionState).toBe('unavailable');
 
-  expect((await keep({ address: `${port}`, password: 'secret' })).status).toBe(200);
+  expect((await saveDesktop({ address: `${port}`, password: 'secret' })).status).toBe(200);
   const { body } = await engine.call('GET', `${LIVE}/desktop`);
   expect(body).toEqual({ address: `127.0.0.1:${port}` });
   await watch(await connect());

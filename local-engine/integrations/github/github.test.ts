@@ -64,9 +64,9 @@ test('signs in by a code, polls at the interval set by GitHub and keeps the toke
     userCode: 'AB-12',
     verificationUrl: verification_uri,
   });
-  const polls = () => requests.filter(({ call }) => call.endsWith('access_token')).length;
+  const countPolls = () => requests.filter(({ call }) => call.endsWith('access_token')).length;
   await readStatus();
-  expect(polls()).toBe(0);
+  expect(countPolls()).toBe(0);
   for (const [ms, expected] of [
     [5000, 1],
     [1000, 1],
@@ -75,7 +75,7 @@ test('signs in by a code, polls at the interval set by GitHub and keeps the toke
   ] as const) {
     wait(ms);
     expect(await readStatus()).toMatchObject({ state: 'signing-in' });
-    expect(polls()).toBe(expected);
+    expect(countPolls()).toBe(expected);
   }
   wait(5000);
   expect(await readStatus()).toEqual({ state: 'signed-in', login: 'anna' });
@@ -121,7 +121,7 @@ test('a bot reads at once, and changes something only after the user has approve
   const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
   const { id } = await tolva.mainBot();
   await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'small' } });
-  const told = () => JSON.stringify(model.requests.at(-1)?.messages);
+  const getLastRequest = () => JSON.stringify(model.requests.at(-1)?.messages);
   const call = (name: string, input: object) => ({
     calls: [{ name, arguments: JSON.stringify(input) }],
   });
@@ -139,9 +139,9 @@ test('a bot reads at once, and changes something only after the user has approve
   const change = { what: 'create issue', method: 'POST', path: '/repos/anna/garden/issues', body };
   model.replies = [read, call('github_change', change)];
   const { text } = await tolva.ask('Add one for the peas');
-  expect(told()).toContain('Beans');
-  expect(told()).toMatch(/otto.*https:\/\/page/);
-  expect(told()).not.toMatch(/avatar|https:\/\/api/);
+  expect(getLastRequest()).toContain('Beans');
+  expect(getLastRequest()).toMatch(/otto.*https:\/\/page/);
+  expect(getLastRequest()).not.toMatch(/avatar|https:\/\/api/);
   expect(requests.at(-1)?.call).toMatch(/^GET/);
 
   const intentId = /c9=(\w+)/.exec(text)?.[1];
@@ -160,8 +160,8 @@ test('a bot reads at once, and changes something only after the user has approve
     body: JSON.stringify(body),
   });
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It has the number 8.');
-  expect(told()).toContain('the service did it');
-  expect(told()).not.toContain(token);
+  expect(getLastRequest()).toContain('the service did it');
+  expect(getLastRequest()).not.toContain(token);
   await model.stop();
 });
 

@@ -114,11 +114,26 @@ const createDns = (exchange: string, services: Record<string, string> = {}): Dns
 });
 
 test.each([
-  ['a provider', createDns('aspmx.l.google.com'), 'imap.gmail.com', 993],
-  ['the domain', createDns('mx.acme.org', { imaps: 'post.acme.org' }), 'post.acme.org', 1993],
-  ['a stranger', createDns('mx.acme.org', { imaps: 'mail.evil.org' }), 'imap.acme.org', 993],
-  ['a namesake', createDns('mx.acme.org', { imaps: 'evil-acme.org' }), 'imap.acme.org', 993],
-  ['nobody', createDns('mx.evil-google.com'), 'imap.acme.org', 993],
+  ['a known provider', createDns('aspmx.l.google.com'), 'imap.gmail.com', 993],
+  [
+    'a server of the same domain',
+    createDns('mx.acme.org', { imaps: 'post.acme.org' }),
+    'post.acme.org',
+    1993,
+  ],
+  [
+    'a server of another domain',
+    createDns('mx.acme.org', { imaps: 'mail.evil.org' }),
+    'imap.acme.org',
+    993,
+  ],
+  [
+    'a domain with a similar name',
+    createDns('mx.acme.org', { imaps: 'evil-acme.org' }),
+    'imap.acme.org',
+    993,
+  ],
+  ['a domain that resembles a provider', createDns('mx.evil-google.com'), 'imap.acme.org', 993],
 ])('if DNS names %s, the incoming mail server is %s', async (_, service, imapHost, port) => {
   const { imap } = await findMailServers('anna@ACME.org', service);
   expect(imap).toEqual({ host: imapHost, port });

@@ -79,9 +79,9 @@ async function connect(changes: object = {}): Promise<Client> {
     credential: 's3cret',
     send,
   });
-  const [here, there] = InMemoryTransport.createLinkedPair();
+  const [clientTransport, serverTransport] = InMemoryTransport.createLinkedPair();
   const client = new Client({ name: 'test', version: '1' });
-  await Promise.all([server.connect(there), client.connect(here)]);
+  await Promise.all([server.connect(serverTransport), client.connect(clientTransport)]);
   return client;
 }
 
@@ -146,14 +146,10 @@ it.each<[string, typeof reply, RegExp]>([
     (r) => r.writeHead(429, { 'retry-after': '7' }).end(),
     /again in 7 seconds/,
   ],
-  ['an error', (r) => r.writeHead(503).end(), /the error 503/],
-  [
-    'another address',
-    (r) => r.writeHead(302, { location: '/v1/deals?x' }).end(),
-    /does not follow/,
-  ],
-  ['a long answer', (r) => r.end('x'.repeat(2049)), /larger than 2 KB/],
-  ['a cut line', (r) => r.destroy(), /cannot be reached/],
+  ['a server error', (r) => r.writeHead(503).end(), /the error 503/],
+  ['a redirect', (r) => r.writeHead(302, { location: '/v1/deals?x' }).end(), /does not follow/],
+  ['a response that is too long', (r) => r.end('x'.repeat(2049)), /larger than 2 KB/],
+  ['a dropped connection', (r) => r.destroy(), /cannot be reached/],
 ])('explains the failed request: %s', async (_, behave, message) => {
   reply = behave;
   const { text, isError } = await call('list_deals', {});
@@ -163,12 +159,16 @@ it.each<[string, typeof reply, RegExp]>([
 });
 
 it.each<[string, typeof reply]>([
-  ['no answer', () => {}],
-  ['half an answer', (r) => r.write('{')],
+  ['no response', () => {}],
+  ['an incomplete response', (r) => r.write('{')],
 ])('stops waiting after the time limit: %s', async (_, behave) => {
   reply = behave;
-  const impatient = { ...deals, responseLimits: { ...limits, timeoutMs: 300 } };
-  const { text, isError } = await call('list_deals', {}, connect({ endpoints: [impatient] }));
+  const withShortTimeout = { ...deals, responseLimits: { ...limits, timeoutMs: 300 } };
+  const { text, isError } = await call(
+    'list_deals',
+    {},
+    connect({ endpoints: [withShortTimeout] }),
+  );
   expect(text).toMatch(/did not answer within 0\.3 seconds/);
   expect(isError).toBe(true);
 });
@@ -179,25 +179,41 @@ it('hides the key in a response that repeats it', async () => {
 });
 
 it.each([
-  ['another host', { baseUrl: 'https://evil.example/v1' }, /another host/],
-  ['no encryption', { baseUrl: 'http://api.deals.example' }, /baseUrl/],
-  ['two hosts', { allowedHosts: ['api.deals.example', 'evil.example'] }, /allowedHosts/],
+  ['an address on another host', { baseUrl: 'https://evil.example/v1' }, /another host/],
+  ['an address without HTTPS', { baseUrl: 'http://api.deals.example' }, /baseUrl/],
+  ['two allowed hosts', { allowedHosts: ['api.deals.example', 'evil.example'] }, /allowedHosts/],
   [
-    'a bare number',
+    'an IP address',
     { baseUrl: 'https://127.0.0.1', allowedHosts: ['127.0.0.1'] },
     /no public host/,
   ],
   [
-    'a host at home',
+    'a host in the home network',
     { baseUrl: 'https://nas.local', allowedHosts: ['nas.local'] },
     /no public host/,
   ],
-  ['a variable of the engine', { auth: { type: 'bearer', envName: 'PATH' } }, /envName/],
-  ['a key without a header', { auth: { ...manifest.auth, headerName: undefined } }, /how its key/],
-  ['a writing call', { endpoints: [{ ...deals, method: 'POST' }] }, /method/],
-  ['a way up', { endpoints: [{ ...deals, pathTemplate: '/../admin' }] }, /pathTemplate/],
-  ['an open slot', { endpoints: [{ ...deals, pathTemplate: '/deals/{id}' }] }, /“list_deals”/],
-  ['a word too many', { command: 'rm' }, /additional properties/],
+  [
+    'an environment variable of the engine',
+    { auth: { type: 'bearer', envName: 'PATH' } },
+    /envName/,
+  ],
+  [
+    'an API key without a header name',
+    { auth: { ...manifest.auth, headerName: undefined } },
+    /how its key/,
+  ],
+  ['an endpoint that writes', { endpoints: [{ ...deals, method: 'POST' }] }, /method/],
+  [
+    'a path to the parent folder',
+    { endpoints: [{ ...deals, pathTemplate: '/../admin' }] },
+    /pathTemplate/,
+  ],
+  [
+    'an undefined path parameter',
+    { endpoints: [{ ...deals, pathTemplate: '/deals/{id}' }] },
+    /“list_deals”/,
+  ],
+  ['an unknown property', { command: 'rm' }, /additional properties/],
 ])('refuses a manifest with %s', (_, change, message) => {
   expect(() => parseManifest(JSON.stringify({ ...manifest, ...change }))).toThrow(message);
 });

@@ -95,11 +95,16 @@ test('uses the native Ollama API and sends the context window as `num_ctx`', asy
 });
 
 test.each([
-  ['its owner has set', { parameters: 'stop "x"\nnum_ctx    8192' }, undefined, 8192],
-  ['is loaded already', { model_info: { 'a.context_length': 99_000 } }, 32_768, 32_768],
-  ['it has at most', { model_info: { 'a.context_length': 2048 } }, undefined, 2048],
-  ['a home computer can hold', {}, undefined, 16_384],
-])('uses as the context window of an Ollama model what %s', async (_, shown, loaded, window) => {
+  ['the value set by its owner', { parameters: 'stop "x"\nnum_ctx    8192' }, undefined, 8192],
+  [
+    'the value with which it is loaded',
+    { model_info: { 'a.context_length': 99_000 } },
+    32_768,
+    32_768,
+  ],
+  ['the maximum of the model', { model_info: { 'a.context_length': 2048 } }, undefined, 2048],
+  ['a default that fits a home computer', {}, undefined, 16_384],
+])('uses %s as the context window of an Ollama model', async (_, shown, loaded, window) => {
   server = await TestServer.start(({ path }) =>
     path === '/api/ps' ? { models: [{ model: 'm', context_length: loaded }] } : shown,
   );

@@ -62,8 +62,8 @@ test('a day starts at local midnight, also when it has only 23 hours', () => {
 
 const day = (at: number) => {
   const date = new Date(at);
-  const two = (part: number) => String(part).padStart(2, '0');
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  const padTwo = (part: number) => String(part).padStart(2, '0');
+  return `${date.getFullYear()}-${padTwo(date.getMonth() + 1)}-${padTwo(date.getDate())}`;
 };
 
 test('the usage report counts turns, tokens and known costs per day', async () => {

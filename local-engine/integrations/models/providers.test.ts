@@ -221,19 +221,21 @@ test('the first own model replaces practice for all bots; practice can still be 
 });
 
 test('the tour mentions the practice bot only while no model is connected or practice is chosen', async () => {
-  const tour = async () => (await tolva.messages())[1]?.text;
-  expect(await tour()).toContain('practice bot');
+  const readSecondMessage = async () => (await tolva.messages())[1]?.text;
+  expect(await readSecondMessage()).toContain('practice bot');
   const stream = await tolva.stream();
   await add(await serve());
   await list();
-  const told = await stream.next((one) => one.message?.text?.includes('answers here now') ?? false);
+  const answerEvent = await stream.next(
+    (one) => one.message?.text?.includes('answers here now') ?? false,
+  );
   stream.close();
-  expect(told.message?.text).toBe(await tour());
+  expect(answerEvent.message?.text).toBe(await readSecondMessage());
 
   const main = await tolva.mainBot();
   const modelSelection = { instanceId: 'practice', model: 'practice-1' };
   await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
-  expect(await tour()).toContain('practice bot');
+  expect(await readSecondMessage()).toContain('practice bot');
   const message = { text: 'What is the weather?', threadId: main.threadId, sendId: 'weather' };
   await tolva.call('POST', `/api/bots/${main.id}/messages`, message);
   expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('Choose **small** above the chat');

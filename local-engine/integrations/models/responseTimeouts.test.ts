@@ -40,15 +40,15 @@ const request = async (server: typeof fetch, request = body) => {
 };
 
 test.each([
-  ['is heard to its end, however long it takes', createServer(900, 2900, 2900, 2900), 3],
+  ['is read completely, however long it takes', createServer(900, 2900, 2900, 2900), 3],
+  ['times out before its first chunk', createServer(1100), expect.stringContaining('said nothing')],
   [
-    'is given up before its first sign',
-    createServer(1100),
+    'times out between two chunks',
+    createServer(0, 1, 3100),
     expect.stringContaining('said nothing'),
   ],
-  ['is given up between two', createServer(0, 1, 3100), expect.stringContaining('said nothing')],
-])('with timeouts for each chunk, a streamed response %s', async (_, server, heard) => {
-  expect(await request(server)).toEqual(heard);
+])('with timeouts for each chunk, a streamed response %s', async (_, server, expected) => {
+  expect(await request(server)).toEqual(expected);
 });
 
 test('does not time out a response that is not streamed', async () => {

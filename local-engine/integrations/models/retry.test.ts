@@ -21,23 +21,43 @@ const dropped = (code: string) =>
   });
 
 test.each([
-  ['names its wait', refusal(429, '', '7'), 7, 7],
-  ['names it in words', refusal(429, 'Rate limit reached. Please try again in 1.2s.'), 2, 2],
-  ['names it as a field', refusal(429, '{"retryDelay": "12.5s"}'), 13, 13],
-  ['is overloaded', refusal(529), 2, 8],
-  ['says so within its stream', { type: 'overloaded_error', message: 'Overloaded' }, 2, 8],
-  ['has a fault of its own', refusal(500), 2, null],
-  ['breaks the line', dropped('UND_ERR_SOCKET'), 2, null],
-  ['is not there', dropped('ECONNREFUSED'), null, null],
-  ['wants to be paid', refusal(429, '{"code":"insufficient_quota"}', '7'), null, null],
-  ['finds the request wrong', refusal(400), null, null],
+  ['sends a Retry-After header', refusal(429, '', '7'), 7, 7],
   [
-    'says so within its stream too',
+    'names the delay in its error message',
+    refusal(429, 'Rate limit reached. Please try again in 1.2s.'),
+    2,
+    2,
+  ],
+  ['names the delay in a field', refusal(429, '{"retryDelay": "12.5s"}'), 13, 13],
+  ['is overloaded', refusal(529), 2, 8],
+  [
+    'reports an overload within its stream',
+    { type: 'overloaded_error', message: 'Overloaded' },
+    2,
+    8,
+  ],
+  ['has an internal error', refusal(500), 2, null],
+  ['drops the connection', dropped('UND_ERR_SOCKET'), 2, null],
+  ['cannot be reached', dropped('ECONNREFUSED'), null, null],
+  [
+    'reports that the quota is used up',
+    refusal(429, '{"code":"insufficient_quota"}', '7'),
+    null,
+    null,
+  ],
+  ['rejects the request', refusal(400), null, null],
+  [
+    'rejects the request within its stream',
     { type: 'invalid_request_error', message: 'Too long' },
     null,
     null,
   ],
-  ['was silent', Object.assign(new Error('x'), { cause: new ModelError('Silent') }), null, null],
+  [
+    'has not responded in time',
+    Object.assign(new Error('x'), { cause: new ModelError('Silent') }),
+    null,
+    null,
+  ],
 ])('calculates the delay before a retry when the server %s', (_, error, first, third) => {
   expect(secondsUntilRetry(error, 1)).toBe(first);
   expect(secondsUntilRetry(error, 3)).toBe(third);

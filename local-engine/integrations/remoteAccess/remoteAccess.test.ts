@@ -53,7 +53,7 @@ test('is reachable from the home network only while switched on, and requires a 
   // Shared links are opened on other computers, so they must not lead to `localhost`.
   const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});
   expect(new URL(String(shared.inviteUrl)).origin).toBe(origin);
-  // A forged `Host` header does not give the rights of the owner.
+  // A forged `Host` header gives no owner rights.
   expect(await requestFromHomeNetwork('/api/bots', { host: `127.0.0.1:${tolva.port}` })).toBe(401);
   expect(await requestFromHomeNetwork('/api/bots', { host: 'evil.test' })).toBe(403);
 
@@ -132,11 +132,11 @@ test('Tailscale access returns a checked address or the setup problem', async ()
   const ready = { tailscaleProblem: null, tailnetShare: { on: true, https: true, origin } };
   expect(await check()).toMatchObject(ready);
   const { remoteAccess } = tolva.engine;
-  const mayEnter = () =>
+  const readTailnetAccess = () =>
     Promise.all([PHONE, LAPTOP].map((one) => remoteAccess.canEnterTailnet(one)));
-  expect(await mayEnter()).toEqual([true, false]);
+  expect(await readTailnetAccess()).toEqual([true, false]);
   await turn('computers', true);
-  expect(await mayEnter()).toEqual([true, true]);
+  expect(await readTailnetAccess()).toEqual([true, true]);
 
   const { body } = await turn('tailscale', false);
   expect(body).toMatchObject({ tailnetShare: { on: false, https: false, origin: null } });

@@ -31,10 +31,10 @@ const waitForSocket = () => vi.waitFor(() => expect(service.socket).not.toBeNull
 test('a call requires a configured voice service and sends it the WebRTC offer of the page', async () => {
   expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
   expect(await running()).toEqual({ call: null, ready: false });
-  const told = await change({ live: { provider: 'openai', key: 'k-live-1' } });
+  const saved = await change({ live: { provider: 'openai', key: 'k-live-1' } });
   // The first OpenAI key is stored for all OpenAI services.
-  expect(told.body).toMatchObject({ live: { ready: true }, openai: { configured: true } });
-  expect(JSON.stringify(told.body)).not.toContain('k-live-1');
+  expect(saved.body).toMatchObject({ live: { ready: true }, openai: { configured: true } });
+  expect(JSON.stringify(saved.body)).not.toContain('k-live-1');
   await tolva.ask('The password of the harbour is blue');
 
   const { body } = await call();

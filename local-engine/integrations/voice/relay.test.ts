@@ -106,8 +106,8 @@ test('sends a spoken request to the bot once and returns the answer to the call'
   expect(commands).toMatchObject([{ kind: 'speech', delegationId: 'd1' }]);
   const asked = await texts('user');
   expect(asked).toEqual(['What can you do\nfor me?']);
-  const [said] = (await texts('bot')).slice(-1);
-  expect(said?.replaceAll('*', '')).toContain(commands[0]?.content?.slice(0, 20));
+  const [botText] = (await texts('bot')).slice(-1);
+  expect(botText?.replaceAll('*', '')).toContain(commands[0]?.content?.slice(0, 20));
 
   const again = poll();
   await ask({ events: [{ type: 'delegate', id: 'd2' }], from: 4 });

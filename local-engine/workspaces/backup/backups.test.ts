@@ -64,7 +64,7 @@ it('restores a whole workspace on another engine and replaces the existing data'
   const { id: botId } = await old.mainBot();
   const w = workspaceIn(old);
   await old.send('A walrus sings');
-  const said = await old.waitUntilIdle().then((all) => all.map(({ text }) => text));
+  const texts = await old.waitUntilIdle().then((all) => all.map(({ text }) => text));
   changeNote(w, botId, { path: 'MEMORY.md', text: 'Likes tea.', actor: 'user' });
   const content = new TextEncoder().encode('figures');
   const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content, maxBytes: 1e6 });
@@ -83,7 +83,7 @@ it('restores a whole workspace on another engine and replaces the existing data'
   expect((await preview(engine, id)).body).toMatchObject({
     savedAt: expect.any(Number),
     botNames: ['Tolva', 'Ada'],
-    messages: said.length,
+    messages: texts.length,
     files: 1,
     here: { botNames: ['Tolva', 'Mira', 'Otto'], messages: 4, files: 0 },
   });
@@ -91,7 +91,7 @@ it('restores a whole workspace on another engine and replaces the existing data'
   expect((await restore(engine, id)).status).toBe(200);
 
   const restored = workspaceIn(engine);
-  expect(await textsIn(engine)).toEqual(said);
+  expect(await textsIn(engine)).toEqual(texts);
   expect((await engine.call('GET', `/api/bots/${botId}/memory`)).body.text).toBe('Likes tea.');
   expect(readFileSync(restored.files.pathOf(file.id), 'utf8')).toBe('figures');
   const [secret] = listSecrets(restored, 'secret');
@@ -151,10 +151,10 @@ it('changes nothing for an invalid file, a wrong password or a missing confirmat
   await engine.send('Still here');
   const before = (await engine.waitUntilIdle()).map(({ text }) => text);
   const archive = await exportFrom(engine);
-  const flipped = archive.slice();
-  flipped[flipped.length - 200] = (flipped.at(-200) ?? 0) ^ 1;
+  const damagedArchive = archive.slice();
+  damagedArchive[damagedArchive.length - 200] = (damagedArchive.at(-200) ?? 0) ^ 1;
   for (const [file, used, code] of [
-    [flipped, password, 'damaged_backup'],
+    [damagedArchive, password, 'damaged_backup'],
     [archive.slice(0, -500), password, 'damaged_backup'],
     [archive, 'another long password', 'wrong_password'],
   ] as const) {

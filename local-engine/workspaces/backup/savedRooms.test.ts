@@ -45,7 +45,7 @@ async function makeArchive(change = ''): Promise<string> {
   return join(folder, 'archive');
 }
 
-async function bring(engine: TestEngine, path: string) {
+async function restoreArchive(engine: TestEngine, path: string) {
   const to = workspaceOf(engine.engine, 'local');
   const stream = Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
   const id = await to.backups.upload(to, stream);
@@ -56,7 +56,7 @@ async function bring(engine: TestEngine, path: string) {
 
 const roomsOf = async (engine: TestEngine) =>
   (await engine.call<{ rooms: SeenRoom[] }>('GET', '/api/rooms')).body.rooms;
-const said = ({ messages }: SeenRoom) =>
+const summarizeMessages = ({ messages }: SeenRoom) =>
   messages.map(({ authorKind, authorName, authorId, text }) => [
     authorKind,
     authorName,
@@ -78,12 +78,12 @@ test('restores a lost room with all messages, but with its owner as the only mem
   const archive = await makeArchive();
 
   const engine = await start();
-  expect(await bring(engine, archive)).toMatchObject({ rooms: 1, here: { rooms: 0 } });
+  expect(await restoreArchive(engine, archive)).toMatchObject({ rooms: 1, here: { rooms: 0 } });
   const [listed] = await roomsOf(engine);
   expect(listed).toMatchObject({ id: owner.roomId, title: 'Launch', unreadCount: 0 });
   expect(listed?.people.map(({ name }) => name)).toEqual(['Mira']);
   const room = await new RoomClient(owner.roomId, engine, {}, 'local').read();
-  expect(said(room)).toEqual([
+  expect(summarizeMessages(room)).toEqual([
     ['person', 'Mira, from a backup', undefined, 'Who has the plan?'],
     ['person', 'Ada Lovelace, from a backup', undefined, 'I do.'],
     ['person', 'Mira, from a backup', undefined, 'Here'],
@@ -91,18 +91,18 @@ test('restores a lost room with all messages, but with its owner as the only mem
   ]);
   expect(room.messages[2]).toMatchObject({ files: [{ name: 'a.csv' }] });
   const to = workspaceOf(engine.engine, 'local');
-  const there = getRoomWorkspace(to, requireRoom(to, owner.roomId));
+  const roomWorkspace = getRoomWorkspace(to, requireRoom(to, owner.roomId));
   const record = engine.engine.db.first<{ path: string }>(
     `SELECT record ->> '$.attachments[0].path' AS path FROM messages
       WHERE accountId = ? AND record ->> '$.text' = 'Here'`,
     owner.roomId,
   );
-  const brought = findFileByPath(there, record?.path ?? '');
-  expect(readFileSync(there.files.pathOf(brought?.id ?? ''), 'utf8')).toBe('figures');
+  const restoredFile = findFileByPath(roomWorkspace, record?.path ?? '');
+  expect(readFileSync(roomWorkspace.files.pathOf(restoredFile?.id ?? ''), 'utf8')).toBe('figures');
 
   // A second restore leaves the existing room as it is.
   await new RoomClient(owner.roomId, engine, {}, 'local').send('And on');
-  await bring(engine, archive);
+  await restoreArchive(engine, archive);
   expect(await roomsOf(engine)).toHaveLength(1);
   expect((await new RoomClient(owner.roomId, engine, {}, 'local').read()).messages).toHaveLength(5);
 });
@@ -113,14 +113,14 @@ test('a restore does not change an existing room, even if the backup was modifie
   const archive = await makeArchive("UPDATE meta SET value = replace(value, 'to nothing', '')");
   await owner.send('Said later');
   const before = await owner.read();
-  await bring(tolva, archive);
-  expect(said(await owner.read())).toEqual(said(before));
+  await restoreArchive(tolva, archive);
+  expect(summarizeMessages(await owner.read())).toEqual(summarizeMessages(before));
   expect((await guests[0]?.call('GET', ''))?.status).toBe(200);
 
   // After the room was deleted, the backup restores it without naming any account as an author.
   tolva.engine.db.run('DELETE FROM accounts WHERE id = ?', owner.roomId);
-  await bring(tolva, archive);
-  const [first] = said(await owner.read());
+  await restoreArchive(tolva, archive);
+  const [first] = summarizeMessages(await owner.read());
   expect(first).toEqual(['person', 'Ada Lovelace, from a backup', undefined, 'I agree .']);
   expect((await guests[0]?.call('GET', ''))?.status).toBe(404);
 });
@@ -132,7 +132,7 @@ test.each([
 ])('rejects a backup with a modified room: %s', async (change) => {
   const { owner } = await openRoom(tolva, []);
   await owner.send('Hello');
-  await expect(bring(tolva, await makeArchive(change))).rejects.toMatchObject({
+  await expect(restoreArchive(tolva, await makeArchive(change))).rejects.toMatchObject({
     code: 'damaged_backup',
   });
 });
@@ -154,8 +154,8 @@ test('restored messages of bots keep the names of their bots', async () => {
   expect(answers.length).toBeGreaterThan(0);
   const archive = await makeArchive();
   const engine = await start();
-  await bring(engine, archive);
+  await restoreArchive(engine, archive);
   const room = await new RoomClient(owner.roomId, engine, {}, 'local').read();
-  const bots = said(room).filter(([kind]) => kind === 'bot');
+  const bots = summarizeMessages(room).filter(([kind]) => kind === 'bot');
   expect(bots).toEqual(answers.map(({ text }) => ['bot', 'Otto, from a backup', undefined, text]));
 });

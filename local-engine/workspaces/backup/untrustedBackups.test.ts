@@ -66,29 +66,23 @@ const fileRow = (id: string) =>
     VALUES ('${id}', 'local', 'files/x/key', 'key', 'text/plain', 32, 1)`;
 
 test.each([
-  ['a file that is the key of the engine', fileRow('../key')],
-  ['a file of any other form', fileRow('a.b')],
+  ['a file path that points to the engine’s key', fileRow('../key')],
+  ['an invalid file ID', fileRow('a.b')],
   [
-    'a note for a bot of somebody else',
+    'a note for a bot of another account',
     "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
   ],
   ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
+  ['a database trigger', 'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END'],
+  ['a text that crashes the process', "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)"],
+  ['a record with invalid JSON', "UPDATE bots SET record = '{a: 1}'"],
   [
-    'a trigger of its own',
-    'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END',
-  ],
-  [
-    'a text that ends the process that reads it',
-    "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)",
-  ],
-  ['a record that only looks like one', "UPDATE bots SET record = '{a: 1}'"],
-  [
-    'a record with more levels than SQL reads',
+    'a record with too many nested levels',
     `UPDATE bots SET record = '${'{"a":'.repeat(1100)}1${'}'.repeat(1100)}'`,
   ],
-  ['a view in the place of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
-])('rejects a backup with %s, and changes nothing', async (_, harm) => {
-  const id = await uploadChangedBackup(w, harm);
+  ['a view instead of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
+])('rejects a backup with %s, and changes nothing', async (_, changeSql) => {
+  const id = await uploadChangedBackup(w, changeSql);
   await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({
     code: 'damaged_backup',
   });
@@ -181,8 +175,8 @@ test('a modified backup of a guest cannot approve requests to the owner or refil
     capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
   });
   const home = workspaceOf(tolva.engine, guest.accountId);
-  const restore = async (harm: string) => {
-    const id = await uploadChangedBackup(home, harm, [], home);
+  const restore = async (changeSql: string) => {
+    const id = await uploadChangedBackup(home, changeSql, [], home);
     await home.backups.preview(home, id, password);
     await home.backups.restore(home, id);
     model.replies = [{ text: 'Done.' }, { text: 'Done.' }];
@@ -236,13 +230,13 @@ test('restoring a backup of the owner keeps the recorded usage of guests', async
   await lending.ask('Hello', { text: 'Hi.' });
   const early = await uploadChangedBackup(owner, '', [], owner);
   await lending.ask('Hello again', { text: 'Hi.' });
-  const books = () => [
+  const readUsage = () => [
     lending.guest.lease().then((lease) => lease.used_amount),
     owner.db.first('SELECT COUNT(*) AS count, SUM(input) AS input FROM usage'),
   ];
-  const before = await Promise.all(books());
+  const before = await Promise.all(readUsage());
   await owner.backups.preview(owner, early, password);
   await owner.backups.restore(owner, early);
-  expect(await Promise.all(books())).toEqual(before);
+  expect(await Promise.all(readUsage())).toEqual(before);
   await lending.remove();
 });

@@ -8,8 +8,8 @@ test.each([
     createTestPdf('Dear Anna', 'Yours, Ben'),
     '[Page 1]\nDear Anna\n\n[Page 2]\nYours, Ben',
   ],
-  ['nothing where it only shows pictures', createTestPdf('', ''), null],
-  ['nothing where it is broken', Buffer.from('%PDF-1.4\nand no more'), null],
+  ['nothing if it contains only pictures', createTestPdf('', ''), null],
+  ['nothing if it is damaged', Buffer.from('%PDF-1.4\nand no more'), null],
 ])('extracts from a PDF %s', async (_, content, text) => {
   expect(await readPdf(content)).toBe(text);
 });

@@ -23,14 +23,34 @@ function nextThree(schedule: object, after: string, timeZone = 'UTC'): string[] 
 
 test.each([
   ['weekday mornings', cron('0 9 * * 1-5', 'UTC'), '2027-01-01T09:00Z', '2027-01-04T09:00Z'],
-  ['its own time zone', cron('0 9 * * *', 'Asia/Tokyo'), '2027-01-01T12:00Z', '2027-01-02T00:00Z'],
-  ['Sunday as seven', cron('30 8 * * 7', 'UTC'), '2027-01-01T00:00Z', '2027-01-03T08:30Z'],
-  ['a day or a weekday', cron('0 0 13 * 5', 'UTC'), '2027-01-09T00:00Z', '2027-01-13T00:00Z'],
-  ['a leap day', cron('0 0 29 2 *', 'UTC'), '2027-01-01T00:00Z', '2028-02-29T00:00Z'],
-  ['a list out of order', cron('45,5 9 * * *', 'UTC'), '2027-01-01T09:00Z', '2027-01-01T09:05Z'],
-  ['steps from a start', cron('5/20 * * * *', 'UTC'), '2027-01-01T09:05Z', '2027-01-01T09:25Z'],
   [
-    'the hour that comes twice, once',
+    'a schedule with its own time zone',
+    cron('0 9 * * *', 'Asia/Tokyo'),
+    '2027-01-01T12:00Z',
+    '2027-01-02T00:00Z',
+  ],
+  ['Sunday written as 7', cron('30 8 * * 7', 'UTC'), '2027-01-01T00:00Z', '2027-01-03T08:30Z'],
+  [
+    'a day of the month or a weekday',
+    cron('0 0 13 * 5', 'UTC'),
+    '2027-01-09T00:00Z',
+    '2027-01-13T00:00Z',
+  ],
+  ['a leap day', cron('0 0 29 2 *', 'UTC'), '2027-01-01T00:00Z', '2028-02-29T00:00Z'],
+  [
+    'an unsorted list of minutes',
+    cron('45,5 9 * * *', 'UTC'),
+    '2027-01-01T09:00Z',
+    '2027-01-01T09:05Z',
+  ],
+  [
+    'every 20 minutes from minute 5',
+    cron('5/20 * * * *', 'UTC'),
+    '2027-01-01T09:05Z',
+    '2027-01-01T09:25Z',
+  ],
+  [
+    'only once in an hour that the clock change repeats',
     cron('30 2 * * *', 'Europe/Berlin'),
     '2027-10-31T00:30Z',
     '2027-11-01T01:30Z',
@@ -41,7 +61,12 @@ test.each([
     '2027-01-01T11:00Z',
     '2027-01-01T11:30Z',
   ],
-  ['once', { type: 'once', at: at('2027-01-02T00:00Z') }, '2027-01-01T00:00Z', '2027-01-02T00:00Z'],
+  [
+    'a single run',
+    { type: 'once', at: at('2027-01-02T00:00Z') },
+    '2027-01-01T00:00Z',
+    '2027-01-02T00:00Z',
+  ],
 ])('calculates the next run: %s', (_, schedule, after, next) => {
   expect(new Date(nextRunAfter(schedule, at(after), 'UTC') ?? 0)).toEqual(new Date(next));
 });

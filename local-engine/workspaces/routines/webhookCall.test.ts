@@ -6,12 +6,17 @@ const read = (body: string, headers: Record<string, string> = {}) =>
 
 test.each([
   ['a header', '{"type":"other"}', { 'x-event-type': 'order.created' }, ['order.created']],
-  ['GitHub', '{"action":"opened"}', { 'x-github-event': 'issues' }, ['issues', 'issues.opened']],
-  ['a field', '{"type":"invoice.paid","action":"x"}', {}, ['invoice.paid']],
-  ['another field', '{"event":"signup"}', {}, ['signup']],
-  ['nobody', '{"event":{"type":"deep"}}', {}, []],
-  ['nobody in a plain text', 'The kettle boils', {}, []],
-])('reads the event type of a webhook call, given by %s', (_, body, headers, types) => {
+  [
+    'the headers of GitHub',
+    '{"action":"opened"}',
+    { 'x-github-event': 'issues' },
+    ['issues', 'issues.opened'],
+  ],
+  ['the field “type”', '{"type":"invoice.paid","action":"x"}', {}, ['invoice.paid']],
+  ['the field “event”', '{"event":"signup"}', {}, ['signup']],
+  ['a call that names none', '{"event":{"type":"deep"}}', {}, []],
+  ['a plain text that names none', 'The kettle boils', {}, []],
+])('reads the event type of a webhook call from %s', (_, body, headers, types) => {
   expect(read(body, headers).types).toEqual(types);
 });
 

@@ -18,15 +18,15 @@ const lists = import.meta.glob<string[][]>(
  * The texts that the help quotes from the screen, in bold. A path such as `Settings → Account`
  * counts as several texts.
  */
-const quotedIn = (help: string): string[] =>
+const findQuotes = (help: string): string[] =>
   [...help.matchAll(/\*\*(.+?)\*\*/g)].flatMap(([, way = '']) => way.split(' → '));
 
 test('the help quotes only texts of the interface, the same in both languages', () => {
   const shown = new Set(
     Object.values(lists).flatMap((rows) => rows.map(([, ...words]) => words.join(' = '))),
   );
-  const translated = quotedIn(russian);
-  const quoted = quotedIn(english).map((word, index) => `${word} = ${translated[index]}`);
+  const translated = findQuotes(russian);
+  const quoted = findQuotes(english).map((word, index) => `${word} = ${translated[index]}`);
   expect(quoted.length).toBeGreaterThan(80);
   expect(quoted.filter((pair) => !shown.has(pair))).toEqual([]);
   expect(translated).toHaveLength(quoted.length);

@@ -79,10 +79,10 @@ test('rejects a clean-up whose preview is expired or outdated', async () => {
     const answer = await tolva.call('POST', path, { previewId });
     expect(answer).toMatchObject({ status: 409, body: { code: 'PREVIEW_STALE' } });
   };
-  const overtaken = await preview('quarantine');
+  const outdatedPreview = await preview('quarantine');
   const { id } = await add('two');
   tolva.engine.db.run('UPDATE files SET createdAt = 0 WHERE id = ?', id);
-  await refuses(overtaken.previewId);
+  await refuses(outdatedPreview.previewId);
   const late = await preview('quarantine');
   tolva.engine.clock.advance(11 * 60_000);
   await refuses(late.previewId);
@@ -203,8 +203,8 @@ test('packs old routine runs and restores them unchanged', async () => {
   };
   const threads: string[] = [];
   for (let count = 0; count < 26; count += 1) threads.push(await run());
-  const [first = '', goneOnWith = ''] = threads;
-  addMessage(w, goneOnWith, { role: 'user', text: 'Tell me more' });
+  const [first = '', continuedThread = ''] = threads;
+  addMessage(w, continuedThread, { role: 'user', text: 'Tell me more' });
   expect(await preview('logs')).toMatchObject({ count: 0 });
   tolva.engine.clock.advance(9 * DAY);
 
@@ -224,11 +224,11 @@ test('packs old routine runs and restores them unchanged', async () => {
   expect(await cleanUp('logs')).toMatchObject({ state: 'completed' });
   expect(read()[3]).toHaveLength(21);
   const left = read()[0]?.map(({ id }) => id);
-  expect([first, goneOnWith].map((id) => left?.includes(id))).toEqual([false, true]);
+  expect([first, continuedThread].map((id) => left?.includes(id))).toEqual([false, true]);
   tolva = await tolva.restart();
 
-  const [pack] = (await preview('restore')).largest;
-  expect(pack?.bytes).toBeLessThan(shown.bytes / 2);
+  const [packedLogs] = (await preview('restore')).largest;
+  expect(packedLogs?.bytes).toBeLessThan(shown.bytes / 2);
   expect(await cleanUp('restore')).toMatchObject({ state: 'completed' });
   expect(read()).toEqual(before);
   expect(listMessages(home(), first, 9).messages.map(({ role }) => role)).toEqual(['user', 'bot']);

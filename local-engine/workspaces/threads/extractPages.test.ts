@@ -9,13 +9,13 @@ const page = (head: string) => `\`\`\`html\n<!doctype html>\n${head}\n\`\`\``;
 
 test.each([
   [
-    'each whole page, with its title',
+    'each complete page with its title',
     `A\n${page('<title>One</title>')}\nB\n${page('<h1>Two</h1>')}`,
     ['One', 'Two'],
   ],
   ['a page without a title', page('<p>Hi</p>'), ['']],
-  ['no lines of code that are only explained', '```html\n<b>bold</b>\n```', []],
-  ['no page that has not ended', '```html\n<!doctype html><title>One</title>', []],
+  ['no page in an HTML fragment', '```html\n<b>bold</b>\n```', []],
+  ['no page in an unfinished document', '```html\n<!doctype html><title>One</title>', []],
 ])('finds in a message of the bot %s', (_, text, names) => {
   expect(namesIn(text)).toEqual(names);
 });

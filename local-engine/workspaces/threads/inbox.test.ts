@@ -23,7 +23,7 @@ afterEach(() => tolva.remove());
 const list = async () => (await tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body.rows;
 const count = async () => (await tolva.call('GET', '/api/inbox/count')).body.count;
 const wait = () => tolva.engine.clock.advance(SEEN_TIMEOUT);
-const see = (id = threadId) => tolva.call('POST', `/api/threads/${id}/seen`, {});
+const markThreadSeen = (id = threadId) => tolva.call('POST', `/api/threads/${id}/seen`, {});
 const mark = (row: Row | undefined, as: string) =>
   tolva.call('POST', `/api/inbox/${row?.id}/${as}`, {});
 
@@ -39,7 +39,7 @@ test('an unseen answer stays in the inbox until its thread is opened', async () 
   expect([row?.origin.threadId, others]).toEqual([threadId, []]);
 
   const otherDevice = await tolva.stream();
-  await see();
+  await markThreadSeen();
   await otherDevice.next(({ kind }) => kind === 'inbox');
   expect([await count(), await list()]).toMatchObject([0, [{ unread: false, tab: 'done' }]]);
   otherDevice.close();
@@ -47,7 +47,7 @@ test('an unseen answer stays in the inbox until its thread is opened', async () 
 
 test('an answer seen on arrival or requested by another bot adds no inbox row', async () => {
   await tolva.ask('hello');
-  await see();
+  await markThreadSeen();
   wait();
   expect(await list()).toEqual([]);
 
@@ -74,7 +74,7 @@ test('a change that a bot made on its own is listed until its thread is opened',
   await tolva.ask('undo');
   wait();
   expect(await list()).toMatchObject([{ kind: 'answer', unread: true, tab: 'inbox' }]);
-  await see();
+  await markThreadSeen();
   expect(await list()).toMatchObject([{ unread: false, tab: 'done' }]);
 });
 
@@ -98,7 +98,7 @@ test('the count equals the unread rows, and opening a thread keeps its question 
     return waiting.length;
   };
   expect(await unread()).toBe(2);
-  await see();
+  await markThreadSeen();
   expect(await unread()).toBe(2);
   const [answer, asked] = await list();
   for (const row of [answer, asked]) {

@@ -24,7 +24,7 @@ const bots = async () => (await tolva.call<{ bots: Told[] }>('GET', '/api/bots')
 const threads = async () =>
   ((await bots())[0]?.tasks ?? []).filter(({ title }) => /^(Problems|Проблемы) /.test(title));
 /** The reports of the main bot, by thread. */
-const told = async () => {
+const readReports = async () => {
   const messages = (await threads()).map(({ threadId }) => tolva.messages(threadId));
   return (await Promise.all(messages)).map((thread) => thread.map(({ text }) => text));
 };
@@ -50,18 +50,21 @@ async function plan(name: string, prompt: string): Promise<() => Promise<void>> 
 }
 
 test('reports failures in one thread of the main bot, each at most once a day', async () => {
-  const [fail, failToo] = [await plan('Digest', 'fail'), await plan('Backup', 'fail')];
-  await fail();
-  await fail();
-  await failToo();
-  expect(await told()).toEqual([
+  const [runFailingRoutine, runOtherFailingRoutine] = [
+    await plan('Digest', 'fail'),
+    await plan('Backup', 'fail'),
+  ];
+  await runFailingRoutine();
+  await runFailingRoutine();
+  await runOtherFailingRoutine();
+  expect(await readReports()).toEqual([
     [
       expect.stringMatching(/^\*\*Digest\*\* has failed \(Mira, .+\): .+“Automations”\.$/s),
       expect.stringMatching(/^\*\*Backup\*\* has failed/),
     ],
   ]);
   tolva.engine.clock.advance(25 * HOUR);
-  await expect.poll(async () => (await told())[0]?.length).toBeGreaterThan(2);
+  await expect.poll(async () => (await readReports())[0]?.length).toBeGreaterThan(2);
 });
 
 test('reports failures in the language last used, also after a restart', async () => {
@@ -83,17 +86,17 @@ test('reports failures in the language last used, also after a restart', async (
 });
 
 test.each([
-  ['refuses its key', { status: 401 }, /^\*\*My server\*\* refuses .* accept the key/],
+  ['rejects its key', { status: 401 }, /^\*\*My server\*\* refuses .* accept the key/],
   ['has no credit left', { status: 402 }, /no credit left/],
 ])('reports a model that %s, but not a temporary error', async (_, reply, words) => {
   await useModel();
   const trouble = { status: 500 };
   model.replies = [trouble, trouble, trouble, reply, reply];
   await tolva.ask('Hi');
-  expect(await told()).toEqual([]);
+  expect(await readReports()).toEqual([]);
   await tolva.ask('Hi again');
   await tolva.ask('And again');
-  expect(await told()).toEqual([[expect.stringMatching(words)]]);
+  expect(await readReports()).toEqual([[expect.stringMatching(words)]]);
 });
 
 test('reports a reached spending cap only once', async () => {
@@ -107,5 +110,5 @@ test('reports a reached spending cap only once', async () => {
   for (const text of ['Hi', 'Hi again', 'And again']) await tolva.ask(text);
   const text =
     /^All of Tolva has used up its 100 tokens for this month\. Nothing new begins until \w+ 1 /;
-  expect(await told()).toEqual([[expect.stringMatching(text)]]);
+  expect(await readReports()).toEqual([[expect.stringMatching(text)]]);
 });

@@ -52,8 +52,8 @@ test('reads the sheets of an Excel file in their order, with formatted cells', a
 });
 
 test.each([
-  ['any other archive', { 'notes.txt': 'Hello' }],
-  ['a letter without words', { 'word/document.xml': '<w:p/>' }],
+  ['another kind of ZIP archive', { 'notes.txt': 'Hello' }],
+  ['an empty Word document', { 'word/document.xml': '<w:p/>' }],
 ])('finds no text in %s', async (_, parts) => {
   expect(await read(parts)).toBeNull();
 });
