@@ -11,7 +11,7 @@ const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
   office: async (content) =>
     (await import('./workspaces/files/office/readOffice')).readOffice(content),
   pdf: async (content) => (await import('./workspaces/files/readPdf')).readPdf(content),
-  letter: async (content) =>
+  email: async (content) =>
     (await import('./integrations/mail/mailHtmlToText')).mailHtmlToText(content.toString()),
   table: async (content) =>
     (await import('./workspaces/data/importTable')).importTable(content.toString()),

@@ -20,13 +20,13 @@ test('a file that exhausts the memory ends only its own reader process', async (
     accountId: 'a',
     content: createHugeWorkbook(),
   });
-  const letter = readInSubprocess(readerPath, {
-    as: 'letter',
+  const email = readInSubprocess(readerPath, {
+    as: 'email',
     accountId: 'a',
     content: '<p>Dear <b>Ada</b></p>',
   });
   await expect(hugeWorkbook).rejects.toThrow(UnreadableError);
-  expect(await letter).toBe('Dear Ada');
+  expect(await email).toBe('Dear Ada');
 });
 
 test('a reader that takes too long is stopped, and the next one starts', async () => {

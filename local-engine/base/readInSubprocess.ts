@@ -4,7 +4,7 @@ import { FairQueue } from './fairQueue';
 
 /** The content that `fileReaderProcess.ts` has to read, and the time limit in milliseconds. */
 interface ReadRequest {
-  as: 'office' | 'pdf' | 'letter' | 'table' | 'backup';
+  as: 'office' | 'pdf' | 'email' | 'table' | 'backup';
   /** The accounts take turns, so that the files of one account do not delay the others. */
   accountId: string;
   content: Uint8Array | string;

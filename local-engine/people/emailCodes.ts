@@ -64,7 +64,7 @@ export async function sendCode(
     subject: translate(engine, '{code} is your code', { code }),
     text: translate(
       engine,
-      'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.',
+      'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this email.',
       { code },
     ),
   });

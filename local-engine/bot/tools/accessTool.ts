@@ -40,7 +40,7 @@ export const accessTool: BuiltInTool = {
   name: 'request_access',
   isReady: (w, turn) => isLentToGuest(turn) && !requireThread(w, turn.threadId).settings.automation,
   description:
-    'The letters, the GitHub account and the connected services of the user are closed to you. When what they wish for needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
+    'The emails, the GitHub account and the connected services of the user are closed to you. When what they wish for needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
   parameters: { what: { type: 'string' } },
   required: ['what'],
   describeStep: (input) => getText(input, 'what'),

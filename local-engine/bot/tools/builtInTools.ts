@@ -137,13 +137,13 @@ const tools: BuiltInTool[] = [
     isReading: true,
     isReady: hasMailbox,
     description:
-      'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
-    parameters: { words: text, letter: text },
+      'Reads the inbox of the user. Without arguments it lists the latest emails, with words those that contain them, and with the name of an email from such a list it gives its text.',
+    parameters: { words: text, email: text },
     required: [],
-    describeStep: (input) => getText(input, 'letter') || getText(input, 'words'),
+    describeStep: (input) => getText(input, 'email') || getText(input, 'words'),
     run: ({ w }, input) => {
-      const letter = getText(input, 'letter');
-      return letter ? openMailMessage(w, letter) : listMailMessages(w, getText(input, 'words'));
+      const email = getText(input, 'email');
+      return email ? openMailMessage(w, email) : listMailMessages(w, getText(input, 'words'));
     },
   },
   {

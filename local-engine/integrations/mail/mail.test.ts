@@ -89,7 +89,7 @@ test('a bot reads e-mails without changing anything about them', async () => {
   expect(list).toBe(
     '- anna@example.org/7: 2026-12-23 11:00, Otto <otto@example.org>: The beans (unread)',
   );
-  expect(await listMailMessages(w, 'tulips')).toBe('No letter was found.');
+  expect(await listMailMessages(w, 'tulips')).toBe('No email was found.');
   expect(await openMailMessage(w, 'anna@example.org/7')).toBe(
     'From: Otto <otto@example.org>\nSubject: The beans\n\nThey are grün.',
   );

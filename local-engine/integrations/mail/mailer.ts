@@ -77,7 +77,7 @@ export class Mailer {
       await transport.sendMail({ ...message, from });
     } catch (error) {
       console.error(`An e-mail could not be sent through ${server.host}:`, error);
-      throw new ApiError(502, 'mail_failed', 'The letter with the code could not be sent.');
+      throw new ApiError(502, 'mail_failed', 'The email with the code could not be sent.');
     } finally {
       transport.close();
     }

@@ -8,7 +8,7 @@ import { resolveMailServer } from './resolveMailServer';
 
 const MAX_LISTED = 20;
 const MAX_TEXT = 200_000;
-const UNREADABLE = '[This letter is built so that it cannot be read. Tell the user so.]';
+const UNREADABLE = '[This email cannot be read because of its format. Tell the user so.]';
 
 /** Mailboxes without servers exist only in tests, where they are simulated. */
 export const listMailboxes = (w: Workspace) =>
@@ -72,7 +72,7 @@ export async function listMailMessages(w: Workspace, searchText: string): Promis
       return `- ${address}/${uid}: ${day}, ${formatSender(envelope?.from)}: ${envelope?.subject}${isNew}`;
     });
   });
-  return lines.join('\n') || 'No letter was found.';
+  return lines.join('\n') || 'No email was found.';
 }
 
 /** Finds the text part of a message and prefers plain text to HTML. */
@@ -93,14 +93,14 @@ export async function readMailMessage(
   const { envelope, bodyStructure } = message;
   const part = bodyStructure && findText(bodyStructure);
   const head = `From: ${formatSender(envelope?.from)}\nSubject: ${envelope?.subject}\n\n`;
-  if (!part) return `${head}[This letter holds no text.]`;
+  if (!part) return `${head}[This email has no text.]`;
   const limits = { uid: true, maxBytes: MAX_TEXT };
   const { content } = await inbox.download(uid, part.part ?? '1', limits);
   const chunks: Buffer[] = [];
   for await (const chunk of content ?? []) chunks.push(chunk as Buffer);
   const body = Buffer.concat(chunks);
   if (part.type !== 'text/html') return head + body.toString('utf8');
-  const reading = { as: 'letter', accountId, content: body } as const;
+  const reading = { as: 'email', accountId, content: body } as const;
   return head + (await readInSubprocess(settings.readerPath, reading).catch(() => UNREADABLE));
 }
 
@@ -110,6 +110,6 @@ export async function openMailMessage(w: Workspace, name: string): Promise<strin
     const message = await readMailMessage(w, inbox, uid);
     return message === undefined ? [] : [message];
   });
-  if (text === undefined) throw new Error('There is no such letter any more.');
+  if (text === undefined) throw new Error('This email does not exist any more.');
   return text;
 }

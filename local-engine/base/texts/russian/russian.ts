@@ -516,6 +516,6 @@ flowchart LR
     'Команда может что-то изменить, поэтому сначала спрошу:',
   'That did not work: {reason}': 'Не получилось: {reason}',
   '{code} is your code': '{code} — ваш код',
-  'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.':
+  'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this email.':
     'Код для входа: {code}\nОн действует десять минут. Если вы его не запрашивали, ничего не делайте.',
 };
