@@ -26,7 +26,7 @@ interface StoredMessage {
   by?: string;
 }
 
-const chat = (uuid: string, name: string, chatMessages: Said[], more = {}) => ({
+const chat = (uuid: string, name: string, chatMessages: StoredMessage[], more = {}) => ({
   uuid,
   name,
   created_at: at(1),
@@ -80,7 +80,9 @@ const countBots = async () =>
   (await engine.call<{ bots: unknown[] }>('GET', '/api/bots')).body.bots.length;
 
 it('creates bots with the memory of the old assistant, and search finds its chats', async () => {
-  const document = await exportOf([chat('c1', 'Apples', garden, { project_uuid: 'p1' })]);
+  const document = await convertClaudeExport([
+    chat('c1', 'Apples', garden, { project_uuid: 'p1' }),
+  ]);
   const { status, body } = await importDocument(document);
   expect(status).toBe(200);
   const [main, gardener] = body.bots as [Answer['bots'][0], Answer['bots'][0]];
@@ -141,7 +143,9 @@ it('the new main chat says once where the imported chats are', async () => {
 
 it('imports a chat with half an emoji, and recognises it the next time', async () => {
   const chatMessages = [{ id: 'h1', text: 'Tea HALF' }];
-  const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', chatMessages)], ''));
+  const whole = JSON.stringify(
+    await convertClaudeExport([chat('c0', 'Tea HALF', chatMessages)], ''),
+  );
   const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
   expect((await importDocument(document)).body.archive).toMatchObject({ added: 1 });
   const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document });
@@ -153,7 +157,9 @@ it('an imported bot can search and read its old chats', async () => {
     id: `v${at}`,
     text: at === 30 ? 'The vinegar is from Ida' : `Line ${at} ${'long '.repeat(60)}`,
   }));
-  const { body } = await importDocument(await exportOf([chat('c6', 'Pickles', chatMessages)]));
+  const { body } = await importDocument(
+    await convertClaudeExport([chat('c6', 'Pickles', chatMessages)]),
+  );
   const [{ id }] = body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   try {
@@ -196,7 +202,7 @@ it('an imported chat is read-only, but a fork of it can continue', async () => {
     { id: 'q1', text: 'Jelly?' },
     { id: 'q2', text: recipe, by: 'assistant' },
   ];
-  const document = await exportOf([chat('c5', 'Winter', chatMessages)]);
+  const document = await convertClaudeExport([chat('c5', 'Winter', chatMessages)]);
   const [{ id }] = (await importDocument(document)).body.bots as [Answer['bots'][0]];
   const model = await TestModel.start();
   const server = { displayName: 'Another server', url: model.url, key: 'x' };
@@ -240,7 +246,7 @@ it('imports an edited first question as another version, and tool output as plai
     ...message,
     parent_message_uuid: chatMessages[index]?.answers,
   }));
-  await importDocument(await exportOf([{ ...tree, chat_messages }]));
+  await importDocument(await convertClaudeExport([{ ...tree, chat_messages }]));
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
     '/api/tolva-search?scope=messages&q=damsons',
@@ -257,7 +263,9 @@ it('keeps the text of files that were attached to imported messages', async () =
   const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
   const tree = chat('c11', 'Letters', []);
   await importDocument(
-    await exportOf([{ ...tree, chat_messages: [{ ...message, attachments: [letter] }] }]),
+    await convertClaudeExport([
+      { ...tree, chat_messages: [{ ...message, attachments: [letter] }] },
+    ]),
   );
   const { body } = await engine.call<{ results: { threadId: string }[] }>(
     'GET',
@@ -360,7 +368,7 @@ it('replaces a changed memory in place, and stores a long memory in several note
 });
 
 it('stores none of the secrets that an imported document contains', async () => {
-  const document = await exportOf([chat('c4', 'Keys', garden)]);
+  const document = await convertClaudeExport([chat('c4', 'Keys', garden)]);
   const documentWithSecrets = structuredClone(document) as MigrationDocument;
   const [agent] = documentWithSecrets.agents;
   const [thread] = agent?.archive_threads ?? [];
@@ -443,7 +451,8 @@ it('importing a backup of existing bots adds copies with skills and routines swi
 });
 
 it('saves the links between imported bots in the team memory, only once', async () => {
-  const { bots } = (await importDocument(await exportOf([chat('c7', 'Leeks', garden)]))).body;
+  const { bots } = (await importDocument(await convertClaudeExport([chat('c7', 'Leeks', garden)])))
+    .body;
   const ids = ['claude-main', 'p1'];
   const team_graph = {
     folders: [],

@@ -6,7 +6,7 @@ import { Database } from './database';
 import { migrate, readSchemaVersion } from './migrate';
 
 const lockTimeouts = { lockMs: 3000, retryMs: 10 };
-const long = 'x'.repeat(50_000);
+const longText = 'x'.repeat(50_000);
 let folder = '';
 let db: Database;
 beforeEach(() => {
@@ -38,7 +38,7 @@ test('a full disk throws its own error, stores no partial transaction and allows
   expect(undo).toHaveBeenCalledOnce();
   expect(count()).toBe(0);
 
-  db.attempt(() => add(long));
+  db.attempt(() => add(longText));
   const onBlocked = vi.fn(freeDisk);
   await db.retryUntilStored(addTwo, onBlocked);
   expect(onBlocked).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
