@@ -129,7 +129,7 @@ test('rejects an expired invitation', async () => {
 test('the owner invites and removes a person by command while the engine runs', async () => {
   tolva = await TestEngine.start({ isSignUpOpen: false });
   const runInviteCommand = (...words: string[]) => inviteByCommand(tolva.folder, words);
-  expect(() => runInviteCommand('invite', 'ada')).toThrow('Say "invite');
+  expect(() => runInviteCommand('invite', 'ada')).toThrow('Usage: node');
   expect(runInviteCommand('uninvite', ada)).toContain('was not invited');
   expect(runInviteCommand('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
   const visitor = new Visitor();

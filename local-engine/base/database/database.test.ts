@@ -92,7 +92,7 @@ test('a migration that rebuilds a table keeps the rows that refer to it, or chan
   expect(beforeRebuild).not.toHaveBeenCalled();
   const stepsWithLoss = [first, rebuild("WHERE id = 'a'")];
   expect(() => migrate(db, { steps: stepsWithLoss, beforehand: beforeRebuild })).toThrow(
-    'notes would lose their bots',
+    'delete rows of bots that notes refers to',
   );
   expect(readSchemaVersion(db)).toBe(1);
   expect(beforeRebuild).toHaveBeenCalledOnce();

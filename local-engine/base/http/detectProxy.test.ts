@@ -118,7 +118,7 @@ test('behind a proxy that hides the caller, all devices must sign in with the te
   expect(await owner()).toBe(401);
   expect(await ask(`GET /api/events?ticket=${ticket} HTTP/1.1`)).toBe(401);
   await vi.waitFor(() => expect(loggedLines.at(-1)).toContain('Pairing code'));
-  expect(loggedLines[0]).toContain('(HTTP/1.0)');
+  expect(loggedLines[0]).toContain('(detected by HTTP/1.0)');
 
   const pair = (code: unknown) => tolva.call('POST', '/api/auth/pair', { code });
   // A code from before the proxy was detected no longer works: a stranger may have requested it.
