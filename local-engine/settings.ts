@@ -55,7 +55,7 @@ export interface Settings {
    */
   telegramBot?: string | undefined;
   /** Tests set it to replace the addresses of all model providers. */
-  makersUrl?: string | undefined;
+  testProviderUrl?: string | undefined;
   /** How long to wait for a silent model. Only tests set it. */
   modelTimeouts?: ResponseTimeouts;
   /**
@@ -173,7 +173,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       ? { clientId: 'test', testUrl: env.TOLVA_GITHUB }
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     telegramBot: env.TOLVA_TELEGRAM_BOT || undefined,
-    makersUrl: isTest ? env.TOLVA_MAKERS || UNREACHABLE_URL : undefined,
+    testProviderUrl: isTest ? env.TOLVA_MAKERS || UNREACHABLE_URL : undefined,
     homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
     waitlistUrl: env.TOLVA_WAITLIST || undefined,

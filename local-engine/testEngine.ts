@@ -3,12 +3,12 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openRemoteListener, type RemoteListener } from './base/http/remoteListener';
+import { startOfDay } from './base/texts/startOfDay';
 import { openEngine } from './openEngine';
 import { listen } from './server';
 import type { Settings } from './settings';
 import { readerPath } from './testReader';
 import type { MessageRecord } from './wire';
-import { startOfDay } from './workspaces/routines/days';
 import type { Run } from './workspaces/routines/routines';
 
 type Json = Record<string, unknown>;
@@ -57,7 +57,7 @@ export class TestEngine {
       isFast: true,
       localServers: [],
       github: { clientId: 'test' },
-      makersUrl: 'http://127.0.0.1:9',
+      testProviderUrl: 'http://127.0.0.1:9',
       ...changes,
       dataFolder: folder,
     });

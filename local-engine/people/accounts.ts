@@ -1,6 +1,6 @@
 import { newId } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
-import { markInvitationUsed } from './invitations';
+import { markInvitationUsed } from './accountInvites';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 interface AccountRow {

@@ -4,7 +4,7 @@ import { workspaceOf } from '../context';
 import { parseMailSender } from '../integrations/mail/mailer';
 import { TestMailServer } from '../integrations/mail/testMailServer';
 import { TestEngine } from '../testEngine';
-import { invite } from './invitations';
+import { invite } from './accountInvites';
 import { inviteByCommand } from './inviteByCommand';
 import { LOOPBACK_ACCOUNT } from './sessions';
 import { TestVisitor } from './testVisitor';

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
+import { invite, revokeInvitation } from './accountInvites';
 import { findOrCreateAccount } from './accounts';
-import { invite, revokeInvitation } from './invitations';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { TestVisitor } from './testVisitor';
 

@@ -7,7 +7,7 @@ export const isAutonomous = (mode: string | undefined): boolean =>
   mode === 'auto' || mode === 'full';
 
 /** Letting a bot act without asking needs the same confirmation as giving it all rights. */
-export function requireConfirmedRights(
+export function requireStepUpForAutonomy(
   c: Context<ApiEnv>,
   botId: string,
   from: string | undefined,

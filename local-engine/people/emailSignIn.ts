@@ -1,7 +1,7 @@
 import type { Engine, Workspace } from '../context';
+import { requireCanSignIn } from './accountInvites';
 import { findOrCreateAccount } from './accounts';
 import { consumeCode, sendCode } from './emailCodes';
-import { requireCanSignIn } from './invitations';
 import { startSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
 import { recordVisit } from './visits';

@@ -66,7 +66,7 @@ function revokeOpenAccess(engine: Engine): void {
     NO_SIGN_IN_SINCE,
   )?.value;
   for (const { id, createdAt } of listSessions(w)) {
-    if (createdAt >= Number(since ?? 0)) endSession(w, id, 'putOut');
+    if (createdAt >= Number(since ?? 0)) endSession(w, id, 'removed');
   }
   const telegrams = 'SELECT telegramId FROM sessions WHERE telegramId IS NOT NULL';
   const left = [

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Clock } from '../base/clock';
 import { Database } from '../base/database/database';
 import { migrate } from '../base/database/migrate';
-import { invite, revokeInvitation } from './invitations';
+import { invite, revokeInvitation } from './accountInvites';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 const usage = 'Usage: node dist/engine/main.js invite|uninvite ada@example.org';

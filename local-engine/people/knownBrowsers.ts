@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
-import { confirmDevice } from './trust';
+import { confirmDevice } from './confirmedDevices';
 
 type ApiContext = Context<ApiEnv>;
 

@@ -4,11 +4,11 @@ import type { Input } from '../base/http/input';
 import { remoteAddressOf } from '../base/http/remoteAddress';
 import type { ApiEnv } from '../context';
 import { hasAuthenticator } from './authenticator';
+import { confirmDevice } from './confirmedDevices';
 import { findKnownBrowser } from './knownBrowsers';
 import { validPasskeys } from './passkeys';
 import { requireStepUp } from './passkeyTokens';
 import { requireSecondFactor } from './secondFactor';
-import { confirmDevice } from './trust';
 
 /**
  * Removing a passkey or an authenticator, or adding one, gives control over everything that they

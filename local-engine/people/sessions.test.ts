@@ -3,7 +3,7 @@ import { request } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine, TestStream } from '../testEngine';
-import { invite } from './invitations';
+import { invite } from './accountInvites';
 import { offerPairing } from './pairing';
 import { LOOPBACK_ACCOUNT } from './sessions';
 

@@ -2,8 +2,8 @@ import type { ServerResponse } from 'node:http';
 import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
-import { isBlocked } from './invitations';
-import { confirmDevice, isFirstDevice } from './trust';
+import { isBlocked } from './accountInvites';
+import { confirmDevice, isFirstDevice } from './confirmedDevices';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
@@ -155,7 +155,7 @@ const endings = {
   /** The same browser has a newer session. */
   replaced: { telegram: false, knownBrowser: false },
   signedOut: { telegram: true, knownBrowser: false },
-  putOut: { telegram: true, knownBrowser: true },
+  removed: { telegram: true, knownBrowser: true },
 };
 
 /**
@@ -191,7 +191,7 @@ export function endSession(
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
-  for (const { id } of others) endSession(w, id, 'putOut');
+  for (const { id } of others) endSession(w, id, 'removed');
   // Also forget browsers and Telegram accounts that are not signed in at the moment.
   const browsers = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
   w.db.run(browsers, w.accountId, currentId);

@@ -1,9 +1,9 @@
 import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newCode, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { requireConfirmedDevice } from './confirmedDevices';
 import { type Caller, type OpenedSession, openSession } from './sessions';
 import type { TelegramUser } from './telegramLaunch';
-import { requireConfirmedDevice } from './trust';
 
 /** A Telegram user who waits for the owner of an account to link them. */
 interface Ticket {

@@ -7,7 +7,7 @@ import type { Workspace } from '../context';
 import { recordUsage, SHOWCASE_GRANT_ID } from '../integrations/models/modelUsage';
 import { findBlockingCap } from '../integrations/models/spendCaps';
 import { StoppedByCap } from '../integrations/models/turnErrors';
-import { isBlocked } from '../people/invitations';
+import { isBlocked } from '../people/accountInvites';
 import type { ModelSelection } from '../wire';
 import { findRoom } from '../workspaces/rooms';
 import { isRoomBudgetUsedUp, isShowcaseBudgetUsedUp } from './roomBudget';

@@ -10,7 +10,7 @@ import { redeem } from '../sharing/redeem';
 import type { Terms } from '../sharing/terms';
 import { stopEndedLoans } from '../sharing/watchLoans';
 import { type Bot, changeBot, findBot, requireBot } from '../workspaces/bots/bots';
-import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModel';
+import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
 import { publishRoomEvent } from '../workspaces/rooms';
 import { getPersonName, type RoomContext } from './roomMembers';
 

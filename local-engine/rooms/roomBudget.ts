@@ -1,9 +1,9 @@
+import { startOfDay } from '../base/texts/startOfDay';
 import { timeZoneOfAccount } from '../base/texts/timeZone';
 import type { Engine } from '../context';
 import { IS_UNPRICED } from '../integrations/models/modelUsage';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { Room } from '../workspaces/rooms';
-import { startOfDay } from '../workspaces/routines/days';
 
 /** US dollars per million tokens. */
 const FALLBACK_PRICE = { input: 15, output: 75 };

@@ -46,9 +46,9 @@ function selectBots(
   const addressees = findAddressees(text, { people, bots: botNames }, workspace.person);
   if (addressees) return bots.filter(({ id }) => addressees.includes(id));
   if (room.settings.routing === 'mention_only') return [];
-  const isEmpty = isRoomBudgetUsedUp(workspace, room);
-  const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
-  const picked = pickBot(workspace, room, able, text);
+  const isBudgetUsedUp = isRoomBudgetUsedUp(workspace, room);
+  const affordableBots = bots.filter(({ payer }) => payer === 'bot_owner' || !isBudgetUsedUp);
+  const picked = pickBot(workspace, room, affordableBots, text);
   return picked ? [picked] : [];
 }
 

@@ -5,7 +5,7 @@ import { deleteBot } from '../bot/manage/deleteBot';
 import { duplicateBot } from '../bot/manage/duplicateBot';
 import type { ApiEnv, Workspace } from '../context';
 import { defaultModelForNewBot } from '../integrations/models/modelSelection';
-import { requireConfirmedRights } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/confirmRights';
 import { requireStepUp } from '../people/passkeyTokens';
 import { chooseLentModel } from '../sharing/manageSharing';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';
@@ -19,7 +19,7 @@ import {
   requireBelowBotLimit,
   requireBot,
 } from '../workspaces/bots/bots';
-import { grantIdOf, isLentModel } from '../workspaces/bots/lentModel';
+import { grantIdOf, isLentModel } from '../workspaces/bots/lentModelId';
 import { createBotFromPreset, listPresets, requirePreset } from '../workspaces/bots/presets';
 import { deleteData } from '../workspaces/data/botData';
 import { rescheduleRoutines } from '../workspaces/routines/routines';
@@ -98,7 +98,7 @@ function patchBot(c: Context<ApiEnv>, id: string, input: Input): void {
   }
   requireLocalAutoAcknowledged(input, { ...bot.settings, ...change });
   requireIdleToMove(w, bot, change.computer);
-  requireConfirmedRights(c, id, bot.settings.approvalMode, change.approvalMode);
+  requireStepUpForAutonomy(c, id, bot.settings.approvalMode, change.approvalMode);
   w.db.transaction(() => {
     if (change.approvalMode && input.optionalFlag('applyToAllThreads')) resetApprovalModes(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });

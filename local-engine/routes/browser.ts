@@ -4,7 +4,7 @@ import { ApiError, BadInput } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
 import type { ApiEnv, Workspace } from '../context';
-import { requireBrowser } from '../integrations/browser/browserAccess';
+import { requireBrowser } from '../integrations/browser/browserSettings';
 import { saveScreenshot } from '../integrations/browser/saveScreenshot';
 import { clampViewportSize, runViewerAction } from '../integrations/browser/viewerActions';
 import { isSignedIn } from '../people/sessions';

@@ -8,7 +8,8 @@ import { allowLogin } from '../bot/tools/guestAccess';
 import type { ApiEnv, Workspace } from '../context';
 import { requireAdmin } from '../people/access';
 import type { SecretRecord } from '../wire';
-import { allowAction, disallowAction, listDecisions } from '../workspaces/threads/decisions';
+import { allowAction, disallowAction } from '../workspaces/threads/allowedActions';
+import { listDecisions } from '../workspaces/threads/decisionLog';
 import { changeMessage, requireMessage } from '../workspaces/threads/messages';
 import {
   requireThread,

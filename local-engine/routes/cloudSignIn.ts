@@ -6,17 +6,17 @@ import { remoteAddressOf, userAgentOf } from '../base/http/remoteAddress';
 import { requireCsrfHeader } from '../base/http/requestGuard';
 import { newId } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
-import { findOrCreateAccount } from '../people/accounts';
-import { authenticate } from '../people/authenticate';
-import { consumeCode, sendCode } from '../people/emailCodes';
-import { signInByVerifiedEmail } from '../people/emailSignIn';
 import {
   canSignIn,
   hasAccount,
   hasGuests,
   markInvitationUsed,
   requireInvitation,
-} from '../people/invitations';
+} from '../people/accountInvites';
+import { findOrCreateAccount } from '../people/accounts';
+import { authenticate } from '../people/authenticate';
+import { consumeCode, sendCode } from '../people/emailCodes';
+import { signInByVerifiedEmail } from '../people/emailSignIn';
 import { findKnownBrowserByEmail } from '../people/knownBrowsers';
 import { findVerifiedEmail, saveVerifiedEmail } from '../people/verifiedEmails';
 import { findInviteOfVisitor, saveInviteCookie } from '../rooms/inviteCookie';

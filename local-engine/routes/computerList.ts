@@ -21,7 +21,7 @@ import {
 } from '../integrations/computers/workPlace';
 import { getComputerControl } from '../integrations/desktops/computerControl';
 import { findDesktop } from '../integrations/desktops/savedDesktop';
-import { requireConfirmedRights } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/confirmRights';
 import { requireBot } from '../workspaces/bots/bots';
 import { resetApprovalModes } from '../workspaces/threads/threads';
 
@@ -148,7 +148,7 @@ export const computerList = new Hono<ApiEnv>()
       ({ computerId, type }) => computerId === c.req.param('id') && kinds.includes(type),
     );
     const { approvalMode } = requireBot(w, botId).settings;
-    if (accessLevel === 'full_access') requireConfirmedRights(c, botId, approvalMode, 'full');
+    if (accessLevel === 'full_access') requireStepUpForAutonomy(c, botId, approvalMode, 'full');
     saveWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
     if (input.optionalFlag('applyToAllThreads')) resetApprovalModes(w, botId);
     if (computer) {

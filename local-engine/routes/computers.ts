@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { ApiEnv, Workspace } from '../context';
-import { canUseBrowser } from '../integrations/browser/browserAccess';
+import { canUseBrowser } from '../integrations/browser/browserSettings';
 import { findChromium } from '../integrations/browser/findChromium.mjs';
 import { describeBotMac, listMacs } from '../integrations/computers/macs';
 import { refreshServers } from '../integrations/computers/testServer';

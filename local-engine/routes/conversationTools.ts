@@ -8,7 +8,7 @@ import { suggestReply } from '../bot/turn/suggestReply';
 import { usesPracticeBot } from '../bot/turn/turnResources';
 import type { ApiEnv, Workspace } from '../context';
 import { requireBot } from '../workspaces/bots/bots';
-import { type JobNode, listJobNodes } from '../workspaces/routines/teamJobs';
+import { type JobNode, listJobNodes } from '../workspaces/bots/delegatedJobs';
 import { hasFeature } from '../workspaces/settings/storedConfig';
 import { exportMarkdown } from '../workspaces/threads/exportMarkdown';
 import { listMessages } from '../workspaces/threads/messages';

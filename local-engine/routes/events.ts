@@ -2,7 +2,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
 import { ApiError } from '../base/http/apiError';
 import type { ApiEnv } from '../context';
-import { listWorkspaceIds } from '../people/members';
+import { listWorkspaceIds } from '../people/listWorkspaceIds';
 import { isSignedIn } from '../people/sessions';
 
 export const events = new Hono<ApiEnv>().get('/events', (c) => {

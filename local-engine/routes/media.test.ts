@@ -12,7 +12,7 @@ let answer: (asked: RecordedRequest) => string | object | number | undefined;
 beforeEach(async () => {
   answer = () => undefined;
   maker = await TestServer.start((asked) => answer(asked));
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
 });
 afterEach(async () => {
   vi.unstubAllEnvs();

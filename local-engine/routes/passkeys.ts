@@ -10,6 +10,7 @@ import {
   removeAuthenticator,
   startAuthenticator,
 } from '../people/authenticator';
+import { confirmDevice, requireConfirmedDevice } from '../people/confirmedDevices';
 import { requireOwnerProof } from '../people/ownerProof';
 import {
   finishPasskeyCheck,
@@ -21,7 +22,6 @@ import { signInByPasskey, startPasskeySignIn } from '../people/passkeySignIn';
 import { passkeySiteOf } from '../people/passkeySite';
 import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
 import { issueStepUpToken } from '../people/passkeyTokens';
-import { confirmDevice, requireConfirmedDevice } from '../people/trust';
 import { saveSessionInBrowser } from './session';
 
 const getPasskeySite = (c: Context) => passkeySiteOf(c.req.header('host') ?? '');

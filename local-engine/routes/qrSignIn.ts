@@ -3,7 +3,7 @@ import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { userAgentOf } from '../base/http/remoteAddress';
 import type { ApiEnv } from '../context';
-import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/qrSignIn';
+import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/computerQrSignIn';
 import { getDeviceOrigin } from './linkOrigins';
 import { describeNewSession } from './session';
 

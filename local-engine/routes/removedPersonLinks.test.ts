@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { invite, revokeInvitation } from '../people/invitations';
+import { invite, revokeInvitation } from '../people/accountInvites';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { openRoom } from '../rooms/testRoom';
 import { Guest } from '../sharing/testSharing';

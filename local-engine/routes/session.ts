@@ -8,6 +8,13 @@ import { requireCsrfHeader } from '../base/http/requestGuard';
 import { type ApiEnv, workspaceOf } from '../context';
 import { isComputerOwner } from '../people/access';
 import { authenticate, readSessionToken } from '../people/authenticate';
+import {
+  canConfirmDevices,
+  confirmDeviceByOwner,
+  listDevices,
+  removeDevice,
+  replaceSession,
+} from '../people/confirmedDevices';
 import { displayNameOf, MAX_NAME_LENGTH, saveChosenName } from '../people/displayNames';
 import { listCodesToPassOn } from '../people/emailCodes';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
@@ -32,13 +39,6 @@ import {
   sessionCookie,
 } from '../people/sessions';
 import { issueStreamTicket } from '../people/streamTickets';
-import {
-  canConfirmDevices,
-  listDevices,
-  removeDevice,
-  replaceSession,
-  trustDevice,
-} from '../people/trust';
 import { findInviteOfVisitor } from '../rooms/inviteCookie';
 import { getDeviceOrigin } from './linkOrigins';
 
@@ -214,7 +214,7 @@ export const devices = new Hono<ApiEnv>()
   })
   .post('/tolva-devices/:id/confirm', async (c) => {
     (await readInput(c)).flag('confirmed');
-    trustDevice(c.var.workspace, c.var.caller, c.req.param('id'));
+    confirmDeviceByOwner(c.var.workspace, c.var.caller, c.req.param('id'));
     return c.json({ ok: true });
   })
   .post('/auth/pairing', async (c) => {

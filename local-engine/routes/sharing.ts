@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
 import { type ApiEnv, workspaceOf } from '../context';
-import { activateCode, listLentBots } from '../rooms/catalog';
+import { activateCode, listLentBots } from '../rooms/accessCodes';
 import {
   answerAccessRequest,
   approveAfterTopUp,

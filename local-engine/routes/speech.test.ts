@@ -9,7 +9,7 @@ let answer: Parameters<typeof TestServer.start>[0];
 beforeEach(async () => {
   answer = () => ({ text: ' Hello there. ' });
   maker = await TestServer.start((asked) => answer(asked));
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
 });
 afterEach(() => Promise.all([tolva.remove(), maker.stop()]));
 

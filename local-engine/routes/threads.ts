@@ -4,7 +4,7 @@ import { queryNumber, readInput } from '../base/http/input';
 import { newId } from '../base/ids';
 import type { ApiEnv } from '../context';
 import { requireAdmin } from '../people/access';
-import { requireConfirmedRights } from '../people/confirmRights';
+import { requireStepUpForAutonomy } from '../people/confirmRights';
 import { requireAvailableModel } from '../sharing/requireAvailableModel';
 import { type Bot, changeBot, listBots, publishBot, requireBot } from '../workspaces/bots/bots';
 import { requireBelowLimit } from '../workspaces/settings/limits';
@@ -108,7 +108,7 @@ export const threads = new Hono<ApiEnv>()
     // If the bot itself need not ask, its threads need no further confirmation.
     const { approvalMode } = bot.settings;
     if (thread.settings.approvalMode !== change.approvalMode) {
-      requireConfirmedRights(c, bot.id, approvalMode, change.approvalMode);
+      requireStepUpForAutonomy(c, bot.id, approvalMode, change.approvalMode);
     }
     w.db.transaction(() => {
       changeThread(w, thread.id, change);

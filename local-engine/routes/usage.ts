@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { BadInput } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
+import { parseDay, startOfDay } from '../base/texts/startOfDay';
 import { timeZoneOf } from '../base/texts/timeZone';
 import type { ApiEnv, Workspace } from '../context';
 import { reportUsage } from '../integrations/models/modelUsage';
@@ -13,7 +14,6 @@ import {
   saveSpendRules,
 } from '../integrations/models/spendCaps';
 import { listBots } from '../workspaces/bots/bots';
-import { parseDay, startOfDay } from '../workspaces/routines/days';
 import { releaseHeldRoutines } from '../workspaces/routines/routines';
 import { type Limits, readStoredLimits, saveLimits } from '../workspaces/settings/limits';
 import { readSentFields } from '../workspaces/settings/settingsInput';

@@ -2,7 +2,7 @@ import { localeOf, translate } from '../base/texts/language';
 import { timeZoneOf } from '../base/texts/timeZone';
 import { type Workspace, workspaceOf } from '../context';
 import { emailOf } from '../people/authenticator';
-import { lentInstanceId } from '../workspaces/bots/lentModel';
+import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { findDeclinedRequest } from './accessRequests';
 import { type Invite, isClosedToNewGuests } from './botInvites';
 import { describeComputerTerms } from './computerTerms';

@@ -11,7 +11,7 @@ import type { CardRecord } from '../wire';
 import { createBot } from '../workspaces/bots/bots';
 import { saveNote } from '../workspaces/memory/memory';
 import { addTeamEntry } from '../workspaces/memory/teamMemory';
-import { allowAction } from '../workspaces/threads/decisions';
+import { allowAction } from '../workspaces/threads/allowedActions';
 import { addMessage } from '../workspaces/threads/messages';
 import { changeThread } from '../workspaces/threads/threads';
 import { saveMailAccount } from '../workspaces/vault/mailAccounts';

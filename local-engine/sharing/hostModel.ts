@@ -2,7 +2,7 @@ import { type Workspace, workspaceOf } from '../context';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { ModelSelection } from '../wire';
 import { findMainBot, listBots } from '../workspaces/bots/bots';
-import { isLentModel } from '../workspaces/bots/lentModel';
+import { isLentModel } from '../workspaces/bots/lentModelId';
 import { findRoom } from '../workspaces/rooms';
 
 /**

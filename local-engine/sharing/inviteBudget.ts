@@ -1,8 +1,8 @@
+import { startOfDay, startOfMonth, startOfWeek } from '../base/texts/startOfDay';
 import { timeZoneOfAccount } from '../base/texts/timeZone';
 import type { Engine, Workspace } from '../context';
 import { IS_UNPRICED } from '../integrations/models/modelUsage';
 import { findMostUsedCap } from '../integrations/models/spendCaps';
-import { startOfDay, startOfMonth, startOfWeek } from '../workspaces/routines/days';
 import type { Invite } from './botInvites';
 import type { Period } from './terms';
 

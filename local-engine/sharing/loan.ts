@@ -1,10 +1,10 @@
 import { type Workspace, workspaceOf } from '../context';
 import { type BotThread, modelSelectionOf } from '../integrations/models/modelSelection';
-import { findObstacle } from '../integrations/starter/allowance';
-import { isBlocked } from '../people/invitations';
+import { findAllowanceProblem } from '../integrations/starter/allowance';
+import { isBlocked } from '../people/accountInvites';
 import type { ModelSelection } from '../wire';
 import { findBot } from '../workspaces/bots/bots';
-import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModel';
+import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModelId';
 import { type Invite, requireInvite } from './botInvites';
 import {
   findGrantOfBot,
@@ -74,8 +74,8 @@ export function requireLoanBudget({ invite, owner }: Loan): void {
     });
   }
   if (isInviteBudgetUsedUp(owner, invite)) throw new SharingError('ERR_CAP_EXCEEDED');
-  const isEmpty = lent ? quota && quota.percent >= 100 : findObstacle(owner);
-  if (isEmpty) throw new SharingError('ERR_SPONSOR_QUOTA_EXCEEDED');
+  const isQuotaUsedUp = lent ? quota && quota.percent >= 100 : findAllowanceProblem(owner);
+  if (isQuotaUsedUp) throw new SharingError('ERR_SPONSOR_QUOTA_EXCEEDED');
 }
 
 /**

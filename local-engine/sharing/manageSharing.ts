@@ -1,7 +1,7 @@
 import { type Workspace, workspaceOf } from '../context';
 import { listInstances } from '../integrations/models/providers';
 import { changeBot, findBot, publishBot } from '../workspaces/bots/bots';
-import { lentInstanceId } from '../workspaces/bots/lentModel';
+import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { changeInvite, type Invite, requireOwnInvite } from './botInvites';
 import {
   changeGrant,

@@ -12,7 +12,7 @@ import { emailOf } from '../people/authenticator';
 import type { CardRecord, ToolCall } from '../wire';
 import { publishBot } from '../workspaces/bots/bots';
 import { findRoom } from '../workspaces/rooms';
-import { logDecision } from '../workspaces/threads/decisions';
+import { logDecision } from '../workspaces/threads/decisionLog';
 import { publishInbox } from '../workspaces/threads/inboxRows';
 import { addMessage } from '../workspaces/threads/messages';
 import { createThread } from '../workspaces/threads/threads';

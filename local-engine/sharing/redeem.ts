@@ -9,7 +9,7 @@ import {
   requireBelowBotLimit,
   requireBot,
 } from '../workspaces/bots/bots';
-import { lentInstanceId } from '../workspaces/bots/lentModel';
+import { lentInstanceId } from '../workspaces/bots/lentModelId';
 import { type Invite, requireInvite, requireInviteByCode, requireOpenInvite } from './botInvites';
 import { changeGrant, type Grant, listGrantsOfGuest, requireOwnGrant } from './grants';
 import { copyHistory } from './lentHistory';

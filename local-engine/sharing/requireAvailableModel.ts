@@ -3,7 +3,7 @@ import type { Workspace } from '../context';
 import { practiceInstance } from '../integrations/models/practice';
 import { findModel, practiceInstances, unavailableReason } from '../integrations/models/providers';
 import type { ModelSelection } from '../wire';
-import { isLentModel } from '../workspaces/bots/lentModel';
+import { isLentModel } from '../workspaces/bots/lentModelId';
 import { isModelLentTo } from './loan';
 
 export function requireAvailableModel(w: Workspace, selection: ModelSelection): void {

@@ -1,5 +1,5 @@
 import { asFields, type Fields, getText, Input } from '../base/http/input';
-import { isLentModel } from '../workspaces/bots/lentModel';
+import { isLentModel } from '../workspaces/bots/lentModelId';
 import { type ComputerTerms, readComputerTerms } from './computerTerms';
 import { SharingError } from './sharingErrors';
 

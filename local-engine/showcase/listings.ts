@@ -3,7 +3,7 @@ import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { isBlocked } from '../people/invitations';
+import { isBlocked } from '../people/accountInvites';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { countMatchingWords } from '../rooms/pickBot';
 import { findGrantOfBot } from '../sharing/grants';

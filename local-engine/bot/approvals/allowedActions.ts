@@ -5,7 +5,7 @@ import { listSshServers } from '../../integrations/computers/sshServers';
 import { formatToolName } from '../../integrations/connectors/toolNames';
 import type { CardRecord } from '../../wire';
 import { findBot } from '../../workspaces/bots/bots';
-import { allowAction, listAllowedActions } from '../../workspaces/threads/decisions';
+import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import { listOpenRequests } from '../../workspaces/threads/userRequests';
 import { listSecrets } from '../../workspaces/vault/secrets';

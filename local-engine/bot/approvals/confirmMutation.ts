@@ -11,7 +11,7 @@ import {
 import { sendMutation, uncertainOutcome } from '../../integrations/connectors/sendMutation';
 import { findServiceAccess, type ServiceAccess } from '../../integrations/connectors/serviceAccess';
 import { publishBot } from '../../workspaces/bots/bots';
-import { logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { closeRequest, findRequest } from '../../workspaces/threads/userRequests';
 import { finishRun } from '../routineRuns/routineScheduler';

@@ -2,8 +2,9 @@ import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
 import { changeMutationState } from '../../integrations/connectors/mutations';
 import type { CardRecord, MessageRecord } from '../../wire';
+import { allowAction, disallowAction } from '../../workspaces/threads/allowedActions';
 import { applyCardChange, declineCardChange } from '../../workspaces/threads/cardChanges';
-import { allowAction, disallowAction, logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
 import {

@@ -9,8 +9,9 @@ import { isAutonomous } from '../../people/confirmRights';
 import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { requireBot } from '../../workspaces/bots/bots';
+import { isActionAllowed } from '../../workspaces/threads/allowedActions';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
-import { isActionAllowed, logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { requireThread } from '../../workspaces/threads/threads';
 import type { Answer, Turn } from '../turn/turn';
 

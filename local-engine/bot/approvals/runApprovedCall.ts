@@ -8,7 +8,7 @@ import type { UserRequest } from '../../workspaces/threads/userRequests';
 import { builtInTools } from '../tools/builtInTools';
 import { makeLentStep } from '../tools/lentTools';
 import { makeServerStep } from '../tools/serverTools';
-import { callService, formatServiceCall } from '../tools/serviceTool';
+import { callServiceTool, formatServiceCall } from '../tools/serviceTool';
 import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 
@@ -33,7 +33,7 @@ function makeServiceStep(
     detail: formatServiceCall(turn, server, tool),
     work() {
       if (getSetupTarget(findServer(loan?.owner ?? turn.w, server).setup) === place) {
-        return callService(turn, { server, tool, loan }, call.input);
+        return callServiceTool(turn, { server, tool, loan }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
     },

@@ -4,7 +4,7 @@ import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
 import { type DataUndo, restoreData } from '../../workspaces/data/botData';
 import { revertCardChange } from '../../workspaces/threads/cardChanges';
-import { logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
 import { findRequest, type UserRequest } from '../../workspaces/threads/userRequests';
 

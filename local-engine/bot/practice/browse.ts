@@ -1,7 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import { translate } from '../../base/texts/language';
 import { LOCAL_NETWORK_IS_BLOCKED } from '../../integrations/browser/blockedAddresses';
-import { requireBrowser } from '../../integrations/browser/browserAccess';
+import { requireBrowser } from '../../integrations/browser/browserSettings';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { openInBrowser, showScreenshot } from '../tools/browserSteps';

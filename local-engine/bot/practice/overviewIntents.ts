@@ -2,7 +2,7 @@ import { translate } from '../../base/texts/language';
 import type { WidgetRecord } from '../../wire';
 import { createProposedBot } from '../../workspaces/bots/proposedBot';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
-import { describeHealth, describeWork } from '../turn/overview';
+import { describeHealth, describeWork } from '../turn/describeHealth';
 import type { Answer, Turn, TurnHandler } from '../turn/turn';
 import { proposeMorningSummary } from './practiceCards';
 import { withTool } from './withTool';

@@ -1,9 +1,9 @@
 import { formatTime, languageOf, translate } from '../../base/texts/language';
+import { startOfDay } from '../../base/texts/startOfDay';
 import { timeZoneOf } from '../../base/texts/timeZone';
 import { drawLandscape } from '../../integrations/simulated/landscapeImage';
 import { findBot, listBots } from '../../workspaces/bots/bots';
 import { addFile, toAttachment } from '../../workspaces/files/files';
-import { startOfDay } from '../../workspaces/routines/days';
 import { listMessages } from '../../workspaces/threads/messages';
 import { findWaitingThreads, requireThread } from '../../workspaces/threads/threads';
 import type { TurnHandler } from '../turn/turn';

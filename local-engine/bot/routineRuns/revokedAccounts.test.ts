@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { invite, revokeInvitation } from '../../people/invitations';
+import { invite, revokeInvitation } from '../../people/accountInvites';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';

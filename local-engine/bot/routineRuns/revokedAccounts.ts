@@ -1,6 +1,6 @@
 import { repeat } from '../../base/repeat';
 import { type Engine, workspaceOf } from '../../context';
-import { listBlocked } from '../../people/invitations';
+import { listBlocked } from '../../people/accountInvites';
 
 const CHECK_INTERVAL = 1000;
 

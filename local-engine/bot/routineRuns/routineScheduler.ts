@@ -6,7 +6,7 @@ import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { usesPracticeScript } from '../../integrations/models/providers';
 import { findBlockingCap } from '../../integrations/models/spendCaps';
 import { TurnAborted } from '../../integrations/models/turnErrors';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 import { publishBot, requireBot } from '../../workspaces/bots/bots';
 import {
   archiveEarlierRuns,
@@ -21,8 +21,8 @@ import {
   saveRun,
   scheduleNextRun,
 } from '../../workspaces/routines/routines';
+import { isWaitingForModel } from '../../workspaces/routines/runWaitingForModel';
 import { nextRunAfter } from '../../workspaces/routines/schedule';
-import { isWaitingForModel } from '../../workspaces/routines/waitingRun';
 import { parseAttachments } from '../../workspaces/threads/attachments';
 import { addMessage, requireMessage } from '../../workspaces/threads/messages';
 import { readBranch } from '../../workspaces/threads/threadContext';

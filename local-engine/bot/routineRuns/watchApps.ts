@@ -1,7 +1,7 @@
 import { ApiError } from '../../base/http/apiError';
 import { repeat } from '../../base/repeat';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 import { isArchived } from '../../workspaces/bots/bots';
 import {
   type AppTrigger,

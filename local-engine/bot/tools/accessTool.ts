@@ -5,7 +5,7 @@ import { listServers } from '../../integrations/connectors/mcpServers';
 import { readSignIn } from '../../integrations/github/githubSignIn';
 import { isLentToGuest } from '../../sharing/loan';
 import { requireBot } from '../../workspaces/bots/bots';
-import { allowAction } from '../../workspaces/threads/decisions';
+import { allowAction } from '../../workspaces/threads/allowedActions';
 import { requireThread } from '../../workspaces/threads/threads';
 import { listMailAccounts } from '../../workspaces/vault/mailAccounts';
 import { describeScope } from '../approvals/allowedActions';

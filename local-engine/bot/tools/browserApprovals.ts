@@ -112,13 +112,13 @@ const READ_ONLY =
  */
 export async function requestActionApproval(
   turn: Turn,
-  readWish: ReadApproval,
+  readApproval: ReadApproval,
   call: ToolCall,
 ): Promise<Answer | null> {
   const tab = getBrowser(turn).findSeenTab(turn.threadId);
   // An error is ignored here: if the element no longer exists, the step itself fails and reports
   // it.
-  const approval = tab && (await readWish(turn, tab, call.input).catch(() => null));
+  const approval = tab && (await readApproval(turn, tab, call.input).catch(() => null));
   return approval ? requestBrowserApproval(turn, approval, tab, call) : null;
 }
 
@@ -159,10 +159,10 @@ export async function requestOpenApproval(turn: Turn, address: string, call: Too
  */
 export async function requireSameApproval(
   turn: Turn,
-  readWish: ReadApproval,
+  readApproval: ReadApproval,
   { tab, input, agreed }: { tab: Tab; input: Fields; agreed?: CardRecord },
 ): Promise<void> {
-  const approval = await readWish(turn, tab, input);
+  const approval = await readApproval(turn, tab, input);
   if (!approval || findApprovalSource(turn, getSiteAllowKey(tab))) return;
   if (approval.wish === agreed?.wish) return;
   throw new Error('The page has changed since the user was asked. Look at it and try again.');

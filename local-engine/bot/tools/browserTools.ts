@@ -3,7 +3,7 @@ import type { JSONSchema7 } from 'ai';
 import { parseAddress } from '../../integrations/browser/openPage';
 import { isViewOption, predictOutcome, readPress } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';
-import { allowAction } from '../../workspaces/threads/decisions';
+import { allowAction } from '../../workspaces/threads/allowedActions';
 import { findApprovalSource } from '../approvals/requestApproval';
 import { formatBrowserAction } from './browserActionTexts';
 import {

@@ -4,7 +4,7 @@ import { createCardText } from '../../base/texts/translatableText';
 import { requireBot } from '../../workspaces/bots/bots';
 import { search } from '../../workspaces/search/search';
 import { applyCardChange } from '../../workspaces/threads/cardChanges';
-import { logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { addMessage } from '../../workspaces/threads/messages';
 import type { ThreadRequest } from '../../workspaces/threads/threadRequest';
 import {

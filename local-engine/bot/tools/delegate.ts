@@ -3,7 +3,7 @@ import type { Workspace } from '../../context';
 import { isAutonomous } from '../../people/confirmRights';
 import type { HandoffRecord } from '../../wire';
 import { type Bot, publishBot, requireBot } from '../../workspaces/bots/bots';
-import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/routines/teamJobs';
+import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/bots/delegatedJobs';
 import { addMessage, changeMessage, listMessagesTo } from '../../workspaces/threads/messages';
 import { createThread, requireThread } from '../../workspaces/threads/threads';
 import { listOpenRequests } from '../../workspaces/threads/userRequests';

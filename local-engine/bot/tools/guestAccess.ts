@@ -2,7 +2,7 @@ import type { Workspace } from '../../context';
 import { getPermissionKey } from '../../integrations/connectors/mcpServers';
 import type { BotThread } from '../../integrations/models/modelSelection';
 import { isLentToGuest } from '../../sharing/loan';
-import { allowAction, isActionAllowed } from '../../workspaces/threads/decisions';
+import { allowAction, isActionAllowed } from '../../workspaces/threads/allowedActions';
 import {
   allowSecretForBot,
   canUseSecret,

@@ -1,6 +1,6 @@
 import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
-import { canUseBrowser } from '../../integrations/browser/browserAccess';
+import { canUseBrowser } from '../../integrations/browser/browserSettings';
 import type { OpenBrowser } from '../../integrations/browser/openBrowser';
 import type { PressOutcome } from '../../integrations/browser/press';
 import type { Tab } from '../../integrations/browser/tab';

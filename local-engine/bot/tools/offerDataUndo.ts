@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { newId } from '../../base/ids';
 import { createCardText } from '../../base/texts/translatableText';
 import { findDataUndo } from '../../workspaces/data/botData';
-import { logDecision } from '../../workspaces/threads/decisions';
+import { logDecision } from '../../workspaces/threads/decisionLog';
 import { changeMessage } from '../../workspaces/threads/messages';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import type { Turn } from '../turn/turn';

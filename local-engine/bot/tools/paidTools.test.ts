@@ -14,7 +14,7 @@ let answer: (asked: RecordedRequest) => string | object | number | undefined;
 beforeEach(async () => {
   answer = () => undefined;
   [model, maker] = await Promise.all([TestModel.start(), TestServer.start((one) => answer(one))]);
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
   const server = { displayName: 'My server', url: model.url };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);
   ({ id: botId, threadId } = await tolva.mainBot());

@@ -1,3 +1,4 @@
+import { startOfDay } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
 import { createCardText, type TranslatableText } from '../../base/texts/translatableText';
 import {
@@ -9,7 +10,6 @@ import { readCostSince, recordCost } from '../../integrations/models/modelUsage'
 import { findVideoModel, generateVideo } from '../../integrations/models/videoGeneration';
 import type { ToolCall } from '../../wire';
 import { addFile, toAttachment } from '../../workspaces/files/files';
-import { startOfDay } from '../../workspaces/routines/days';
 import { readConfigGroup } from '../../workspaces/settings/storedConfig';
 import { readBranch } from '../../workspaces/threads/threadContext';
 import { requestCallApproval } from '../approvals/requestApproval';

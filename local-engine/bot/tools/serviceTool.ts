@@ -56,7 +56,7 @@ export function findServiceBlock(
 export const KEY_NOT_ALLOWED = 'the user has not allowed you its key in the vault';
 
 /** Calls a tool of a service. Returns its text for the bot and its files for the user. */
-export async function callService(
+export async function callServiceTool(
   turn: Turn,
   { server, tool, loan }: { server: string; tool: string; loan?: Loan | undefined },
   input: Record<string, unknown>,
@@ -134,7 +134,7 @@ export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTo
     if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
       throw new Error('No tool may open the address of Tolva itself.');
     }
-    return callService(turn, { server, tool: tool.name, loan }, input);
+    return callServiceTool(turn, { server, tool: tool.name, loan }, input);
   },
 });
 

@@ -6,7 +6,7 @@ import { providerRules } from '../../integrations/models/testProviderRules';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
-import { allowAction } from '../../workspaces/threads/decisions';
+import { allowAction } from '../../workspaces/threads/allowedActions';
 import { changeThread } from '../../workspaces/threads/threads';
 import { decide } from '../approvals/decide';
 
@@ -306,7 +306,7 @@ test('a model with a large context window gets no more tools than OpenAI accepts
     rules: providerRules.openai,
     models: [{ id: 'huge', context_length: 1e6 }],
   });
-  const settings = { dataFolder: tolva.folder, makersUrl: model.url };
+  const settings = { dataFolder: tolva.folder, testProviderUrl: model.url };
   await tolva.stop();
   tolva = await TestEngine.start(settings);
   await tolva.call('PUT', '/api/config', { openai: { key: 'x' } });

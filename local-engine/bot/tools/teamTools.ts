@@ -4,8 +4,8 @@ import { createCardText } from '../../base/texts/translatableText';
 import { isLentToGuest } from '../../sharing/loan';
 import type { ToolCall } from '../../wire';
 import type { Bot } from '../../workspaces/bots/bots';
+import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
 import type { ProposedBot } from '../../workspaces/bots/proposedBot';
-import { isWorkingForOther } from '../../workspaces/routines/teamJobs';
 import { toSingleLine } from '../../workspaces/threads/toSingleLine';
 import { hasRunUnattended } from '../approvals/earlierRuns';
 import {
@@ -13,7 +13,7 @@ import {
   proposeToolChange,
   requestCallApproval,
 } from '../approvals/requestApproval';
-import { describeHealth, describeWork } from '../turn/overview';
+import { describeHealth, describeWork } from '../turn/describeHealth';
 import type { Turn } from '../turn/turn';
 import type { BuiltInTool } from './builtInTools';
 import { delegate } from './delegate';

@@ -1,6 +1,9 @@
 import { translate } from '../../base/texts/language';
 import { isServerBusy, secondsUntilRetry } from '../../integrations/models/retry';
-import { canKeepWaiting, setRunWaiting } from '../../workspaces/routines/waitingRun';
+import {
+  canKeepWaitingForModel,
+  setWaitingForModel,
+} from '../../workspaces/routines/runWaitingForModel';
 import type { Turn } from './turn';
 
 /** How long a user waits for a busy server: without and with a fallback model. */
@@ -35,7 +38,7 @@ export class ModelRetry {
     const isShort = seconds <= this.secondsLeft;
     if (!isShort && !(this.canWaitLong && isServerBusy(error) && this.mayWait())) return false;
     // Stored before the wait, so that the run continues after a restart.
-    if (this.canWaitLong) setRunWaiting(this.turn.w, this.turn.threadId, true);
+    if (this.canWaitLong) setWaitingForModel(this.turn.w, this.turn.threadId, true);
     if (isShort) await this.waitBriefly(seconds);
     else await this.waitLong(seconds);
     return true;
@@ -44,11 +47,11 @@ export class ModelRetry {
   /** Resets the waiting time after a successful response. */
   reset(): void {
     [this.tries, this.longWaits, this.secondsLeft] = [0, 0, this.maxWait];
-    if (this.canWaitLong) setRunWaiting(this.turn.w, this.turn.threadId, false);
+    if (this.canWaitLong) setWaitingForModel(this.turn.w, this.turn.threadId, false);
   }
 
   private mayWait(): boolean {
-    return canKeepWaiting(this.turn.w, this.turn.threadId);
+    return canKeepWaitingForModel(this.turn.w, this.turn.threadId);
   }
 
   private async waitBriefly(seconds: number): Promise<void> {

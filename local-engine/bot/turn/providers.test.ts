@@ -28,7 +28,7 @@ let threadId: string;
 
 beforeEach(async () => {
   [model, notes] = await Promise.all([TestModel.start(), NotesService.start({ extraTools: 3 })]);
-  tolva = await TestEngine.start({ makersUrl: model.url });
+  tolva = await TestEngine.start({ testProviderUrl: model.url });
   const main = await tolva.mainBot();
   [botId, threadId] = [main.id, main.threadId];
 });
@@ -130,7 +130,7 @@ test.each(Object.keys(providerRules) as RuledProvider[])(
     await ask('Plan a day', { thought: 'Which?', calls: [card] });
     expect(await ask('Neither, take Sunday', say('Sunday it is.'))).toBe('Sunday it is.');
 
-    const settings = { dataFolder: tolva.folder, makersUrl: model.url };
+    const settings = { dataFolder: tolva.folder, testProviderUrl: model.url };
     await tolva.stop();
     tolva = await TestEngine.start(settings);
     expect(await ask('Are you still there?', search('Sunday'), say('Yes.'))).toBe('Yes.');

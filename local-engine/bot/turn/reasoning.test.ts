@@ -44,7 +44,7 @@ const makeTextBlock = (text: string) => ({
 async function start(answer: () => string | object): Promise<TestEngine> {
   const list = { data: [{ id: 'claude-x', display_name: 'X' }] };
   maker = await TestServer.start(({ path }) => (path.includes('/models?') ? list : answer()));
-  const engine = await TestEngine.start({ makersUrl: maker.url });
+  const engine = await TestEngine.start({ testProviderUrl: maker.url });
   await engine.call('PUT', '/api/config', { anthropic: { key: 'good' } });
   const { id } = await engine.mainBot();
   const modelSelection = { instanceId: 'claudeApi', model: 'claude-x' };

@@ -1,6 +1,6 @@
 import { ApiError } from '../../base/http/apiError';
 import { asPerson, type Workspace } from '../../context';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 import { requireAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { logConversation } from '../../workspaces/memory/dailyLog';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startOfDay } from '../../base/texts/startOfDay';
 import { TestModel } from '../../integrations/models/testModel';
 import { readSettings } from '../../settings';
 import { TestEngine } from '../../testEngine';
-import { startOfDay } from '../../workspaces/routines/days';
 import type { Run } from '../../workspaces/routines/routines';
 
 let tolva: TestEngine;

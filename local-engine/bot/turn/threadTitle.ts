@@ -6,7 +6,7 @@ import { askHelperModel, hasHelperModel } from '../../integrations/models/helper
 import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import type { MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
-import { isLentModel } from '../../workspaces/bots/lentModel';
+import { isLentModel } from '../../workspaces/bots/lentModelId';
 import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import { hasDefaultTitle } from '../../workspaces/threads/openNewThread';
 import { readBranch } from '../../workspaces/threads/threadContext';

@@ -105,10 +105,12 @@ export class Turn {
       }
     } catch (error) {
       if (this.abortController.signal.aborted) return;
-      const trouble = asTemporaryError(error)?.message;
-      const isMeant = error instanceof TurnAborted;
-      if (!isMeant && !trouble) console.error(error);
-      const reason = isMeant ? error : new TurnAborted(trouble ?? 'Something failed inside Tolva.');
+      const temporaryProblem = asTemporaryError(error)?.message;
+      const isExpected = error instanceof TurnAborted;
+      if (!isExpected && !temporaryProblem) console.error(error);
+      const reason = isExpected
+        ? error
+        : new TurnAborted(temporaryProblem ?? 'Something failed inside Tolva.');
       await this.persist(() => this.storeFailure(reason));
     }
   }

@@ -12,7 +12,7 @@ import {
 } from '../../sharing/loan';
 import { withLoanErrors } from '../../sharing/loanErrors';
 import type { ModelSelection } from '../../wire';
-import { isLentModel } from '../../workspaces/bots/lentModel';
+import { isLentModel } from '../../workspaces/bots/lentModelId';
 
 /** The workspace that provides a resource, and the bot there to which the resource belongs. */
 export interface ResourceOwner {

@@ -1,14 +1,14 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import type { Frame, MessageRecord } from '../../wire';
 import { publishBot } from '../../workspaces/bots/bots';
-import { isWorkingForOther } from '../../workspaces/routines/teamJobs';
-import { canResumeAfterRestart } from '../../workspaces/routines/waitingRun';
+import { isWorkingForOther } from '../../workspaces/bots/delegatedJobs';
+import { canResumeAfterRestart } from '../../workspaces/routines/runWaitingForModel';
 import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
 import { addMessage } from '../../workspaces/threads/messages';
 import { enqueue } from '../../workspaces/threads/queue';
 import { findApprovedCalls, readBranch } from '../../workspaces/threads/threadContext';
 import { requireWritableThread } from '../../workspaces/threads/threads';
-import { reportCap } from '../routineRuns/reports';
+import { reportCap } from '../routineRuns/reportModelProblems';
 import { finishRun, makeResumeHandler, resumeRun } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';

@@ -4,9 +4,9 @@ import type { Download } from 'playwright-core';
 import { ApiError, notFound } from '../../base/http/apiError';
 import { languageOf, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
-import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserAccess';
 import { BrowserControl } from './browserControl';
 import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
+import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
 import { Downloads } from './downloads';
 import { LastPage } from './lastPage';
 import {

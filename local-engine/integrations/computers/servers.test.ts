@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
-import { allowAction, listAllowedActions } from '../../workspaces/threads/decisions';
+import { allowAction, listAllowedActions } from '../../workspaces/threads/allowedActions';
 import { type Reply, TestModel } from '../models/testModel';
 import { runCommand } from './runCommand';
 import { findAliasKey, findCredentials } from './sshKey';

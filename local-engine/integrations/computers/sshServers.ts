@@ -3,7 +3,7 @@ import { notFound } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { isComputerOwner } from '../../people/access';
-import { disallowActionsByPrefix } from '../../workspaces/threads/decisions';
+import { disallowActionsByPrefix } from '../../workspaces/threads/allowedActions';
 
 export interface HostKey {
   fingerprint: string;

@@ -3,7 +3,7 @@ import { hashOf } from '../../base/ids';
 import { maskArgs, maskUrl } from '../../base/maskSecrets';
 import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
-import { disallowActionsByPrefix } from '../../workspaces/threads/decisions';
+import { disallowActionsByPrefix } from '../../workspaces/threads/allowedActions';
 import {
   canUseSecret,
   decryptSecret,

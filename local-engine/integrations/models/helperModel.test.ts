@@ -65,7 +65,7 @@ test('connects Workers AI only with a token and an account id that Cloudflare ac
   const result = [{ name: '@cf/baai/bge' }, { name: '@cf/meta/llama-3.1-8b-instruct' }];
   const cloud = await TestServer.start(() => (isRight ? { success: true, result } : 403));
   await tolva.stop();
-  tolva = await TestEngine.start({ dataFolder: tolva.folder, makersUrl: cloud.url });
+  tolva = await TestEngine.start({ dataFolder: tolva.folder, testProviderUrl: cloud.url });
   const pair = { workersAiToken: 'token-123456', workersAiAccountId: 'A1'.repeat(16) };
   expect(await set(pair)).toMatchObject({ status: 400, body: { code: 'key_refused' } });
   expect(await set({ ...pair, workersAiAccountId: '../x' })).toMatchObject({ status: 400 });

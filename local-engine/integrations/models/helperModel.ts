@@ -38,7 +38,7 @@ export async function askHelperModel(
   const provider = findHelperProvider(settings, (name) => readApiKey(w, name) !== undefined);
   if (!provider) return '';
   const { model, keyNames, needsKey } = provider;
-  const url = needsKey ? (w.settings.makersUrl ?? provider.url) : provider.url;
+  const url = needsKey ? (w.settings.testProviderUrl ?? provider.url) : provider.url;
   const [key] = keyNames.flatMap((name) => readApiKey(w, name) ?? []);
   try {
     await requireUrlAccess(w, { url });
@@ -73,7 +73,7 @@ export async function connectWorkersAi(
     const text = 'The account id has 32 characters.';
     throw new ApiError(400, 'bad_request', text, 'decider.workersAiAccountId');
   }
-  const url = w.settings.makersUrl ?? workersAiUrl(account);
+  const url = w.settings.testProviderUrl ?? workersAiUrl(account);
   const response = await callService(`${url}/models/search?task=Text%20Generation&per_page=100`, {
     headers: { authorization: `Bearer ${String(decider.workersAiToken)}` },
     timeoutMs: 15_000,

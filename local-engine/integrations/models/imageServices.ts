@@ -47,7 +47,7 @@ const findProviderAccess =
   (url: string, ...keys: string[]) =>
   (w: Workspace): ImageServiceAccess | undefined => {
     const [key] = keys.flatMap((name) => readApiKey(w, name) ?? []);
-    return key ? { url: w.settings.makersUrl ?? url, key } : undefined;
+    return key ? { url: w.settings.testProviderUrl ?? url, key } : undefined;
   };
 
 /** Returns all models of the service, the newest first. */

@@ -69,7 +69,7 @@ test('checks the key itself if a provider shows its models without one', async (
     path === '/models' || isValid ? { data: [{ id: 'small' }] } : 401,
   );
   await tolva.remove();
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
   await tolva.call('PUT', '/api/config', { openrouter: { key: 'k' } });
   expect((await act('openrouter', 'check')).status).toBe(200);
   isValid = false;

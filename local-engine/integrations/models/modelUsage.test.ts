@@ -1,10 +1,10 @@
 import type { LanguageModelUsage } from 'ai';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseDay, startOfDay, startOfMonth } from '../../base/texts/startOfDay';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../../workspaces/bots/bots';
-import { parseDay, startOfDay, startOfMonth } from '../../workspaces/routines/days';
 import { recordUsage, SHOWCASE_GRANT_ID } from './modelUsage';
 import { costOf, readPrice } from './prices';
 import { TestModel } from './testModel';

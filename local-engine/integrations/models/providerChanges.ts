@@ -219,7 +219,11 @@ export async function checkProviderKey(
   provider: (typeof apiProviders)[number],
   key: string,
 ): Promise<ModelOption[]> {
-  const access = { url: w.settings.makersUrl ?? provider.url, protocol: provider.protocol, key };
+  const access = {
+    url: w.settings.testProviderUrl ?? provider.url,
+    protocol: provider.protocol,
+    key,
+  };
   if (provider.keyPath) await checkKey(access, provider.keyPath);
   return listModels(access);
 }

@@ -111,7 +111,7 @@ test.each([
     const maker = await TestServer.start(() => ({ data: names.map((name) => ({ id: name })) }));
     servers.push(maker);
     await tolva.remove();
-    tolva = await TestEngine.start({ makersUrl: maker.url });
+    tolva = await TestEngine.start({ testProviderUrl: maker.url });
     await tolva.call('PUT', '/api/config', { [group]: { key: 'good' } });
     expect((await find(id)).models.default).toBe(usual);
   },
@@ -148,7 +148,7 @@ test('a bot can only be switched to an available model', async () => {
 test('a rejected API key does not replace a working one', async () => {
   const maker = await serve('good');
   await tolva.remove();
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
   const save = (key: string) => tolva.call('PUT', '/api/config', { openai: { key } });
   const state = async () => {
     const { openai } = (await tolva.call('GET', '/api/config')).body as Record<string, unknown>;
@@ -176,7 +176,7 @@ test('keeps an API key while the provider is unreachable, and uses it once it re
   });
   const maker = await serve('later');
   await tolva.stop();
-  tolva = await TestEngine.start({ dataFolder: tolva.folder, makersUrl: maker.url });
+  tolva = await TestEngine.start({ dataFolder: tolva.folder, testProviderUrl: maker.url });
   await list('?fresh=1');
   expect((await find('groq')).snapshot.state).toBe('available');
 });
@@ -258,7 +258,7 @@ test('refreshes the model list of a provider after a day, when the models are re
   const maker = await TestServer.start(() => (isDown ? 503 : { data: models }));
   servers.push(maker);
   await tolva.remove();
-  tolva = await TestEngine.start({ makersUrl: maker.url });
+  tolva = await TestEngine.start({ testProviderUrl: maker.url });
   await tolva.call('PUT', '/api/config', { openai: { key: 'good' } });
   await list('?fresh=1');
   models.push({ id: 'gpt-7' });

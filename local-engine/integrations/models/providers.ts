@@ -135,7 +135,7 @@ export function listProviders(w: Workspace): Provider[] {
         ...(isRefused && { isRefused }),
         ...(listedAt && { listedAt }),
         ...(measured && { measured }),
-        url: w.settings.makersUrl ?? service.url,
+        url: w.settings.testProviderUrl ?? service.url,
         models: listed.map((model) => ({ ...(contextWindow && { contextWindow }), ...model })),
         kind: 'maker',
         hasKey: hasKey(service.id),

@@ -1,8 +1,8 @@
 import type { UsageCap } from '../../../src/engine/records/providerTypes';
+import { startOfDay, startOfMonth } from '../../base/texts/startOfDay';
 import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
 import type { Workspace } from '../../context';
 import { listBots } from '../../workspaces/bots/bots';
-import { startOfDay, startOfMonth } from '../../workspaces/routines/days';
 import { readUsageSince } from './modelUsage';
 
 export const STOP_RULES = ['unattended', 'everything'] as const;

@@ -22,7 +22,7 @@ function requireVoiceService(w: Workspace): {
   const service = findVoiceService(getText(settings, 'provider'));
   if (!service) throw new ApiError(400, 'no_voice', 'Choose another voice service.');
   const key = service.key ? readApiKey(w, service.key) : '';
-  const fixedUrl = service.url && (w.settings.makersUrl ?? service.url);
+  const fixedUrl = service.url && (w.settings.testProviderUrl ?? service.url);
   const url = fixedUrl ?? getText(settings, 'baseUrl');
   if (key === undefined) throw new ApiError(400, 'no_voice_key', 'This voice service needs a key.');
   return {

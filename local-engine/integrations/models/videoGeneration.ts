@@ -31,7 +31,7 @@ const pricePerSecondOf = (model: string): number | undefined =>
 
 const findGeminiAccess = (w: Workspace) => {
   const key = readApiKey(w, 'imageGen.geminiKey');
-  return key ? { url: w.settings.makersUrl ?? GEMINI_URL, key } : undefined;
+  return key ? { url: w.settings.testProviderUrl ?? GEMINI_URL, key } : undefined;
 };
 
 export async function listVideoModels(w: Workspace): Promise<VideoModel[]> {

@@ -102,7 +102,7 @@ export function describeAllowance(w: Workspace, allowance: Allowance) {
 export type AllowanceObstacle = 'missing' | 'paused' | 'anonymous' | 'complete' | 'today';
 
 /** Returns why there is no free message now, or undefined if there is one. */
-export function findObstacle(
+export function findAllowanceProblem(
   w: Workspace,
   allowance = readAllowance(w),
 ): AllowanceObstacle | undefined {
@@ -119,7 +119,7 @@ export function findObstacle(
 export function consumeFreeMessage(w: Workspace): AllowanceObstacle | undefined {
   return w.db.transaction(() => {
     const allowance = readAllowance(w);
-    const obstacle = findObstacle(w, allowance);
+    const obstacle = findAllowanceProblem(w, allowance);
     if (obstacle || !allowance) return obstacle;
     const { isSignedIn, used, usedToday, costUsd } = allowance;
     changeAllowance(w, {

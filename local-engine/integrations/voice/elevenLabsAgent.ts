@@ -61,7 +61,7 @@ export async function openElevenLabsSession(
   key: string,
   speaker: SpeakerSettings,
 ): Promise<AgentSession> {
-  const site = w.settings.makersUrl ?? elevenlabs.url;
+  const site = w.settings.testProviderUrl ?? elevenlabs.url;
   const sendRequest: SendRequest = async (path, body) =>
     (await callService(site + path, { headers: { 'xi-api-key': key }, body })).json();
   const createSignedUrl = async (agentId: string) => {

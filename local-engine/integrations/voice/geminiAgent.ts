@@ -41,9 +41,9 @@ export async function openGeminiSession(
       realtimeInputConfig: { automaticActivityDetection: { silenceDurationMs: speaker.pauseMs } },
     }),
   };
-  const { makersUrl } = w.settings;
+  const { testProviderUrl } = w.settings;
   const response = await callGemini(
-    { url: makersUrl ?? `${API_ORIGIN}/v1alpha`, key },
+    { url: testProviderUrl ?? `${API_ORIGIN}/v1alpha`, key },
     '/auth_tokens',
     {
       uses: 1,
@@ -54,6 +54,6 @@ export async function openGeminiSession(
       fieldMask: Object.keys(setup).join(),
     },
   );
-  const ws_url = new URL(SOCKET_PATH, makersUrl ?? API_ORIGIN).href.replace(/^http/, 'ws');
+  const ws_url = new URL(SOCKET_PATH, testProviderUrl ?? API_ORIGIN).href.replace(/^http/, 'ws');
   return { ws_url, token: requireResponseField(response, 'name'), model };
 }

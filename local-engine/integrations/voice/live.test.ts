@@ -9,7 +9,7 @@ let answer: string;
 beforeEach(async () => {
   answer = 'v=0 answer';
   service = await TestLiveService.start(() => answer);
-  tolva = await TestEngine.start({ makersUrl: service.url });
+  tolva = await TestEngine.start({ testProviderUrl: service.url });
 });
 afterEach(async () => {
   await Promise.all([tolva.remove(), service.stop()]);

@@ -42,7 +42,7 @@ const services: Record<string, FindService | undefined> = {
   openai(w) {
     const key = readApiKey(w, 'live.key') ?? readApiKey(w, 'openai.key');
     if (!key) throw notConfigured();
-    const url = `${w.settings.makersUrl ?? 'https://api.openai.com/v1'}/realtime`;
+    const url = `${w.settings.testProviderUrl ?? 'https://api.openai.com/v1'}/realtime`;
     return { url, headers: bearer(key), model: MODEL };
   },
   azure(w, live) {

@@ -7,7 +7,7 @@ let agents: TestVoiceAgents;
 
 beforeEach(async () => {
   agents = await TestVoiceAgents.start();
-  tolva = await TestEngine.start({ makersUrl: agents.url });
+  tolva = await TestEngine.start({ testProviderUrl: agents.url });
 });
 afterEach(async () => {
   await Promise.all([tolva.remove(), agents.stop()]);

@@ -82,7 +82,7 @@ const createProviderService = (
 const createElevenLabsService = (w: Workspace, key: string): SpeechToTextService => ({
   name: 'ElevenLabs',
   async transcribe(recording, signal) {
-    const url = w.settings.makersUrl ?? 'https://api.elevenlabs.io/v1';
+    const url = w.settings.testProviderUrl ?? 'https://api.elevenlabs.io/v1';
     const headers = { 'xi-api-key': key };
     const fields = { model_id: 'scribe_v1', language_code: recording.language };
     const body = createForm(recording, fields);

@@ -8,7 +8,7 @@ import {
   requireBelowBotLimit,
   requireBot,
 } from './bots';
-import { isLentModel } from './lentModel';
+import { isLentModel } from './lentModelId';
 
 /** A bot that another bot proposes. `botId` is set once it exists. */
 export interface ProposedBot {

@@ -2,7 +2,7 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { notFound } from '../../base/http/apiError';
 import type { Engine, Workspace } from '../../context';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 import { findRoom } from '../rooms';
 
 export type ShareBrand = 'tolva' | 'vantrel';

@@ -3,7 +3,7 @@ import { jsonFieldSql } from '../../base/database/jsonFieldSql';
 import { notFound } from '../../base/http/apiError';
 import { hashOf, newId } from '../../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 
 /** An address that other programs call to start a bot. */
 export interface Webhook {

@@ -1,6 +1,6 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { isWorkingForOther } from '../routines/teamJobs';
+import { isWorkingForOther } from '../bots/delegatedJobs';
 import { requireThread } from './threads';
 
 /**

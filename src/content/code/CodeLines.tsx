@@ -1,5 +1,5 @@
 import { type CSSProperties, memo } from 'react';
-import type { HighlightLine, HighlightToken } from './tokenise';
+import type { HighlightLine, HighlightToken } from './syntaxColors';
 
 const linesPerChunk = 50;
 

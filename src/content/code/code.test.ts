@@ -3,7 +3,7 @@ import { createTokenCache } from './codeTokenCache';
 import { countLines } from './countLines';
 import { grammarForSeq59, loadGrammar } from './grammars';
 import { snippetFileName } from './snippetFileName';
-import { tokenise } from './tokenise';
+import { tokenise } from './syntaxColors';
 
 it.each([
   ['TS', 'typescript'],

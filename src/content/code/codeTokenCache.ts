@@ -1,5 +1,5 @@
 import { hashText } from '../../engine/hashText';
-import type { HighlightLine } from './tokenise';
+import type { HighlightLine } from './syntaxColors';
 
 const maxEntries = 200;
 const maxCharacters = 4 * 1024 * 1024;

@@ -1,5 +1,5 @@
 import type { HighlightRequest, HighlightResponse } from './highlightTokens';
-import { tokenise } from './tokenise';
+import { tokenise } from './syntaxColors';
 
 const respond = (message: HighlightResponse) => postMessage(message);
 

@@ -1,6 +1,6 @@
 import type { LanguageRegistration } from 'shiki/types';
 import { type GrammarName, grammarForSeq59, loadGrammar } from './grammars';
-import type { HighlightLine } from './tokenise';
+import type { HighlightLine } from './syntaxColors';
 
 export interface HighlightRequest {
   id: number;

@@ -2,7 +2,7 @@ import { type RefObject, startTransition, useEffect, useMemo, useState } from 'r
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { codeHash, codeTokenCache } from './codeTokenCache';
-import type { HighlightLine } from './tokenise';
+import type { HighlightLine } from './syntaxColors';
 import { useNearViewport } from './useNearViewport';
 
 const maxCodeLength = 100_000;

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { prettyModelId, providerBrandName } from '../providerNames';
-import { findObstacle, type SharePlan } from './sharePlan';
+import { findMissingModelReason, type SharePlan } from './sharePlan';
 
 /** Shows which account pays for the guests and which model answers them. */
 export function PayerNote({ plan }: { plan: SharePlan }) {
@@ -27,7 +27,7 @@ export function PayerNote({ plan }: { plan: SharePlan }) {
         data-seq81-sub-summary="sponsor"
         data-seq81-lost-pick={isMissing ? '' : undefined}
       >
-        {t(findObstacle(plan) ?? 'seq73.no_model_block')}
+        {t(findMissingModelReason(plan) ?? 'seq73.no_model_block')}
       </p>
     );
   }

@@ -1,10 +1,10 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { findObstacle, type SharePlan } from './sharePlan';
+import { findMissingModelReason, type SharePlan } from './sharePlan';
 
 /** Explains next to the button why no link can be created yet. */
 export function ShareObstacle({ plan }: { plan: SharePlan }) {
   const { t } = useI18n();
-  const obstacle = findObstacle(plan);
+  const obstacle = findMissingModelReason(plan);
   if (!obstacle) return null;
   return (
     <p className="share-obstacle" role="status">

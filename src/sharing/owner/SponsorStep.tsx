@@ -6,7 +6,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PaySourceChips } from './PaySourceChips';
 import { SubscriptionCard } from './SubscriptionCard';
-import { findObstacle, type SheetPartProps } from './sharePlan';
+import { findMissingModelReason, type SheetPartProps } from './sharePlan';
 import { ChoiceRow, SelectRow } from './shareSheetRows';
 import { pickSubscription } from './subscriptions';
 
@@ -140,7 +140,9 @@ function NoAccount({ plan, change }: SheetPartProps) {
   const accounts = listAccounts(plan);
   return (
     <>
-      <Alert data-seq73-no-model="">{t(findObstacle(plan) ?? 'seq73.no_model_block')}</Alert>
+      <Alert data-seq73-no-model="">
+        {t(findMissingModelReason(plan) ?? 'seq73.no_model_block')}
+      </Alert>
       <div className="share-field">
         {/* The settings open above this sheet, also on phones. Closing them returns here. */}
         <Button size="sm" onClick={() => navigation.open('settings', { settingsTab: 'ai' })}>

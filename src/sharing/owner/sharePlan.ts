@@ -59,7 +59,7 @@ export interface SheetPartProps {
  * Returns the translation key of the reason why no model can answer the guests, or null if one
  * can.
  */
-export function findObstacle({
+export function findMissingModelReason({
   route,
   choice,
   missing,
@@ -137,7 +137,7 @@ export function buildSharePlan(
       variant,
     }),
   };
-  const canAnswer = findObstacle(plan) === null;
+  const canAnswer = findMissingModelReason(plan) === null;
   return {
     ...plan,
     canCreate: form.preset !== null && canAnswer && limit !== null && isListingComplete,

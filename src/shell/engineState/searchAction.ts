@@ -19,9 +19,9 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
         bot.tasks.some((task) => task.threadId === threadId && !task.archivedAt);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
         const thread = await getThreadMetadata(api, bot.id, threadId);
-        // Imported threads and routine runs are archived automatically, but can still be opened.
-        const isRecord = thread?.importedFrom !== undefined || thread?.automation;
-        if (!thread || (thread.archivedAt && !isRecord)) return false;
+        // Of the archived threads, only imported ones and runs of routines can be opened.
+        const canOpenFromArchive = thread?.importedFrom !== undefined || thread?.automation;
+        if (!thread || (thread.archivedAt && !canOpenFromArchive)) return false;
         await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
         const { archivedAt: _, ...opened } = thread;

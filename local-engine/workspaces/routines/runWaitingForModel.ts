@@ -1,5 +1,5 @@
 import type { Workspace } from '../../context';
-import { isBlocked } from '../../people/invitations';
+import { isBlocked } from '../../people/accountInvites';
 import { findRunOfThread, listRoutines, type Run, saveRun } from './routines';
 
 /** How long a run waits for its model if the routine has no next run. */
@@ -13,7 +13,7 @@ export const isWaitingForModel = ({ status, startedAt }: Run): boolean =>
  * Stores whether the run of a thread waits for its model. Does nothing if the thread belongs to
  * no run.
  */
-export function setRunWaiting(w: Workspace, threadId: string, isWaiting: boolean): void {
+export function setWaitingForModel(w: Workspace, threadId: string, isWaiting: boolean): void {
   const run = findRunOfThread(w, threadId);
   if (isWaiting && run?.status === 'running') {
     saveRun(w, { ...run, status: 'queued', attention: 'The model is busy.' });
@@ -23,7 +23,7 @@ export function setRunWaiting(w: Workspace, threadId: string, isWaiting: boolean
 }
 
 /** A run may wait for its model until the next run of the routine replaces it. */
-export function canKeepWaiting(w: Workspace, threadId: string): boolean {
+export function canKeepWaitingForModel(w: Workspace, threadId: string): boolean {
   const run = findRunOfThread(w, threadId);
   if (!run) return false;
   const now = w.clock.now();
@@ -34,5 +34,5 @@ export function canKeepWaiting(w: Workspace, threadId: string): boolean {
 export function canResumeAfterRestart(w: Workspace, threadId: string): boolean {
   const run = findRunOfThread(w, threadId);
   if (!run || isBlocked(w, w.accountId)) return false;
-  return isWaitingForModel(run) && canKeepWaiting(w, threadId);
+  return isWaitingForModel(run) && canKeepWaitingForModel(w, threadId);
 }

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
-import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserAccess';
+import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserSettings';
 
 let tolva: TestEngine;
 let botId: string;

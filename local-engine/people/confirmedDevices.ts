@@ -82,7 +82,7 @@ export function confirmDevice({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: s
 }
 
 /** The owner has answered "was this you?" with yes. */
-export function trustDevice(w: Workspace, caller: Caller, id: string): void {
+export function confirmDeviceByOwner(w: Workspace, caller: Caller, id: string): void {
   if (!canConfirmDevices(w, caller)) {
     const text = 'Answer this on a device that you have used before.';
     throw new ApiError(403, 'not_trusted', text);
@@ -118,7 +118,7 @@ export function removeDevice(
   const others = isItself
     ? []
     : listDevicesLetInBy(w, id).filter((other) => other !== caller.sessionId);
-  endSession(w, id, isItself ? 'signedOut' : 'putOut', currentResponse);
+  endSession(w, id, isItself ? 'signedOut' : 'removed', currentResponse);
   for (const other of others) removeDevice(w, caller, other, currentResponse);
 }
 

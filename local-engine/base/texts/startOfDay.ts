@@ -1,6 +1,6 @@
 /** Days begin at midnight in the user's time zone. */
 
-import { fromWallTime, wallTime } from '../../base/texts/wallTime';
+import { fromWallTime, wallTime } from './wallTime';
 
 export function startOfDay(at: number, timeZone: string, daysLater = 0): number {
   const now = new Date(wallTime(at, timeZone));

@@ -1,8 +1,8 @@
 import { ApiError } from '../base/http/apiError';
 import { hashOf, newCode, newToken, normalizeCode } from '../base/ids';
 import type { Engine } from '../context';
+import { canConfirmDevices } from './confirmedDevices';
 import { type Caller, isSignedIn, type OpenedSession, openSession } from './sessions';
-import { canConfirmDevices } from './trust';
 
 /** A computer that waits for approval by its owner's phone. */
 interface Ticket {
