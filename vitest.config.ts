@@ -23,9 +23,12 @@ const isolatedFiles = testFiles
   .filter(({ text }) => /vi\.(mock|resetModules)\(/.test(text))
   .map(({ path }) => path);
 
-/** Test files that need a DOM: all `.tsx` files, and those that begin with
- * // @vitest-environment jsdom. The others run without one, because creating it takes most of the time.
- * The two kinds are separate projects: a worker that switches between them starts again each time. */
+/**
+ * Test files that need a DOM: all `.tsx` files, and those that begin with a comment
+ * `@vitest-environment jsdom`. The others run without a DOM, because creating it takes most of the
+ * time. The two kinds are separate projects, because a worker that switches between them has to
+ * start again each time.
+ */
 const domTestFiles = testFiles
   .filter(
     ({ path, text }) => path.endsWith('.tsx') || text.startsWith('// @vitest-environment jsdom'),

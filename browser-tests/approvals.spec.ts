@@ -42,7 +42,7 @@ class TestService {
 }
 
 const test = base.extend<{ service: TestService }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner wants a pattern here
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   service: async ({}, use) => {
     const service = new TestService();
     await service.start();

@@ -25,7 +25,7 @@ writeSpeech();
 const test = withEngine.extend<{
   service: { url: string; transcript: string; requests: RecordedRequest[] };
 }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   service: async ({}, use) => {
     const server = await TestServer.start(({ path }) =>
       path === '/audio/transcriptions' ? { text: service.transcript } : { data: [] },

@@ -148,7 +148,7 @@ interface WorkerFixtures {
 
 export const test = base.extend<TestFixtures, WorkerFixtures>({
   workerEngine: [
-    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
     async ({}, use) => {
       const engine = new TestEngine(await findFreePort());
       await use(engine);

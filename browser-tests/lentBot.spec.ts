@@ -7,7 +7,7 @@ import { createInvite, GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest
 type Json = Record<string, unknown>;
 
 const test = base.extend<{ model: TestModel }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   model: async ({}, use) => {
     const model = await TestModel.start();
     await use(model);

@@ -5,7 +5,7 @@ import { test as base, expect } from './engine';
 import { expectAccessible } from './expectAccessible';
 
 const test = base.extend<{ desktop: TestDesktop }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the first argument must be taken apart
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   desktop: async ({}, use) => {
     const desktop = await TestDesktop.start();
     await use(desktop);

@@ -5,7 +5,7 @@ import { expectAccessible } from './expectAccessible';
 
 /** A model server that also replaces the servers of all model providers. */
 const test = base.extend<{ model: TestModel }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   model: async ({}, use) => {
     const model = await TestModel.start();
     await use(model);

@@ -9,7 +9,7 @@ import {
 } from './fakeMediaDevices';
 
 const test = withEngine.extend<{ agents: TestVoiceAgents }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture needs
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   agents: async ({}, use) => {
     const agents = await TestVoiceAgents.start();
     await use(agents);

@@ -37,7 +37,7 @@ interface SpeechService {
  * text.
  */
 const test = withEngine.extend<{ service: SpeechService }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   service: async ({}, use) => {
     let finishTranscription = () => {};
     const words = new Promise<object>((resolve) => {

@@ -17,7 +17,7 @@ interface MediaProvider {
  * Simulates a provider of speech and pictures. Its files can be played and shown by the browser.
  */
 const test = withEngine.extend<{ maker: MediaProvider }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright requires a destructuring pattern here
   maker: async ({}, use) => {
     const requests: MediaProvider['requests'] = [];
     const picture = Buffer.from(await drawLandscape(7)).toString('base64');

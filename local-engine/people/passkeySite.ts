@@ -7,8 +7,8 @@ export interface PasskeySite {
 }
 
 /**
- * Browsers create no passkeys for IP addresses. On this computer `localhost` leads to the same
- * site.
+ * Browsers create no passkeys for IP addresses such as 127.0.0.1. The passkey is created for
+ * `localhost` instead, at which the owner can open the same page.
  */
 export function passkeySiteOf(host: string): PasskeySite {
   const name = host.toLowerCase().replace(/:\d+$/, '');

@@ -25,7 +25,7 @@ const ComposerSuggestions = lazyNamed(
 
 /** Fits the height of the field to its text in browsers without `field-sizing`. */
 function useAutoHeight(field: RefObject<HTMLTextAreaElement | null>, text: string): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own height
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new `text` can need another height
   useLayoutEffect(() => {
     if (!field.current || CSS.supports('field-sizing', 'content')) return;
     field.current.style.height = 'auto';

@@ -64,7 +64,7 @@ export function useSkillsMcp() {
     if (request === latestRequest.current) setLoaded({ botId, skills, library, servers });
   }, [api, engine]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each bot and thread has its own lists
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each bot and each thread has lists of its own
   useEffect(() => void load(), [load, bot?.id, threadId]);
 
   /** Runs an action, shows its result and reloads the lists. Returns null after an error. */

@@ -63,7 +63,7 @@ export function cleanErrorText(value: unknown, maxLength = 240): string {
   if (typeof value !== 'string') return '';
   const text = renamePredecessor(value.trim())
     .replace(/\bopen\s*kova\b/gi, 'Tolva')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
     .replace(/[\u0000-\u001f\u007f]/g, ' ');
   return shortenText(text, maxLength);
 }

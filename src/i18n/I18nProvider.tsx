@@ -53,7 +53,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
   }, []);
   useEffect(() => subscribeToStoredLanguage(setLanguage), [setLanguage]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `t` with each change of texts lets memoised texts follow
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the texts change, a new `t` updates memoised texts
   const value = useMemo<I18n>(
     () => ({ language, setLanguage, t: (key, values) => translate(key, values) }),
     [language, setLanguage, version],

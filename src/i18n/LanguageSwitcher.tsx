@@ -17,7 +17,7 @@ export function LanguageSwitcher({ compact = false }: { compact?: boolean }) {
           {t('Язык')}
         </span>
       )}
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons */}
       <div className="language-switcher__options" role="group" aria-label={t('Язык интерфейса')}>
         {choices.map((choice) => (
           <button

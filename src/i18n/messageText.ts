@@ -39,7 +39,7 @@ export const fileMarkerPattern = /⟦📎 ([^\n⟧]{1,200})⟧/gu;
 function attachmentMarker(block: string): string {
   const name = decodeHtmlEntities(getAttribute(block, 'name') ?? getAttribute(block, 'path') ?? '')
     .replace(/^.*[/\\]/s, '')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
     .replace(/[\u0000-\u001f\u007f]/g, '')
     .trim()
     .slice(0, 160);

@@ -16,7 +16,7 @@ export function UnsentDraft({ children }: { children: string }) {
   return (
     <div className="unsent-text">
       <p>{t('Вы не успели это отправить. Текст остаётся здесь, его можно скопировать:')}</p>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text scrolls by keyboard, too */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
       <blockquote tabIndex={0}>{children}</blockquote>
       <Button size="sm" onClick={() => copy(children)}>
         <Copy aria-hidden="true" />

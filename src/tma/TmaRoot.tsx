@@ -44,7 +44,7 @@ function useSignIn(launch: Launch, bridge: TmaBridge) {
   const retries = useRef(0);
   const retry = useCallback(() => setAttempt((count) => count + 1), []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` signs in again
   useEffect(() => {
     let isCurrent = true;
     setResult(null);

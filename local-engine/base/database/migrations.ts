@@ -2,17 +2,29 @@
  * Each entry migrates the database to the next version. Never change a released entry: add a new
  * one at the end. Columns hold what queries search for; everything else is JSON in `record`, in
  * the form that the API sends.
+ *
+ * In most tables, `accountId` is the workspace to which a row belongs. `sendId` is an id that the
+ * client gives to a message, so that a repeated request does not store it twice.
+ *
+ * Write comments between the statements, never inside a `CREATE TABLE`. SQLite stores the text of
+ * that statement, and a backup can only be restored if its tables were created with the same text.
  */
 export const migrations = [
   `
+  -- Single values of the engine, such as the settings for remote access. In a backup, it also
+  -- contains the date and the saved rooms.
   CREATE TABLE meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 
+  -- People, rooms and demos. Each of them has a workspace with the same id. "config" contains its
+  -- settings.
   CREATE TABLE accounts (
     id TEXT PRIMARY KEY,
     email TEXT UNIQUE,
     createdAt INTEGER NOT NULL,
     config TEXT NOT NULL DEFAULT '{}'
   );
+  -- Signed-in devices. "trustedAt" is set if the device is known to belong to the owner of the
+  -- account.
   CREATE TABLE sessions (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -26,6 +38,8 @@ export const migrations = [
     trustedAt INTEGER
   );
   CREATE INDEX sessionsOfAccount ON sessions (accountId);
+  -- Codes that sign in another device. "sessionId" is the session of the device that has used the
+  -- code. If the response was lost, that device repeats the request with the same "attemptId".
   CREATE TABLE pairings (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -37,6 +51,7 @@ export const migrations = [
     sessionId TEXT
   );
 
+  -- "place" is the position in the list, "threadId" the main thread.
   CREATE TABLE bots (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -45,6 +60,7 @@ export const migrations = [
     record TEXT NOT NULL
   );
   CREATE INDEX botsOfAccount ON bots (accountId, place);
+  -- Conversations. "leafId" is the last message of the visible branch.
   CREATE TABLE threads (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -60,6 +76,8 @@ export const migrations = [
   );
   CREATE INDEX threadsOfBot ON threads (botId, archivedAt, updatedAt);
   CREATE UNIQUE INDEX threadsBySend ON threads (accountId, sendId) WHERE sendId IS NOT NULL;
+  -- "parentId" is the previous message in the same branch, "turnId" the turn that wrote the
+  -- message.
   CREATE TABLE messages (
     seq INTEGER PRIMARY KEY,
     id TEXT NOT NULL UNIQUE,
@@ -74,6 +92,8 @@ export const migrations = [
   CREATE INDEX messagesOfThread ON messages (threadId, seq);
   CREATE UNIQUE INDEX messagesBySend ON messages (accountId, sendId) WHERE sendId IS NOT NULL;
 
+  -- A turn is one question with its whole answer. "itemId" and "partialText" are the unfinished
+  -- answer of a running or stopped turn.
   CREATE TABLE turns (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -87,6 +107,8 @@ export const migrations = [
   );
   CREATE INDEX runningTurns ON turns (state) WHERE state = 'running';
   CREATE INDEX turnsOfThread ON turns (threadId);
+  -- Messages that wait until the bot has finished its turn. If "requestId" is set, the next turn
+  -- carries out an approved request.
   CREATE TABLE queue (
     seq INTEGER PRIMARY KEY,
     id TEXT NOT NULL UNIQUE,
@@ -102,6 +124,7 @@ export const migrations = [
   CREATE INDEX waitingInQueue ON queue (accountId, threadId, seq) WHERE state = 'waiting';
   CREATE UNIQUE INDEX queueBySend ON queue (accountId, sendId) WHERE sendId IS NOT NULL;
 
+  -- Messages that wait for a decision or an input of the user.
   CREATE TABLE requests (
     messageId TEXT PRIMARY KEY,
     id TEXT NOT NULL,
@@ -113,12 +136,14 @@ export const migrations = [
   );
   CREATE INDEX requestsById ON requests (id);
   CREATE INDEX openRequests ON requests (accountId, threadId) WHERE state = 'open';
+  -- Actions that a bot may do without asking. An empty "threadId" means all threads.
   CREATE TABLE allowed (
     botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
     allowKey TEXT NOT NULL,
     threadId TEXT NOT NULL,
     PRIMARY KEY (botId, allowKey, threadId)
   );
+  -- The log of actions that were allowed or denied.
   CREATE TABLE decisions (
     seq INTEGER PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -126,6 +151,7 @@ export const migrations = [
     record TEXT NOT NULL
   );
   CREATE INDEX decisionsOfAccount ON decisions (accountId, seq);
+  -- Messages that the inbox shows.
   CREATE TABLE inbox (
     seq INTEGER PRIMARY KEY,
     id TEXT NOT NULL UNIQUE,
@@ -138,6 +164,7 @@ export const migrations = [
   );
   CREATE INDEX inboxOfAccount ON inbox (accountId, seq);
 
+  -- The parts of a job that several bots share. The job began in the thread "rootThreadId".
   CREATE TABLE jobs (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -147,6 +174,8 @@ export const migrations = [
   );
   CREATE INDEX jobsOfThread ON jobs (rootThreadId, createdAt);
 
+  -- Uploaded files and files of bots. Messages refer to a file by its "path". A repeated upload
+  -- has the same "uploadId" and creates no second file.
   CREATE TABLE files (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -161,6 +190,7 @@ export const migrations = [
   );
   CREATE UNIQUE INDEX filesByUpload ON files (accountId, uploadId) WHERE uploadId IS NOT NULL;
 
+  -- Tasks that a bot runs by a schedule.
   CREATE TABLE routines (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -173,6 +203,7 @@ export const migrations = [
     updatedAt INTEGER NOT NULL
   );
   CREATE INDEX routinesDue ON routines (nextRunAt) WHERE isEnabled = 1;
+  -- The runs of routines. "threadId" is the thread of the run.
   CREATE TABLE runs (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -184,6 +215,7 @@ export const migrations = [
   CREATE INDEX runsOfAccount ON runs (accountId, scheduledFor);
   CREATE INDEX runsOfThread ON runs (threadId);
 
+  -- The vault. "sealed" is the encrypted value.
   CREATE TABLE secrets (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -196,6 +228,7 @@ export const migrations = [
   );
   CREATE INDEX secretsOfAccount ON secrets (accountId, kind, name);
 
+  -- No longer used.
   CREATE TABLE feedback (
     seq INTEGER PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -205,6 +238,7 @@ export const migrations = [
   );
   `,
   `
+  -- The skills of a single bot. "isStaged" is no longer used.
   CREATE TABLE skills (
     botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
     name TEXT NOT NULL,
@@ -214,6 +248,7 @@ export const migrations = [
     isStaged INTEGER NOT NULL,
     PRIMARY KEY (botId, name)
   );
+  -- Connected mailboxes.
   CREATE TABLE mailAccounts (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     address TEXT NOT NULL,
@@ -227,6 +262,7 @@ export const migrations = [
   );
   `,
   `
+  -- The memory files of bots.
   CREATE TABLE notes (
     botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
     path TEXT NOT NULL,
@@ -234,6 +270,7 @@ export const migrations = [
     modifiedAt INTEGER NOT NULL,
     PRIMARY KEY (botId, path)
   );
+  -- The changes of memory files, so that the user can revert them.
   CREATE TABLE noteChanges (
     seq INTEGER PRIMARY KEY,
     id TEXT NOT NULL UNIQUE,
@@ -248,6 +285,8 @@ export const migrations = [
   CREATE INDEX noteChangesOfBot ON noteChanges (botId, seq);
   `,
   `
+  -- Published pages. Each wrong PIN moves "pinTiredUntil" further into the future, until the page
+  -- is locked for some time.
   CREATE TABLE shares (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -286,17 +325,19 @@ export const migrations = [
   END;
   `,
   `
-  -- The first bots bore colours that no client knows.
+  -- The first bots had colours that the client does not support.
   UPDATE bots SET record = json_set(record, '$.color', 'yellow') WHERE record ->> '$.color' = 'amber';
   UPDATE bots SET record = json_set(record, '$.color', 'purple') WHERE record ->> '$.color' = 'violet';
   `,
   `
+  -- Connected AI providers.
   CREATE TABLE providers (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     id TEXT NOT NULL,
     record TEXT NOT NULL,
     PRIMARY KEY (accountId, id)
   );
+  -- The tokens of each model request.
   CREATE TABLE usage (
     seq INTEGER PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -310,41 +351,48 @@ export const migrations = [
     cachedInput INTEGER NOT NULL
   );
   CREATE INDEX usageOfAccount ON usage (accountId, at);
-  -- The message that a turn answers; a stopped turn keeps what it had written.
+  -- The message that the turn answers. A stopped answer is shown after it.
   ALTER TABLE turns ADD COLUMN afterId TEXT;
   `,
   `
+  -- "costUsd" is null if the request was free or its price is unknown. "isBilled" is 0 for free
+  -- requests.
   ALTER TABLE usage ADD COLUMN turnId TEXT;
   ALTER TABLE usage ADD COLUMN costUsd REAL;
   ALTER TABLE usage ADD COLUMN isBilled INTEGER NOT NULL DEFAULT 0;
+  -- The spending caps of a workspace and its bots.
   CREATE TABLE spendRules (
     accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
+  -- The limits that the user has changed, such as the size of uploads.
   CREATE TABLE limits (
     accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
   `,
   `
+  -- Connected MCP servers.
   CREATE TABLE mcpServers (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     name TEXT NOT NULL,
     record TEXT NOT NULL,
     PRIMARY KEY (accountId, name)
   );
-  -- The tool call under way: if the turn breaks off here, nobody knows whether it has happened.
+  -- The running tool call. If the engine stops during the call, it is unknown whether the action
+  -- was carried out.
   ALTER TABLE turns ADD COLUMN call TEXT;
-  -- The decision of the user on which a turn acts.
+  -- The request whose decision the turn carries out.
   ALTER TABLE turns ADD COLUMN requestId TEXT;
   `,
   `
-  -- The shared skills themselves come with the engine.
+  -- Shared skills that the user has disabled. The skills themselves are a part of the engine.
   CREATE TABLE librarySkillsOff (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     name TEXT NOT NULL,
     PRIMARY KEY (accountId, name)
   );
+  -- Shared skills that were assigned to a bot.
   CREATE TABLE givenSkills (
     botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
     name TEXT NOT NULL,
@@ -352,6 +400,7 @@ export const migrations = [
   );
   `,
   `
+  -- Groups of bots whose model is changed together.
   CREATE TABLE modelGroups (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     id TEXT NOT NULL,
@@ -360,12 +409,15 @@ export const migrations = [
   );
   `,
   `
+  -- The free messages that an account has used.
   CREATE TABLE starterAllowances (
     accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
   `,
   `
+  -- Requests of bots that change something at a connected service. They are only sent after the
+  -- user has approved them.
   CREATE TABLE mutations (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -376,7 +428,8 @@ export const migrations = [
     record TEXT NOT NULL
   );
   CREATE INDEX mutationsWaiting ON mutations (expiresAt) WHERE state = 'pending_approval';
-  -- These were only played: no key was kept with which they could be opened.
+  -- Earlier versions only simulated the connections to GitHub and to mailboxes. They stored no key
+  -- or password, so the user has to connect again.
   DROP TABLE githubSignIns;
   CREATE TABLE githubSignIns (
     accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
@@ -387,6 +440,7 @@ export const migrations = [
   );
   `,
   `
+  -- The passkeys of an account, also revoked ones.
   CREATE TABLE passkeys (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -395,12 +449,14 @@ export const migrations = [
   );
   `,
   `
+  -- "heldFor" is the id of the spending cap that delays the next run of the routine.
   ALTER TABLE accounts ADD COLUMN timeZone TEXT;
   ALTER TABLE routines ADD COLUMN timeZone TEXT;
   ALTER TABLE routines ADD COLUMN heldFor TEXT;
   CREATE INDEX runsOfRoutine ON runs (routineId, scheduledFor);
   `,
   `
+  -- Addresses that other programs call to start a bot.
   CREATE TABLE webhooks (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -408,6 +464,7 @@ export const migrations = [
     secretHash TEXT NOT NULL,
     record TEXT NOT NULL
   );
+  -- The calls of webhooks that were handled, so that a repeated call has no effect.
   CREATE TABLE webhookDeliveries (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     webhookId TEXT NOT NULL REFERENCES webhooks (id) ON DELETE CASCADE,
@@ -415,6 +472,8 @@ export const migrations = [
     at INTEGER NOT NULL,
     PRIMARY KEY (webhookId, id)
   );
+  -- Start a bot when a connected app reports something new. "known" is what the last check has
+  -- found.
   CREATE TABLE appTriggers (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -425,6 +484,7 @@ export const migrations = [
   );
   `,
   `
+  -- Facts that all bots of the workspace know.
   CREATE TABLE teamMemory (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -438,15 +498,18 @@ export const migrations = [
   CREATE INDEX teamMemoryOfAccount ON teamMemory (accountId, name);
   `,
   `
+  -- Servers on which bots can work.
   CREATE TABLE sshServers (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
+  -- The computer on which a bot works.
   CREATE TABLE workPlaces (
     botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
+  -- The log of what bots have done on a computer.
   CREATE TABLE computerSteps (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -456,11 +519,13 @@ export const migrations = [
   CREATE INDEX stepsOfComputer ON computerSteps (accountId, computerId);
   `,
   `
+  -- Macs on which bots can work through the desktop app.
   CREATE TABLE linkedMacs (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
+  -- Whether a bot works on a linked Mac or in its browser.
   CREATE TABLE surfaceGates (
     botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
     surface TEXT NOT NULL,
@@ -468,6 +533,8 @@ export const migrations = [
   );
   `,
   `
+  -- Codes that link the desktop app of a Mac with an account. "accountId" is set when the user has
+  -- answered.
   CREATE TABLE bridgePairings (
     deviceHash TEXT PRIMARY KEY,
     codeHash TEXT NOT NULL,
@@ -480,12 +547,15 @@ export const migrations = [
   );
   `,
   `
+  -- E-mail addresses that may open an account. "accountId" is the person who has invited them.
   CREATE TABLE invitations (
     email TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     expiresAt INTEGER NOT NULL
   );
-  -- Further homes that a person belongs to, besides the own one.
+  -- The members of workspaces: "home" is the workspace, "person" the account of a member. People
+  -- are not listed as members of their own workspace. A room has a workspace of its own, so its
+  -- owner is listed too.
   CREATE TABLE members (
     home TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -493,7 +563,8 @@ export const migrations = [
     PRIMARY KEY (person, home)
   );
   CREATE INDEX membersOfHome ON members (home);
-  -- What differs from person to person; the account is that of the reader.
+  -- The branch of a thread that each person sees. "leafId" is its last message. "accountId" is the
+  -- person, not the workspace. This table replaces the column "leafId" of the threads.
   CREATE TABLE branchesRead (
     threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -502,6 +573,8 @@ export const migrations = [
   );
   INSERT INTO branchesRead SELECT id, accountId, leafId FROM threads WHERE leafId IS NOT NULL;
   ALTER TABLE threads DROP COLUMN leafId;
+  -- The inbox messages that a person has not read. "accountId" is the person, not the workspace.
+  -- This table replaces the column "isUnread" of the inbox.
   CREATE TABLE unread (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     inboxId TEXT NOT NULL REFERENCES inbox (id) ON DELETE CASCADE,
@@ -510,16 +583,18 @@ export const migrations = [
   CREATE INDEX unreadOfAccount ON unread (accountId);
   INSERT INTO unread SELECT accountId, id FROM inbox WHERE isUnread = 1;
   ALTER TABLE inbox DROP COLUMN isUnread;
-  -- Who asked, where it was somebody else than the owner.
+  -- The author of the message, unless it is the owner of the workspace.
   ALTER TABLE queue ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   ALTER TABLE turns ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   `,
   `
-  -- The end of the code that let a device in: its owner saw it, and is asked about it.
+  -- The last four characters of the pairing code with which the device signed in. The owner
+  -- compares them before confirming the device.
   ALTER TABLE sessions ADD COLUMN confirmationCode TEXT;
   `,
   `
-  -- Which bot an agent of another assistant has become; the owner is its account there.
+  -- The bot that was created from an agent of another assistant. "owner" is the account at that
+  -- assistant.
   CREATE TABLE importedAgents (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     platform TEXT NOT NULL,
@@ -530,18 +605,20 @@ export const migrations = [
     PRIMARY KEY (accountId, platform, owner, agentId)
   );
   CREATE INDEX importedAgentsOfBot ON importedAgents (botId);
+  -- The results of finished imports, so that a repeated import returns the same result.
   CREATE TABLE imports (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     id TEXT NOT NULL,
     answer TEXT NOT NULL,
     PRIMARY KEY (accountId, id)
   );
-  -- What was deleted leaves the index with the next messages that come. To tidy up at once holds up
-  -- everything for seconds when somebody deletes the chats of years.
+  -- Removes deleted messages from the index little by little, while new messages are added.
+  -- Removing them at once would block the engine for seconds after many chats were deleted.
   INSERT INTO messageIndex (messageIndex, rank) VALUES ('deletemerge', 0);
   `,
   `
-  -- The app that gives an account its second codes. It counts once a code of it was seen.
+  -- The authenticator app of an account. Signing in requires its codes once "confirmedAt" is set,
+  -- which happens when the user has entered the first one.
   CREATE TABLE authenticators (
     accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
     sealed TEXT NOT NULL,
@@ -551,7 +628,8 @@ export const migrations = [
   );
   `,
   `
-  -- An invitation opens one account, also for somebody who comes by another address with its code.
+  -- An invitation opens one account. A person who has its code can open the account with another
+  -- e-mail address. "usedBy" is that account.
   ALTER TABLE invitations ADD COLUMN codeHash TEXT;
   ALTER TABLE invitations ADD COLUMN usedBy TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   ALTER TABLE invitations ADD COLUMN revokedAt INTEGER;
@@ -560,7 +638,7 @@ export const migrations = [
   `,
   `
   CREATE INDEX inboxOfThread ON inbox (threadId);
-  -- Finds words by their first one or two letters, of which the other index knows nothing.
+  -- Finds words by their first one or two letters. "messageIndex" needs at least three.
   CREATE VIRTUAL TABLE wordIndex USING fts5 (
     text, content = '', contentless_delete = 1, detail = none, prefix = '1 2',
     tokenize = 'unicode61 remove_diacritics 1'
@@ -579,8 +657,8 @@ export const migrations = [
   END;
   `,
   `
-  -- What was taken out of use or copied, and lies in folders of its own. The source of a file is its
-  -- id, that of a browser's folder its path.
+  -- What a clean-up has moved to the trash or copied to the archive. "source" is the id of a file,
+  -- or the path of a browser folder.
   CREATE TABLE setAside (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -593,6 +671,7 @@ export const migrations = [
     record TEXT NOT NULL DEFAULT '{}'
   );
   CREATE INDEX setAsideOfAccount ON setAside (accountId, kind);
+  -- Clean-ups of the storage, with their previews and results.
   CREATE TABLE storageJobs (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -602,15 +681,15 @@ export const migrations = [
   );
   `,
   `
-  -- How far a bot of the predecessor app has moved.
+  -- The state of bots that were moved from Kova, Tolva's predecessor.
   CREATE TABLE movedBots (
     botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
   `,
   `
-  -- What the owner of a bot lends, and to whom. The bots are named without a reference: a backup that
-  -- comes back puts them into their places anew.
+  -- What the owner of a bot lends, and on which terms. "botId" has no foreign key, because
+  -- restoring a backup deletes the bots and adds them again.
   CREATE TABLE botInvites (
     id TEXT PRIMARY KEY,
     ownerId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -623,6 +702,8 @@ export const migrations = [
     record TEXT NOT NULL
   );
   CREATE INDEX botInvitesOfOwner ON botInvites (ownerId, createdAt);
+  -- What a guest has received through an invite. "botId" is the bot in the guest's own workspace,
+  -- "setBy" the side that has set the status.
   CREATE TABLE grants (
     id TEXT PRIMARY KEY,
     inviteId TEXT NOT NULL REFERENCES botInvites (id) ON DELETE CASCADE,
@@ -638,6 +719,7 @@ export const migrations = [
   );
   CREATE INDEX grantsOfInvite ON grants (inviteId);
   CREATE INDEX grantsOfBot ON grants (botId);
+  -- Guests' requests for access to a lent bot or for a higher limit.
   CREATE TABLE accessRequests (
     id TEXT PRIMARY KEY,
     grantId TEXT NOT NULL REFERENCES grants (id) ON DELETE CASCADE,
@@ -645,24 +727,27 @@ export const migrations = [
     createdAt INTEGER NOT NULL,
     message TEXT NOT NULL
   );
-  -- What was asked for once with a key of its own, such as more money.
+  -- The idempotency keys of requests that must run only once, such as raising a budget.
   CREATE TABLE sharingKeys (
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     key TEXT NOT NULL,
     at INTEGER NOT NULL,
     PRIMARY KEY (accountId, key)
   );
-  -- Requests that run on what somebody lends: the process may end before they are paid.
+  -- Running model requests that are charged to the owner of a lent bot. If the engine stops before
+  -- a request has ended, it is charged at the next start.
   CREATE TABLE lentRequests (
     id TEXT PRIMARY KEY,
     grantId TEXT NOT NULL REFERENCES grants (id) ON DELETE CASCADE,
     record TEXT NOT NULL
   );
+  -- The grant by which a guest has used the bot.
   ALTER TABLE usage ADD COLUMN grantId TEXT;
   CREATE INDEX usageOfGrant ON usage (grantId, at) WHERE grantId IS NOT NULL;
   `,
   `
-  -- A room is a home to which nobody signs in. Its thread belongs to no bot.
+  -- A room has a workspace of its own, to which nobody can sign in. Its thread belongs to no bot,
+  -- so "botId" can now be null.
   CREATE TABLE newThreads (
     id TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -682,6 +767,7 @@ export const migrations = [
   ALTER TABLE newThreads RENAME TO threads;
   CREATE INDEX threadsOfBot ON threads (botId, archivedAt, updatedAt);
   CREATE UNIQUE INDEX threadsBySend ON threads (accountId, sendId) WHERE sendId IS NOT NULL;
+  -- Conversations of several people and their bots. "id" is also the workspace of the room.
   CREATE TABLE rooms (
     id TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
     ownerId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -689,6 +775,7 @@ export const migrations = [
     endsAt INTEGER,
     record TEXT NOT NULL
   );
+  -- Links that lead into a room.
   CREATE TABLE roomInvites (
     id TEXT PRIMARY KEY,
     roomId TEXT NOT NULL REFERENCES rooms (id) ON DELETE CASCADE,
@@ -699,12 +786,13 @@ export const migrations = [
     revokedAt INTEGER
   );
   CREATE INDEX invitesOfRoom ON roomInvites (roomId);
-  -- The last message of the room that a member has read, by its seq.
+  -- The "seq" of the last room message that the member has read.
   ALTER TABLE members ADD COLUMN readTo INTEGER NOT NULL DEFAULT 0;
+  -- The person who has stopped the turn.
   ALTER TABLE turns ADD COLUMN stoppedBy TEXT;
   CREATE INDEX queueOfThread ON queue (threadId, seq);
 
-  -- The bots that anybody may try.
+  -- The public showcase: bots that anybody can try.
   CREATE TABLE listings (
     id TEXT PRIMARY KEY,
     slug TEXT NOT NULL UNIQUE,
@@ -713,6 +801,7 @@ export const migrations = [
     createdAt INTEGER NOT NULL,
     record TEXT NOT NULL
   );
+  -- Complaints about bots in the showcase.
   CREATE TABLE listingReports (
     seq INTEGER PRIMARY KEY,
     listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
@@ -721,6 +810,7 @@ export const migrations = [
     reason TEXT NOT NULL,
     comment TEXT NOT NULL
   );
+  -- Requests to get a bot from the showcase.
   CREATE TABLE listingRequests (
     id TEXT PRIMARY KEY,
     listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
@@ -729,7 +819,8 @@ export const migrations = [
     createdAt INTEGER NOT NULL,
     message TEXT NOT NULL
   );
-  -- Each demo has a home of its own, which goes after a while. The row stays and counts.
+  -- Each demo of a listed bot has a workspace of its own with the same id. Today's demos count
+  -- towards the daily limits, even if their workspace was deleted.
   CREATE TABLE demos (
     id TEXT PRIMARY KEY,
     listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
@@ -744,7 +835,7 @@ export const migrations = [
   CREATE INDEX demosByTime ON demos (startedAt);
   `,
   `
-  -- Which accounts of Telegram come in by themselves, and with which rights.
+  -- Telegram accounts that sign in without a code, and their rights.
   CREATE TABLE telegramLinks (
     telegramId TEXT PRIMARY KEY,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -753,35 +844,35 @@ export const migrations = [
   ALTER TABLE sessions ADD COLUMN telegramId TEXT;
   `,
   `
-  -- Whom a letter has invited into a room. Its link lets one person in.
+  -- The address to which the invite was mailed. Such an invite admits one person.
   ALTER TABLE roomInvites ADD COLUMN email TEXT;
-  -- Who was put out of a room, and its last link at that moment: none up to it lets them in again.
+  -- People who were removed from a room. Invites up to "lastInvite" no longer admit them.
   CREATE TABLE roomRemovals (
     person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
     lastInvite TEXT NOT NULL REFERENCES roomInvites (id) ON DELETE CASCADE,
     PRIMARY KEY (person, lastInvite)
   );
-  -- What waits in a paused room simply waits.
+  -- Messages in a paused room no longer have a state of their own.
   UPDATE queue SET state = 'waiting' WHERE state = 'held';
   `,
   `
-  -- As in the other index: what was deleted leaves it little by little.
+  -- Removes deleted messages little by little, as in "messageIndex".
   INSERT INTO wordIndex (wordIndex, rank) VALUES ('deletemerge', 0);
   `,
   `
-  -- The same at each sign-in, whatever the device is called: by it a page knows again whose unsent
-  -- texts it keeps. A session from before goes by its label.
+  -- The e-mail address of the account at sign-in. By it, a page recognises the person whose unsent
+  -- texts it keeps. Older sessions use "label" instead.
   ALTER TABLE sessions ADD COLUMN personName TEXT;
   `,
   `
-  -- The newest message of a room that names this member and that no page has shown to them.
+  -- The newest room message that mentions the member and that no page has shown to them.
   ALTER TABLE members ADD COLUMN mentionId TEXT;
-  -- As which memory a room keeps what was said in a turn.
+  -- The entry in the room's memory to which the answer was saved.
   ALTER TABLE turns ADD COLUMN memoryId TEXT;
   `,
   `
-  -- Rooms and demos have no routines: nobody could find them there. What was planned rests, and what was
-  -- proposed can no longer be agreed to.
+  -- Rooms and demos have no routines, because they have no page that lists them. Existing routines
+  -- are disabled, and open proposals can no longer be accepted.
   UPDATE routines SET isEnabled = 0, nextRunAt = NULL, heldFor = NULL WHERE botId IN (
     SELECT grants.botId FROM grants JOIN botInvites ON botInvites.id = inviteId
       WHERE botInvites.record ->> '$.within' IS NOT NULL
@@ -795,25 +886,28 @@ export const migrations = [
     AND (SELECT record ->> '$.card.routineRequest' FROM messages WHERE id = messageId) IS NOT NULL;
   `,
   `
-  -- Chats from other assistants stand among those of their bot, at their own time.
+  -- Chats from other assistants are listed among the other chats of their bot, by the time of their
+  -- last message.
   UPDATE threads SET archivedAt = NULL, updatedAt = MAX(createdAt, lastAt)
     WHERE archivedAt IS NOT 0 AND record LIKE '%"importedFrom":%';
   `,
   `
-  -- Which device has let another one in: what comes from one that nobody has confirmed goes with it.
+  -- The device that let this one in. If it is removed before it was confirmed, this one is removed
+  -- too.
   ALTER TABLE sessions ADD COLUMN broughtBy TEXT;
-  -- A code ends with the device that has asked for it. One that is shown at the engine's computer also
-  -- says that the device is its owner's.
+  -- "madeBy" is the device that has requested the code. The code ends together with its session.
+  -- "confirms" is set for codes that are shown on the engine's computer: they prove that the new
+  -- device belongs to the owner.
   ALTER TABLE pairings ADD COLUMN madeBy TEXT;
   ALTER TABLE pairings ADD COLUMN confirms INTEGER NOT NULL DEFAULT 0;
-  -- Since when the account has had a device that is known to be its owner's.
+  -- When the first device of the account was confirmed as the owner's.
   ALTER TABLE accounts ADD COLUMN confirmedAt INTEGER;
   UPDATE accounts SET confirmedAt = (
     SELECT min(trustedAt) FROM sessions
       WHERE accountId = accounts.id AND scopes LIKE '%admin%'
         AND expiresAt > strftime('%s', 'now') * 1000
   );
-  -- The browsers that each account has used, also when nobody is signed in there.
+  -- The browsers that an account has used, also those that are signed out now.
   CREATE TABLE knownBrowsers (
     tokenHash TEXT NOT NULL,
     accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
@@ -823,15 +917,17 @@ export const migrations = [
   );
   `,
   `
-  -- Earlier versions have stored half characters. Each update mends what it finds of them.
+  -- Changes nothing itself. Earlier versions have stored texts with half a character, which
+  -- repairTexts() repairs whenever there is a new migration.
   `,
   `
-  -- Who has let this member into the room, and when, until the member has looked in.
+  -- Who added the member to the room, and when. Both are cleared when the member opens the room.
   ALTER TABLE members ADD COLUMN letInBy TEXT;
   ALTER TABLE members ADD COLUMN letInAt INTEGER;
   `,
   `
-  -- Who has come by which link, to a bot or into a room, and into which room. It stays when they leave.
+  -- Who has used which invite or joined which room. The entry stays when the person leaves. "place"
+  -- is the id of the invite or the room.
   CREATE TABLE visits (
     place TEXT NOT NULL,
     person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,

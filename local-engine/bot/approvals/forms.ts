@@ -16,7 +16,10 @@ export interface FormAction {
   values: Record<string, unknown>;
 }
 
-/** Stores a submitted form. A repeated send id returns the first result. */
+/**
+ * Stores a submitted form. If the same submission arrives twice, the second call returns the
+ * first result.
+ */
 export function submitForm(w: Workspace, action: FormAction): SendResult {
   const { threadId, messageId, sendId, ref, rev, values } = action;
   const earlier = findMessageBySendId(w, sendId);

@@ -37,7 +37,7 @@ const readFieldLabel = (field: Locator): Promise<string> =>
   field.evaluate(
     (element) => {
       const { labels, placeholder, name } = element as HTMLInputElement;
-      // biome-ignore lint/performance/useDomNodeTextContent: only what people see is its name
+      // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would include hidden text, which is not a part of the label
       const label = element.getAttribute('aria-label') || labels?.[0]?.innerText;
       return (label || placeholder || name || '').trim().replace(/\s+/g, ' ').slice(0, 80);
     },

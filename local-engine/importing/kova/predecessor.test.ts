@@ -28,7 +28,7 @@ afterEach(async () => {
   rmSync(kova.path, { recursive: true, force: true });
 });
 
-// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape, which the tests state
+// biome-ignore lint/suspicious/noExplicitAny: each response has its own type, which the tests check
 type Any = any;
 const post = (path: string, body: object = {}) =>
   engine.call<Any>('POST', `/api/tolva-migration${path}`, body);

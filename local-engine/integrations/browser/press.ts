@@ -37,7 +37,7 @@ function describePress(element: Element, isTyped: boolean): Press {
   };
   const normalizeSpaces = (text: string | null | undefined) =>
     (text ?? '').trim().replace(/\s+/g, ' ');
-  // biome-ignore lint/performance/useDomNodeTextContent: hidden words could lie about a button
+  // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would include hidden text, which could misrepresent a button
   const getText = (one: Element | null) => normalizeSpaces((one as HTMLElement | null)?.innerText);
   const isButton = (one: Element) =>
     !one.matches('select, textarea') &&

@@ -41,7 +41,7 @@ export const SHARED_FOLDER = 'Tolva-Shared';
 const DRAFT_PREFIX = '.tolva-draft-';
 export const newDraftPath = (folder: string): string => `${folder}/${DRAFT_PREFIX}${newId()}`;
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects control characters
 const isName = (name: string): boolean => /^(?!\.{1,2}$)[^/\\\u0000-\u001f]{1,200}$/.test(name);
 
 /**

@@ -88,7 +88,7 @@ export const buildSaveRoomsSteps = (w: Workspace): [sql: string, ...Value[]][] =
           FROM json_each(record, '$.attachments') AS part
           JOIN files ON files.accountId = messages.accountId AND files.path = part.value ->> '$.path')))
       FROM messages WHERE record ->> '$.kind' = 'text'
-        -- What the engine itself has said there was for that moment.
+        -- Leaves out messages of the engine itself, because they only mattered at that moment.
         AND coalesce(record ->> '$.authorId', record ->> '$.from.name') IS NOT NULL
         AND threadId IN (SELECT threadId FROM rooms WHERE ownerId = ?)`,
     readAuthorNames(w),

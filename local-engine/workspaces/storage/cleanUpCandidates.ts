@@ -7,6 +7,9 @@ const DAY = 24 * 3600_000;
 /** Younger files may still be in use. */
 const MIN_AGE = 7 * DAY;
 
+/**
+ * `logs` is named after its button. It moves browser caches and old runs of routines to the trash.
+ */
 export const CLEAN_UP_ACTIONS = ['archive', 'quarantine', 'logs', 'restore', 'purge'] as const;
 export type CleanUpAction = (typeof CLEAN_UP_ACTIONS)[number];
 

@@ -42,7 +42,7 @@ export function useCompanionState(
     const next = await bridge.state();
     if (isMounted.current) setState(next);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the devices asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again when the list of devices changes
   useEffect(() => void poll().catch(() => {}), [devices]);
   useEffect(() => {
     isMounted.current = true;

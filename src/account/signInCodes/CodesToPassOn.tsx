@@ -25,7 +25,7 @@ export function CodesToPassOn() {
   const container = useRef<HTMLDivElement>(null);
   const isShown = open.length > 0;
   const topDialog = useTopDialog(isShown);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is drawn anew in another window
+  // biome-ignore lint/correctness/useExhaustiveDependencies: moves the codes above a dialog that has just opened
   useLayoutEffect(() => {
     if (container.current) showInTopLayer(container.current);
   }, [isShown, topDialog]);

@@ -92,7 +92,7 @@ function Conflict({ other, isBusy, onTake, onOverwrite }: ConflictProps) {
   return (
     <section ref={container} className="mem590-conflict" aria-label={title} data-mem590-conflict="">
       <h3>{title}</h3>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard */}
       <pre tabIndex={0}>{other.text.slice(0, MAX_SHOWN_LENGTH)}</pre>
       <div className="mem590-actions">
         <Button size="sm" disabled={isBusy} onClick={onTake}>

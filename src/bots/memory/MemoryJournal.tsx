@@ -131,7 +131,7 @@ function Changes({ entry: { added, removed, diff } }: { entry: MemoryJournalEntr
       </summary>
       <pre>
         {diff.split('\n').map((line, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a change never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff never change
           <span key={index} className={lineClasses[line.charAt(0)]}>
             {`${line}\n`}
           </span>

@@ -38,7 +38,7 @@ export function useMemoryFile({ botId, path, onSaved }: MemoryFileOptions) {
   const isLocked = useRef(false);
   const text = draft?.text ?? file?.text ?? '';
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt reads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` reads the file again
   useEffect(() => {
     if (file) return;
     let isCurrent = true;

@@ -20,7 +20,7 @@ export function useMemoryJournal(botId: string) {
   const [isReverting, setIsReverting] = useState(false);
   const [reloadCount, setReloadCount] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reloadCount` loads again
   useEffect(() => {
     let isCurrent = true;
     void offlineAsFailure(getMemoryJournal(api, botId, MAX_ENTRIES)).then((result) => {

@@ -12,7 +12,7 @@ export function useMemoryListing(botId: string) {
   const [error, setError] = useState<string | null>(null);
   const [reloadCount, setReloadCount] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reloadCount` loads again
   useEffect(() => {
     let isCurrent = true;
     void offlineAsFailure(getMemoryListing(api, botId)).then((result) => {

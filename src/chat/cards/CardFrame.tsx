@@ -26,7 +26,7 @@ export function CardFrame({
   const headingId = useId();
   const isNew = useJustChanged(true, false);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to one form, a card has several
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is a part of one form, and a card can contain several forms
     <div
       {...rest}
       role="group"

@@ -26,7 +26,7 @@ export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
         {(control) => (
           <input
             {...control}
-            // biome-ignore lint/a11y/noAutofocus: it comes with the press on the button above it
+            // biome-ignore lint/a11y/noAutofocus: the field appears because the user has pressed the button for it
             autoFocus={hasAutoFocus}
             className="text-input"
             autoComplete="off"

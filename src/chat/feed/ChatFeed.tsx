@@ -67,7 +67,7 @@ export function ChatFeed() {
   const isFetching = useStore(feed.loading, (state) => state.isLoading);
   const unseen = useUnseenMessages(rows, isLoading);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each thread opens at its end
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs again for each thread, so that it opens at its end
   useLayoutEffect(() => feed.open(!isAtStart), [feed, threadId, isAtStart]);
   useEffect(() => feed.connect(window.adjustRange), [feed, window]);
   useEffect(() => markTappedMessage(feed.ref.current), [feed]);

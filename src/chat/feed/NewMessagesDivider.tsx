@@ -9,7 +9,7 @@ export function NewMessagesDivider({ count, leaving }: NewMessagesDividerProps) 
   const { t } = useI18n();
   const label = t('Новые сообщения');
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a line of the platform has no room for its words
+    // biome-ignore lint/a11y/useSemanticElements: an `hr` cannot contain text
     <div
       className="new-divider-seq62"
       role="separator"

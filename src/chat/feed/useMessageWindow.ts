@@ -75,7 +75,7 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
     return afterNextPaint(window.afterPaint);
   }, [window, feed, threadId, rows, range, isHeld]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each change of the rendered rows
   useLayoutEffect(() => {
     feed.afterLayout();
     emitPageEvent('tolva:window-changed-seq62');

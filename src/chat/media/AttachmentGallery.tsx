@@ -65,7 +65,7 @@ export function AttachmentGallery({ message }: AttachmentGalleryProps) {
     >
       {images.slice(0, maxThumbnails).map(({ attachment, src }, position) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: one picture may be attached twice
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be attached twice
           key={position}
           type="button"
           aria-label={t('Открыть изображение {value0}', { value0: attachment.name })}

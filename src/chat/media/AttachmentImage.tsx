@@ -30,7 +30,7 @@ export function AttachmentImage({
 
   if (url && !failedUrls.includes(url)) {
     return (
-      // biome-ignore lint/a11y/useKeyWithClickEvents: a button beside it does the same
+      // biome-ignore lint/a11y/useKeyWithClickEvents: a button beside the image does the same
       <img
         src={url}
         alt={alt}

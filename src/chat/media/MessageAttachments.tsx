@@ -79,7 +79,7 @@ export function MessageAttachments({
           (attachment, index) =>
             !galleryAttachments.has(attachment) && (
               <AttachmentRow
-                // biome-ignore lint/suspicious/noArrayIndexKey: one file may be attached twice
+                // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be attached twice
                 key={index}
                 attachment={attachment}
                 src={getAttachmentSrc(attachment)}

@@ -12,7 +12,7 @@ let stop = () => {};
 
 beforeEach(() => {
   // The module loads the catalogue of free messages only once per page, so each test imports it
-  // anew.
+  // again.
   vi.resetModules();
   requested = [];
   vi.stubGlobal('fetch', async (path: string) => {

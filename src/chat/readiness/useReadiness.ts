@@ -59,7 +59,7 @@ export function useReadiness(engine: EngineState): Readiness {
     [engine, state, own],
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the labels follow the language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the labels depend on the language
   useEffect(() => own.models?.refresh(), [own, t]);
   return readiness;
 }

@@ -48,7 +48,7 @@ export function SpokenAnswer({ text }: { text: string }) {
   };
   const stopSpeaking = useEffectEvent(end);
   useEffect(() => void speak(), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another thread ends what is read
+  // biome-ignore lint/correctness/useExhaustiveDependencies: stops speaking when another thread opens
   useEffect(() => () => stopSpeaking(), [threadId]);
 
   const isPlaying = state === 'playing' || deviceVoice.isSpeaking;

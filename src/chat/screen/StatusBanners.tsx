@@ -30,9 +30,9 @@ function reserveScrollSpace(banner: HTMLElement | null) {
 }
 
 /**
- * Returns how the engine is disconnected, or null. Each new attempt to connect clears the state
- * for a moment, so the last value is kept until the connection is open. Otherwise the banner
- * would flicker.
+ * Returns why the engine cannot be reached, or null if it can. Each new attempt to connect clears
+ * the state for a moment, so the last value is kept until the connection is open. Otherwise the
+ * banner would flicker.
  */
 function useConnectionLoss(): 'offline' | 'reconnecting' | null {
   const { engine, outbox } = useChat();

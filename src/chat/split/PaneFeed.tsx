@@ -65,7 +65,7 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
 
   const isCut = hasEarlier || messages.length > MAX_PANE_MESSAGES;
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a long chat has to scroll by keyboard
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling chat must be reachable by keyboard
     <div ref={feed} className="split-pane-seq70__feed" tabIndex={0}>
       <div className="split-pane-seq70__column">
         {isCut && !isSameChat && (

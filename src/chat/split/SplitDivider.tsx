@@ -32,7 +32,7 @@ export function SplitDivider(props: SplitDividerProps) {
     onRatio(clampSplitRatio(start.current.ratio + moved, stageWidth));
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule cannot be moved
+    // biome-ignore lint/a11y/useSemanticElements: an `hr` is not interactive, and this divider can be moved
     <div
       className="split-divider-seq70"
       role="separator"

@@ -73,7 +73,7 @@ export function StageColumns(props: StageColumnsProps) {
   const [opinion, setOpinion] = useState<SecondOpinion | null>(null);
   const [libraryTab, setLibraryTab] = useState<string | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request is carried out once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: handles each `request` only once
   useEffect(() => {
     const { type, detail } = request ?? {};
     if (type === CANVAS_OPEN_EVENT && detail?.code) {

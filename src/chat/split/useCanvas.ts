@@ -17,7 +17,7 @@ export function useCanvas(engine: EngineState, target: SplitTarget | null) {
     if (artifacts) dispatch({ type: 'sync', artifacts });
   }, [messages, canvas]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to one thread
+  // biome-ignore lint/correctness/useExhaustiveDependencies: closes the canvas when another thread opens
   useEffect(() => () => dispatch({ type: 'close' }), [threadId]);
 
   const open = (request: CanvasOpenRequest) => {

@@ -10,7 +10,7 @@ export function useLazyModule<Module extends object>(
   onFail: () => void,
 ): Module | null {
   const [module, setModule] = useState<Module | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wish loads
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new `trigger` starts the download
   useEffect(() => {
     if (module || !trigger) return;
     let isCurrent = true;

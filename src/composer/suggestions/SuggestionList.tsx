@@ -81,7 +81,7 @@ export function SuggestionList({
   });
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the suggestions keeps the focus in the field, too
+    // biome-ignore lint/a11y/noStaticElementInteractions: the handler only keeps the focus in the text field
     <div
       ref={popover}
       className="composer-pop-seq62"

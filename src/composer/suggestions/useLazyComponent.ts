@@ -8,7 +8,7 @@ import { waitForFirstScreen } from '../../engine/loading/firstScreen';
  */
 export function useLazyComponent<Part>(load: () => Promise<Part>, isNeeded: boolean): Part | null {
   const [part, setPart] = useState<Part | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening tries again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of `isNeeded` tries again
   useEffect(() => {
     let isCurrent = true;
     waitForFirstScreen()

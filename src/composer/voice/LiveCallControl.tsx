@@ -75,7 +75,7 @@ export function LiveCallControl() {
 
   return (
     <div ref={control} className="voice-call-control">
-      {/* biome-ignore lint/a11y/useMediaCaption: the words of the call stand in its bar */}
+      {/* biome-ignore lint/a11y/useMediaCaption: the call bar shows the spoken words as text */}
       <audio
         ref={audio}
         className="sr-only"

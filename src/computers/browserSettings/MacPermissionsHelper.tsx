@@ -29,7 +29,7 @@ export function MacPermissionsHelper({ recheck }: { recheck: ReactNode }) {
     else setHasFailed(true);
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: macOS is asked once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, so that macOS asks only once
   useEffect(() => {
     if (!canOpen) return;
     let isShown = true;

@@ -61,7 +61,7 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
   };
   const title = titles[top.view];
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was pressed goes with its view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pressed button disappears with its view, and the focus is lost
   useEffect(() => {
     if (document.activeElement !== document.body) return;
     document.querySelector<HTMLElement>('.t21-layer .r18-sheet button')?.focus();

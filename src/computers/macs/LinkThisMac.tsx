@@ -42,7 +42,7 @@ export function LinkThisMac({ isRelink, isBusy, isLinking, onLink }: LinkThisMac
       <label className="mac-r17__choice">
         <input
           type="checkbox"
-          // biome-ignore lint/a11y/noAutofocus: the keyboard goes on where the question has opened
+          // biome-ignore lint/a11y/noAutofocus: this question replaces the button that had the focus
           autoFocus
           checked={isViewOnly}
           disabled={isBusy}

@@ -11,7 +11,7 @@ export interface SharedFolderEntry {
   modifiedAt: number | null;
 }
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects control characters
 const forbiddenInPath = /[\\\u0000-\u001f]/;
 
 /** Validates the name of a listed file or folder, or of a file to upload. */

@@ -45,7 +45,7 @@ interface SurfacePanelProps {
 /** Polls the bot's computers while the panel is open. */
 function useBestComputers(botId: string, onFound: SetComputers): void {
   const { engine } = useWorkspace();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `onFound` is a state setter, which never changes
   useEffect(() => {
     const { computers } = lazyFunctions;
     let isOpen = true;
@@ -70,7 +70,7 @@ function useSurfaceStatusCheck() {
   const { engine } = useWorkspace();
   const { running, run } = useAction();
   const recheck = () => run('recheck', engine.refreshSurfaceStatus);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at when it opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the panel opens
   useEffect(() => {
     const { surfaceStatus } = engine.get();
     if (!surfaceStatus || Date.now() - surfaceStatus.checkedAt > STALE_AFTER_MS) void recheck();

@@ -21,7 +21,7 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { data, refresh } = useComputerListPoll(botId, 8000);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may have changed them
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads the list again when `surface` changes
   useEffect(refresh, [surface]);
   if (!data || (data.computers.length === 0 && !data.activeBinding)) return null;
   const mode =

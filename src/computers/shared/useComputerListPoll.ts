@@ -20,7 +20,7 @@ export function useComputerListPoll(
   const [data, setData] = useState<ComputerList | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [refreshCount, setRefreshCount] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks gets a new list at once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh()` raises `refreshCount`, which loads a new list at once
   useEffect(() => {
     let isCurrent = true;
     const load = async () => {

@@ -15,7 +15,7 @@ export function MailAndGithubPanel() {
   const action = useAction();
   const email = useStore(workspaceStore, (state) => state.email);
   const github = useStore(workspaceStore, (state) => state.github);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer of the engine is a check
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time of the check is the time of the engine's last response
   const checkedAt = useMemo(() => Date.now(), [email, github]);
   return (
     <>

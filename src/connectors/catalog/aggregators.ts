@@ -26,7 +26,7 @@ const defaultAcceptanceStep =
 
 export function clipCatalogText(value: unknown, maxLength = 600): string {
   if (typeof value !== 'string') return '';
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
   return cutText(value.replace(/[\0-\x1f\x7f]/g, ' ').trim(), maxLength);
 }
 

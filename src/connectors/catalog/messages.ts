@@ -1,4 +1,4 @@
-// biome-ignore-all lint/suspicious/noTemplateCurlyInString: two of the texts speak of such placeholders.
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: two of the texts mention such placeholders
 
 /** Messages of the connector setup in Russian and English. */
 const texts = {

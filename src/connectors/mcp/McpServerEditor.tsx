@@ -66,7 +66,7 @@ export function McpServerEditor({
     if (!hasFocus) element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
     element.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each try leads to what is missing
+  // biome-ignore lint/correctness/useExhaustiveDependencies: focuses the first invalid field after each attempt to save
   useLayoutEffect(() => {
     element.current?.querySelector<HTMLElement>('[aria-invalid]')?.focus();
   }, [saveAttempts]);

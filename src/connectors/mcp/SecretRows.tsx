@@ -60,7 +60,7 @@ export function SecretRows({
         className="text-input"
         type="password"
         autoComplete="new-password"
-        // biome-ignore lint/a11y/noAutofocus: the row was opened for this field
+        // biome-ignore lint/a11y/noAutofocus: the row was opened to fill in this field
         autoFocus={index === focused}
         aria-label={`${key || title} · ${t('значение')}`}
         placeholder={savedKeys.includes(key) ? t('сохранено · оставьте пустым') : t('значение')}

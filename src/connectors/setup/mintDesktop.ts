@@ -48,7 +48,7 @@ export const mintDesktopReady = (
 /** Accepts the name `node` or the full path of a Node executable. */
 export function isNodeCommand(text: string): boolean {
   if (text === 'node') return true;
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects control characters
   if (text.length > 1024 || /[\0-\x1f\x7f]/.test(text)) return false;
   if (text.split(/[\\/]/).some((name) => name === '.' || name === '..')) return false;
   return (

@@ -38,7 +38,7 @@ export function SkillFileViewer({
   const isEditing = draft !== null;
 
   useLayoutEffect(() => viewer.current?.focus(), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it grows when its text arrives
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the viewer becomes taller when its text has loaded
   useLayoutEffect(() => {
     viewer.current?.scrollIntoView?.({ block: 'nearest' });
   }, [text, isEditing]);
@@ -65,7 +65,7 @@ export function SkillFileViewer({
         <form className="skill-file__form">
           <textarea
             className="text-input skill-file__draft"
-            // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
+            // biome-ignore lint/a11y/noAutofocus: the field appears because the user wants to edit the text
             autoFocus
             spellCheck={false}
             aria-labelledby={id}
@@ -91,7 +91,7 @@ export function SkillFileViewer({
       ) : text === '' ? (
         <p>{t('Файл пуст.')}</p>
       ) : (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long file
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard
         <pre tabIndex={0}>{text}</pre>
       )}
     </section>

@@ -47,7 +47,7 @@ export function ConnectorStorefront() {
   // Keeps typing responsive while about fifty cards render.
   const query = useDeferredValue(search);
   const isSearch = query.trim() !== '';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the catalogue changes in place
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `catalogVersion` changes when `connectorCatalog` was changed in place
   const groups = useMemo(() => findConnectors(connectorCatalog, query), [query, catalogVersion]);
   const visibleGroups = isSearch ? groups.filter(({ matches }) => matches.length > 0) : groups;
   const count = connectorCatalog.length;

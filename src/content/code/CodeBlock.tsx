@@ -51,7 +51,7 @@ export const CodeBlock = memo(function CodeBlock({ code, lang, open = false }: C
       <pre
         className={`code-block-seq59__pre${isWrapped ? ' is-wrapped' : ''}`}
         data-lang={lang || undefined}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines scroll, which the keyboard must reach
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: scrolling code must be reachable by keyboard
         tabIndex={0}
       >
         <code>{tokens ? <HighlightedCode lines={tokens} /> : <PlainCode code={code} />}</code>

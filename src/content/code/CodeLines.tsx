@@ -25,7 +25,7 @@ export function PlainCode({ code }: { code: string }) {
   for (let at = 0; at < lines.length; at += linesPerChunk) {
     chunks.push(lines.slice(at, at + linesPerChunk).join(''));
   }
-  // biome-ignore lint/suspicious/noArrayIndexKey: code only grows at its end
+  // biome-ignore lint/suspicious/noArrayIndexKey: while an answer streams, code is only added at the end
   return chunks.map((chunk, position) => <CodeChunk key={position} text={chunk} />);
 }
 
@@ -33,7 +33,7 @@ const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
   return (
     <span className="code-line-seq59">
       {line.map((token, position) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its pieces
+        // biome-ignore lint/suspicious/noArrayIndexKey: the tokens of a line never change
         <span key={position} className="code-tok-seq59" style={tokenStyle(token)}>
           {token.c}
         </span>
@@ -44,7 +44,7 @@ const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
 
 export function HighlightedCode({ lines }: { lines: HighlightLine[] }) {
   return lines.flatMap((line, position) => [
-    // biome-ignore lint/suspicious/noArrayIndexKey: a finished code never changes its lines
+    // biome-ignore lint/suspicious/noArrayIndexKey: highlighted code is complete, so its lines never change
     <CodeLine key={position} line={line} />,
     position < lines.length - 1 ? '\n' : null,
   ]);

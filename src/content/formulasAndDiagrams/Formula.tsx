@@ -26,7 +26,7 @@ export function Formula({
       aria-label={`${t('Формула')}: ${tex}`}
     >
       {html ? (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes all text of the source
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: KaTeX escapes all text of the formula
         <span dangerouslySetInnerHTML={{ __html: html }} />
       ) : (
         <span className="math-seq65--pending">

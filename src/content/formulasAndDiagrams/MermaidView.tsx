@@ -44,7 +44,7 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
       style={{ '--lines': code.split('\n').length } as CSSProperties}
     >
       <div className="mermaid-seq65__bar">
-        {/* biome-ignore lint/a11y/useSemanticElements: two views are no fields of a form */}
+        {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and these buttons switch the view */}
         <div className="mermaid-seq65__tabs" role="group" aria-label={name}>
           {(['diagram', 'code'] as const).map((each) => (
             <button
@@ -95,7 +95,7 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
       ) : (
         <div
           className="mermaid-seq65__view"
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide diagram scrolls, which the keyboard must reach
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling diagram must be reachable by keyboard
           tabIndex={0}
         >
           {imageUrl ? (

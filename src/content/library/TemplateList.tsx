@@ -47,7 +47,7 @@ export function TemplateList({ library, accountId }: TemplateListProps) {
             <p className="canvas-seq78__muted">
               {isEnglish ? template.descriptionEn : template.description}
             </p>
-            {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+            {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has none */}
             <div
               role="group"
               className="canvas-seq78__row"

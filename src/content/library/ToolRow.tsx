@@ -37,7 +37,7 @@ function RenameForm({ tool, library }: ToolRowProps) {
       <input
         {...autofillOffField('tolva-tool-title')}
         className="text-input canvas-seq78__input"
-        // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
+        // biome-ignore lint/a11y/noAutofocus: the field appears because the user wants to rename the tool
         autoFocus
         maxLength={120}
         placeholder={label}
@@ -137,7 +137,7 @@ export function ToolRow({ tool, library }: ToolRowProps) {
           </button>
         )}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has none */}
       <div role="group" className="canvas-seq78__row" aria-label={title}>
         {!archived && (
           <Button className="canvas-seq78__btn" size="sm" onClick={() => library.open(tool)}>

@@ -80,7 +80,7 @@ export function ChatMarkdownSeq59({
     <>
       {blocks.slice(0, renderedCount).map((block, position) => (
         <MarkdownBlock
-          // biome-ignore lint/suspicious/noArrayIndexKey: a growing text only adds blocks at its end
+          // biome-ignore lint/suspicious/noArrayIndexKey: while an answer streams, blocks are only added at the end
           key={position}
           {...block}
           isOpen={isOpen && position === blocks.length - 1}
@@ -94,7 +94,7 @@ export function ChatMarkdownSeq59({
         <section className="message-notes" aria-label={t('Сноски')}>
           <ol className="message-list-seq58">
             {notes.map((note, position) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a note is its number
+              // biome-ignore lint/suspicious/noArrayIndexKey: footnotes are identified by their position
               <li key={position}>
                 <MarkdownBlock {...note} isOpen={false} context={getContext(note)} />
               </li>

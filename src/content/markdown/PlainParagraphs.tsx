@@ -23,7 +23,7 @@ export const splitPlainParagraphs = (text: string): string[] =>
 export function PlainParagraphs({ text }: { text: string }) {
   return splitPlainParagraphs(text).map((paragraph, position) => (
     <p
-      // biome-ignore lint/suspicious/noArrayIndexKey: a growing text only adds paragraphs at its end
+      // biome-ignore lint/suspicious/noArrayIndexKey: while an answer streams, paragraphs are only added at the end
       key={position}
       className="message-plain message-p-seq58 md-plain-seq62"
       data-md-plain-seq62

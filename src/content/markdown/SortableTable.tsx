@@ -108,7 +108,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
       <section
         className="md-table-seq59__scroll"
         aria-label={t('Таблица')}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls, which the keyboard must reach
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling table must be reachable by keyboard
         tabIndex={0}
       >
         <table
@@ -121,7 +121,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
                 const dir = (sort.col === column && sort.dir) || 'none';
                 return (
                   <th
-                    // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+                    // biome-ignore lint/suspicious/noArrayIndexKey: columns are identified by their position
                     key={column}
                     style={styles[column]}
                     aria-sort={dir === 'none' ? 'none' : ariaSort[dir]}
@@ -146,7 +146,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
             {renderedRows.map((row) => (
               <tr key={row}>
                 {fullRows[row]?.map(({ content }, column) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+                  // biome-ignore lint/suspicious/noArrayIndexKey: columns are identified by their position
                   <td key={column} style={styles[column]}>
                     {content}
                   </td>

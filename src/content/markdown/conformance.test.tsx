@@ -17,7 +17,7 @@ beforeAll(async () => {
 const messages = (texts: string[], isStreaming = false) => (
   <I18nProvider>
     {texts.map((text, position) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the texts keep their places
+      // biome-ignore lint/suspicious/noArrayIndexKey: the order of the texts never changes
       <section key={position}>
         <MessageMarkdown text={text} streamingSeq58={isStreaming} />
       </section>

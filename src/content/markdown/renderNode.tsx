@@ -31,7 +31,7 @@ const longWord = /\S{500}/;
 
 export const renderNodes = (nodes: readonly Nodes[], context: RenderContext): ReactNode[] =>
   nodes.map((node, position) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a growing text only adds nodes at its end
+    // biome-ignore lint/suspicious/noArrayIndexKey: while an answer streams, nodes are only added at the end
     <Fragment key={position}>{renderNode(node, context)}</Fragment>
   ));
 
@@ -122,7 +122,7 @@ function renderList(list: List, context: RenderContext): ReactNode {
   const hasTasks = list.children.some((item) => typeof item.checked === 'boolean');
   const className = `message-list-seq58${hasTasks ? ' contains-task-list' : ''}`;
   const items = list.children.map((item, position) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a growing list only adds items at its end
+    // biome-ignore lint/suspicious/noArrayIndexKey: while an answer streams, items are only added at the end
     <Fragment key={position}>{renderListItem(item, isLoose, context)}</Fragment>
   ));
   if (!list.ordered) return <ul className={className}>{items}</ul>;

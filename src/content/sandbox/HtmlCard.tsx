@@ -86,7 +86,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
         </span>
       </header>
       {isTooLarge && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard
         <pre className="show-html-471__text" tabIndex={0}>
           {text || t('У этой HTML-карточки нет текстового описания.')}
         </pre>

@@ -26,7 +26,7 @@ function ActiveShare({ session, share }: ActiveShareProps) {
         <ShareUrl url={url} />
         <span className="canvas-seq78__muted">{describeShare(share)}</span>
       </p>
-      {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has none */}
       <span role="group" className="canvas-seq78__row" aria-label={url}>
         <CopyButton session={session} share={share} size="sm" />
         <Button

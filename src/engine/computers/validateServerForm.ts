@@ -63,7 +63,7 @@ const isKeyPath = (path: string): boolean =>
   /^(~\/|\/)[\w.@+/-]{1,255}$/.test(path) && !path.split('/').includes('..');
 
 const isLabelText = (label: string): boolean =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these must not come in
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects control characters
   label.length <= 64 && !/[\u0000-\u001f\u007f<>`$\\]/.test(label);
 
 type Rule = (value: string) => FieldFault | null;

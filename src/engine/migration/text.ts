@@ -3,7 +3,7 @@ export { shortenText as cutText } from '../records/coerce';
 /** Converts line ends to LF and trims the text. */
 export const normalizeMessageText = (text: string): string => text.replace(/\r\n?/g, '\n').trim();
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
 const controls = /[\u0000-\u001f\u007f-\u009f\u2028\u2029]+/g;
 
 /** Converts the text to a single line. */

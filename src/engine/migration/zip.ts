@@ -38,7 +38,7 @@ export const isZipBytes = (bytes: Uint8Array): boolean =>
 /** Rejects every name that could lead out of the archive. */
 export function isSafeZipPath(name: string): boolean {
   if (!name || name.length > 1024) return false;
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects control characters
   if (/[\u0000-\u001f\\]|^\/|^[a-z]:/i.test(name)) return false;
   const segments = name.split('/');
   const last = segments.pop();

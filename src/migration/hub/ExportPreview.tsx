@@ -51,7 +51,7 @@ export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPrev
       </p>
       <ul>
         {agents.slice(0, MAX_AGENTS).map((agent, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: agents may share a name and never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: agents may have the same name, and their order never changes
           <li key={index}>
             <strong>{agent.name}</strong>
             <small>

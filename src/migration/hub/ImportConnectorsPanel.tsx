@@ -54,7 +54,7 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
   const { settingsStore, navigation } = workspace;
   const servers = useStore(settingsStore, (state) => state.mcpServers);
   const catalogue = useAggregatorCatalog();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the entries follow the catalogue
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `listConnectorEntries()` depends on `catalogue`
   const groups = useMemo(
     () => groupImportedConnections(doc.agents, listConnectorEntries()),
     [doc, catalogue],

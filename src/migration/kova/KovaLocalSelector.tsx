@@ -92,7 +92,7 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
       setFound(discovery);
       setChoice((before) => removeMissingBots(before, discovery));
     });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it looks by itself only once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: searches automatically only once
   useEffect(() => {
     if (!found) void find();
   }, []);

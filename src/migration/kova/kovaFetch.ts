@@ -63,7 +63,7 @@ export class KovaLocalUnavailable extends Error {}
 /** Removes control characters and surrounding spaces from the typed folder path. */
 export const cleanSourceDir = (text: string): string =>
   text
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they come with a pasted path
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters, which a pasted path may contain
     .replace(/[\u0000-\u001f\u007f]/g, '')
     .trim()
     .slice(0, 1024);

@@ -60,7 +60,7 @@ const reservedKeys = ['__proto__', 'constructor', 'prototype'];
 
 function readItemId(value: unknown): string | null {
   if (typeof value !== 'string' || value === '' || value.length > 256) return null;
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no id holds them
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern rejects ids with control characters
   return /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/.test(value) || reservedKeys.includes(value)
     ? null
     : value;

@@ -41,7 +41,7 @@ export function ModelList({
   const list = useRef<HTMLDivElement>(null);
   const options = instanceModelOptions(instance);
   const shown = options.filter(({ id, label }) => includesText(`${label} ${id}`, filter));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice is brought into view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the selected model when the selection changes
   useLayoutEffect(() => {
     const chosen = list.current?.querySelector<HTMLElement>('[aria-checked="true"]');
     if (list.current && chosen) scrollToOption(list.current, chosen);

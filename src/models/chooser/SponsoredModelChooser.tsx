@@ -41,7 +41,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
         {(labelledBy) => (
           <>
             <div role="radiogroup" aria-labelledby={labelledBy}>
-              {/* biome-ignore lint/a11y/useSemanticElements: it looks like the choices of the other step */}
+              {/* biome-ignore lint/a11y/useSemanticElements: the button looks like the options of the next step */}
               <button
                 type="button"
                 role="radio"

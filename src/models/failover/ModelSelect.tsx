@@ -41,7 +41,7 @@ export function ModelSelect({
   isFlat = false,
 }: ModelSelectProps) {
   const { t } = useI18n();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names follow the language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the names depend on the language
   const choices = useMemo(() => listModelChoices(instances), [instances, t]);
   const key = value ? selectionKey(value) : '';
   const isMissing = value !== null && !choices.some((choice) => choice.key === key);

@@ -63,7 +63,7 @@ export function useModelGroups(engine: EngineState) {
 
   const load = () =>
     run('load', () => callEngine(async () => setOwn(await getModelGroups(engine.api))));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine is asked once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads once, when the component mounts
   useEffect(() => void load(), []);
 
   function saveInBrowser(group: ModelGroup): void {

@@ -124,7 +124,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
             {t('Код из письма')}
           </label>
           <input
-            // biome-ignore lint/a11y/noAutofocus: the user has just asked for the code
+            // biome-ignore lint/a11y/noAutofocus: the field appears after the user has requested the code
             autoFocus
             id="starter-choice83-code"
             className="text-input"
@@ -155,7 +155,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
             {t('Почта')}
           </label>
           <input
-            // biome-ignore lint/a11y/noAutofocus: the form opens when the user wants to sign in
+            // biome-ignore lint/a11y/noAutofocus: the form appears because the user wants to sign in
             autoFocus
             id="starter-choice83-email"
             className="text-input"

@@ -11,7 +11,7 @@ function Meter({ status }: { status: StarterAllowance }) {
   const of = (value0: number, value1: number) => t('{value0} из {value1}', { value0, value1 });
   return (
     <>
-      {/* biome-ignore lint/a11y/useSemanticElements: browsers paint a real meter in colours of their own */}
+      {/* biome-ignore lint/a11y/useSemanticElements: browsers draw a `meter` element in their own colours */}
       <span
         className="starter-usage831__meter"
         role="meter"

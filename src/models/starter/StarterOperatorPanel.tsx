@@ -133,7 +133,7 @@ export function StarterOperatorPanel({
       data-starter-available={status?.available === true}
     >
       <div ref={group} role="radiogroup" aria-labelledby={labelledBy} tabIndex={-1}>
-        {/* biome-ignore lint/a11y/useSemanticElements: like the other models, which hold at once */}
+        {/* biome-ignore lint/a11y/useSemanticElements: arrow keys select native radio buttons, and each selection is saved at once */}
         <button
           type="button"
           role="radio"

@@ -37,7 +37,7 @@ export function useTip(context: TipContext) {
   const [, setHidden] = useState<Tip | null>(null);
 
   const isWanted = status.available && answersInThread >= 1;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each further answer changes what is left
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the signals may change after each answer
   useEffect(() => {
     if (!isWanted || busy) return;
     let isCurrent = true;

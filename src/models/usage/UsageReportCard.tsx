@@ -80,7 +80,7 @@ export function UsageReportCard() {
         </Button>
       </header>
       <div className="usage-toolbar">
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is laid out by rules of its own */}
+        {/* biome-ignore lint/a11y/useSemanticElements: browsers give a `fieldset` a layout of its own */}
         <div
           role="group"
           className="usage-grouping"

@@ -30,7 +30,7 @@ function useDecisions(botId: string) {
   const [phase, setPhase] = useState<Phase>('loading');
   const [refreshCount, setRefreshCount] = useState(0);
   useEffect(() => onRefreshActivity(() => setRefreshCount((count) => count + 1)), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another bot and a new round read anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another bot or a new `refreshCount` loads again
   useEffect(() => {
     const controller = new AbortController();
     setPhase((now) => (now === 'ready' ? now : 'loading'));

@@ -2,7 +2,7 @@ import { translate } from '../../i18n/translate';
 
 const formerName = /\b(?:(?:open\s*)?kova\s*bot|open\s*kova)\b/gi;
 const urlPattern = /https?:\/\/\S*/gi;
-// biome-ignore lint/suspicious/noControlCharactersInRegex: a sentence holds none of them
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
 const controlCharacters = /[\u0000-\u001f\u007f]/g;
 
 /** Cleans a message of the engine for display. Removes URLs, because they may contain secrets. */

@@ -30,7 +30,7 @@ export function safePageUrl(value: unknown): string {
 
 const hostPattern = /^(?:[\p{L}\p{M}\d_-]+(?:\.[\p{L}\p{M}\d_-]+)+|localhost)(?::\d+)?(?:\/.*)?$/iu;
 const scheme = /^[a-z][a-z\d+.-]*:/i;
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must not be in it
+// biome-ignore lint/suspicious/noControlCharactersInRegex: URLs with control characters are rejected
 const forbiddenCharacters = /[\u0000-\u0020\u007f\\]/;
 
 /**

@@ -40,7 +40,7 @@ export function useBrowserStream(
   const [driver, setDriver] = useState<BrowserDriver | null>(null);
   const [restartCount, setRestartCount] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round takes a new driver
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `restartCount` creates a new driver
   useEffect(() => {
     if (!isEnabled || !botId || !threadId) return;
     const threadKey = `${botId} ${threadId}`;

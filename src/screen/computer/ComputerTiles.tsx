@@ -71,7 +71,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const instances = useStore(engine, (state) => state.instances);
   const surfaceStatus = useStore(engine, (state) => state.surfaceStatus);
   const [bestComputers, setBestComputers] = useState<BestComputers>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at as often as the rest
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again with each new `surfaceStatus`
   useEffect(() => {
     let isShown = true;
     lazyFunctions.computers.findBest(engine, bot.id).then(
@@ -118,7 +118,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
           const Icon = icons[preset];
           const isChosen = preset === chosen;
           return (
-            // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
+            // biome-ignore lint/a11y/useSemanticElements: arrow keys select native radio buttons, and each selection is saved at once
             <button
               key={preset}
               type="button"

@@ -104,7 +104,7 @@ function DataTable({ page: { columns, rows, offset } }: { page: BotDataPage }) {
   }));
   const lines = rows.map((cells, index) => ({ cells, key: offset + index }));
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling table must be reachable by keyboard
     <section className="data-r12-table" tabIndex={0} aria-label={t('Таблица результатов')}>
       <table>
         <thead>

@@ -97,7 +97,7 @@ export function useBotData(botId: string) {
     }
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each bot
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads once for each bot
   useEffect(() => {
     void refresh();
   }, [engine, botId]);

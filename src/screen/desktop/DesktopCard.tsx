@@ -14,7 +14,7 @@ export function DesktopCard({ onWatch }: { onWatch?: () => void }) {
   const { engine, navigation } = useWorkspace();
   const [address, setAddress] = useState<string | null>();
   const [isChoosing, setChoosing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the form may have changed it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads the address again after the form closes, which may have changed it
   useEffect(() => {
     if (onCloudHost()) return;
     getDesktopAddress(engine.api).then(setAddress, () => {});

@@ -120,7 +120,7 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
     return () => element?.removeEventListener('seq61zoom', updateZoom);
   }, []);
   const isControlled = phase === 'controlled';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of both is another line, not enlarged yet
+  // biome-ignore lint/correctness/useExhaustiveDependencies: either change opens a new connection, which starts without zoom
   useEffect(() => {
     if (transportReady) setZoom(1);
   }, [transportReady, isControlled]);

@@ -43,7 +43,7 @@ export function useBotFiles(bot: Bot | null) {
   const [refreshCount, setRefreshCount] = useState(0);
   const botId = bot?.id;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round reads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `refreshCount` loads again
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;

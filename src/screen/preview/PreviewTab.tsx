@@ -72,7 +72,7 @@ export function PreviewTab() {
               </IconButton>
             )}
           </div>
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text scrolls by the keyboard */}
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
           <pre className="side577-text" tabIndex={0}>
             {preview.text}
           </pre>

@@ -38,7 +38,7 @@ export function ZoomToolbar({
   const size = compact ? 15 : 16;
   const label = zoomLabel(zoom);
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps a press from what lies below
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the handler only keeps clicks from the screen below the toolbar
     <div
       className={compact ? 'seq61-zoom seq61-zoom--compact' : 'seq61-zoom'}
       role="toolbar"

@@ -31,7 +31,7 @@ export function LegalDocument({ name, onClose }: LegalDocumentProps) {
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach it to scroll */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
       <pre tabIndex={0}>{text}</pre>
     </section>
   );

@@ -35,7 +35,7 @@ export function ReportPreview({ input, logs, onLogs }: ReportPreviewProps) {
           </div>
         ))}
       </dl>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach it to scroll */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
       <pre tabIndex={0} data-report-payload="">
         {report}
       </pre>

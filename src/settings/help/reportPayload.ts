@@ -26,7 +26,7 @@ export interface ReportInput {
   crash: PendingCrash | null;
 }
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: those are what is taken out
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
 const controlCharacters = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
 
 export const cleanText = (value: unknown, maxLength: number): string =>

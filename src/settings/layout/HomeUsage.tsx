@@ -11,7 +11,7 @@ export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undef
     <div className="settings-usage" data-r18-usage={percent ?? 'n/a'}>
       <span>{t('Использовано')}</span>
       <strong>{percent === null ? '—' : `${percent}%`}</strong>
-      {/* biome-ignore lint/a11y/useSemanticElements: browsers paint a real meter in colours of their own */}
+      {/* biome-ignore lint/a11y/useSemanticElements: browsers draw a `meter` element in their own colours */}
       <span
         className="settings-usage__meter"
         role="meter"

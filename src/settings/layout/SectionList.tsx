@@ -42,7 +42,7 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
     return () => window.removeEventListener('keydown', focusSearch);
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the mark moves with the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the entry of the page that has just opened
   useEffect(() => {
     list.current
       ?.querySelector('[aria-current]')

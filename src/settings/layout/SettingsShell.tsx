@@ -40,7 +40,7 @@ function DesktopSettings() {
   }
   const tab = getVisibleTab(requestedTab, isAdvanced);
   const layout = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the top when another page opens
   useLayoutEffect(() => {
     const scroller = layout.current?.closest('.settings-wave')?.parentElement;
     if (!layout.current || !scroller) return;

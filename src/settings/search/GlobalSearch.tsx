@@ -45,7 +45,7 @@ export function GlobalSearchModal(props: OpenEntryProps) {
 
   // Focuses the field before the browser paints. A later focus could lose the next keystroke.
   useLayoutEffect(() => input.current?.focus(), [input]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins at its first row
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the first row again when `criteria` change
   useEffect(() => {
     document.getElementById(optionId(activeIndex))?.scrollIntoView({ block: 'nearest' });
   }, [activeIndex, criteria]);

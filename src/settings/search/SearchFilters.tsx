@@ -10,7 +10,7 @@ interface SearchFiltersProps {
 export function SearchFilters({ filter, onFilter }: SearchFiltersProps) {
   const { t } = useI18n();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <div className="tolva-search-filters" role="group" aria-label={t('Фильтры поиска')}>
       {SEARCH_FILTERS.map(({ id, label }) => (
         <button

@@ -55,7 +55,7 @@ export function SearchResults({
   ) => {
     const start = entries[0] ? rows.indexOf(entries[0]) : 0;
     return (
-      // biome-ignore lint/a11y/useSemanticElements: a list of options holds groups, no fieldsets
+      // biome-ignore lint/a11y/useSemanticElements: a `listbox` may contain groups, but no `fieldset`
       <section data-search-section={name} role="group" aria-label={title}>
         <h3 role="presentation">
           {title} <span className="tolva-search-results__aside">{aside}</span>
@@ -86,7 +86,7 @@ export function SearchResults({
   const hasContent = searchesContent && (content.length > 0 || query !== '');
   return (
     <div className="tolva-search-results">
-      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both possible roles allow a label */}
       <div
         id="tolva-search-results"
         // Without results it is not a `listbox`, because it would only contain headings and

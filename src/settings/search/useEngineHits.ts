@@ -23,7 +23,7 @@ export function useEngineHits(
   const { language } = useI18n();
   const [hits, setHits] = useState(noHits);
   const currentRequest = useRef(new AbortController());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: names in the answer are in the user's language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the results contain names in the user's language
   useEffect(() => {
     const criteria = { query, filter, scope };
     const isSearching = needsEngine(criteria);

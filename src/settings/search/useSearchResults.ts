@@ -19,7 +19,7 @@ export function useSearchResults(engine: EngineState, criteria: SearchCriteria) 
   const [more, setMore] = useState({ criteria, presses: 0 });
   const presses = more.criteria === criteria ? more.presses : 0;
   const { query, filter, scope } = criteria;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: files and titles in another language are found anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new `files` or another `language` change the results
   const local = useMemo(
     () => localSearchResults({ bots, selection, archivedBots }, query, filter, scope),
     [bots, archivedBots, selection, query, filter, scope, language, files],

@@ -80,7 +80,7 @@ export function ContextTable({ rows, compacting }: ContextTableProps) {
   ];
   const title = t('Контекст и токены');
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what is wider than the page
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling table must be reachable by keyboard
     <section className="storage472-table" aria-label={title} tabIndex={0}>
       <table>
         <caption className="visually-hidden">{title}</caption>

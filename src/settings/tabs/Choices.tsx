@@ -21,7 +21,7 @@ export function Choices<Id extends string>({
   dataAttribute,
 }: ChoicesProps<Id>) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <div className={className} role="group" aria-label={label}>
       {options.map(({ id, content }) => (
         <button

@@ -7,7 +7,7 @@ export const FEED_PATH = '/feed/announcements.json';
 const SOURCES = ['/api/announcements', FEED_PATH];
 const MAX_CARDS = 50;
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: those are what is taken out
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern finds control characters
 const controlCharacters = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\u007F]/g;
 const markupPattern = /<\/?[a-z!][^>]*>|<script|javascript\s*:/i;
 

@@ -65,7 +65,7 @@ export function SharingLayerHost() {
     setRequest(opensListing ? { view: 'bot', slug: listing } : getPendingBotInvite());
   }, [engine, isConnected]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, after the sign-in
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once after each sign-in
   useEffect(() => {
     if (isConnected) void roomInvite.enter();
   }, [isConnected]);

@@ -61,7 +61,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
     await Promise.all([loadCodes().catch(showError), loadRequests().catch(showError)]);
     setIsLoading(false);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads once, when the panel opens
   useEffect(() => {
     void load();
     // The panel that changes the model of an invite needs the model accounts.

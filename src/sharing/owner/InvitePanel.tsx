@@ -44,7 +44,7 @@ const topUpOptions = {
     format: String,
     sign: '$',
     title: 'Добавить к бюджету',
-    // biome-ignore lint/suspicious/noTemplateCurlyInString: the sign of the dollar belongs to the text
+    // biome-ignore lint/suspicious/noTemplateCurlyInString: the dollar sign is a part of the text
     done: 'Бюджет пополнен на ${value0}',
     mark: { 'data-r19-topup-panel': '' },
   },

@@ -92,7 +92,7 @@ export function Choices<T extends string>({
       {...dataAttributes}
     >
       {options.map((option) => (
-        // biome-ignore lint/a11y/useSemanticElements: others find the choices as buttons
+        // biome-ignore lint/a11y/useSemanticElements: with `hasTabStops` each option is a tab stop, which native radio buttons cannot be
         <button
           key={option.value}
           type="button"

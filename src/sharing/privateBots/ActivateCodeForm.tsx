@@ -102,8 +102,8 @@ export function ActivateCodeForm({
     }
   };
 
-  // Whoever has opened the link of a room has already said that they want to come in.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the form opens
+  // Submits the link to a room at once, because the user has already decided to join by opening it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the form opens
   useEffect(() => {
     if (parseAccessCode(initialCode).kind === 'room') void submit();
   }, []);

@@ -25,7 +25,7 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
   const openRoomId = useRooms((state) => state.openRoomId);
   const stageView = useStore(navigation, (state) => state.stageView);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the workspace passes a new function each time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `onChange` is a new function on each render
   useEffect(() => {
     onChange({ hasRooms, hasRoomNews, openRoomId });
   }, [hasRooms, hasRoomNews, openRoomId]);

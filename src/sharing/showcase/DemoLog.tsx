@@ -12,13 +12,13 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   const { messages, phase, isSending, isOpen, left, starters, send } = demo;
   const log = useRef<HTMLDivElement>(null);
   const count = messages.length;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new message is shown, wherever the reader is
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to each new message, even if the user has scrolled up
   useEffect(() => {
     if (log.current) return stickToBottom(log.current).stop;
   }, [count]);
   const greeting = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard
     <div ref={log} className="r19-demo__log" role="log" aria-live="off" tabIndex={0}>
       <div>
         <p className="r19-demo__bubble">{t(greeting, { value0: title })}</p>

@@ -38,7 +38,7 @@ export function ListingCard(props: ListingCardProps) {
   const { listing: catalogListing, onOpen, expanded = false, onWithdrawn } = props;
   const { t, language } = useI18n();
   const id = useId();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its texts follow the language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts depend on the language
   const listing = useMemo(() => localizeListing(catalogListing), [catalogListing, language]);
   const [mode, setMode] = useState<Mode>('actions');
   const { title, trust } = listing;

@@ -22,7 +22,7 @@ export function TaskSearch({ text, onTextChange, onSearch }: TaskSearchProps) {
   const { t } = useI18n();
   const reset = t('Сбросить поиск');
   return (
-    // biome-ignore lint/a11y/useSemanticElements: many browsers do not know the element yet
+    // biome-ignore lint/a11y/useSemanticElements: many browsers do not support the `search` element yet
     <form
       role="search"
       className="r19-search"

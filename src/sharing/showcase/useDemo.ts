@@ -31,7 +31,7 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
    */
   const unconfirmed = useRef<{ text: string; requestId: string } | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another language begins no other demo
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another listing starts a new demo
   useEffect(() => {
     let isCurrent = true;
     setSession(null);

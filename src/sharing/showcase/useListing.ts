@@ -33,7 +33,7 @@ export function useListing(slug: string, known: CatalogListing | null): ListingR
   const { language } = useI18n();
   const [result, setResult] = useState<ListingResult & { slug: string }>({ ...emptyResult, slug });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends texts in the language of the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends the texts in the selected language
   useEffect(() => {
     let isCurrent = true;
     void loadListing(slug).then((found) => {

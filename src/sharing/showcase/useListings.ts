@@ -79,7 +79,7 @@ export function useListings() {
     void load(catalogue.query);
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends texts in the language of the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends the texts in the selected language
   useEffect(() => {
     reload();
     return () => {

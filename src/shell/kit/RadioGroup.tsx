@@ -57,7 +57,7 @@ export function RadioGroup({
       {options.map(({ id, label, note, title, dataAttributes: own }) => {
         const isChosen = id === value;
         return (
-          // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
+          // biome-ignore lint/a11y/useSemanticElements: arrow keys select native radio buttons, and each selection is saved at once
           <button
             key={id}
             type="button"

@@ -104,7 +104,7 @@ export function Row({
   // belong to.
   const part = (name: string, content: ReactNode) =>
     content && (
-      // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a form of its own
+      // biome-ignore lint/a11y/useSemanticElements: browsers give a `fieldset` a layout of its own
       <div role="group" aria-labelledby={titleId} className={name}>
         {content}
       </div>

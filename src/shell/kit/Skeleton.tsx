@@ -16,7 +16,7 @@ export function Skeleton({ label, lines = 3 }: SkeletonProps) {
   return (
     <div className="skeleton" role="status" aria-label={label}>
       {Array.from({ length: lines }, (_, line) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the lines never change their places
+        // biome-ignore lint/suspicious/noArrayIndexKey: the order of the lines never changes
         <span key={line} style={{ width: widths[line % widths.length] }} />
       ))}
     </div>

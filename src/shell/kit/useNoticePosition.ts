@@ -9,7 +9,7 @@ export function useNoticePosition(
   shown: unknown,
 ): CSSProperties | undefined {
   const [top, setTop] = useState<number | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each notice finds its own place
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new notice needs its own position
   useLayoutEffect(() => {
     const element = notice.current;
     if (!element) return;

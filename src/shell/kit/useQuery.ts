@@ -18,7 +18,7 @@ export function useQuery<Value>(queryKey: string, load: () => Promise<Value>) {
   const known = queryState?.queryKey === queryKey ? queryState : null;
   const last = known?.answer ?? null;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the question and a new round ask
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads only for another key or another attempt
   useEffect(() => {
     let isCurrent = true;
     const finish = (answer: Value | null, error: string | null) => {

@@ -86,7 +86,7 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
     useCallback(() => setIsRequested(true), []),
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` loads again
   useEffect(() => {
     if (View) return;
     let isCurrent = true;

@@ -19,7 +19,7 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
   const [top, setTop] = useState<number | null>(null);
   const isError = getToastTone(notice) === 'error';
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new notice may meet another heading
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new notice needs its own position
   useLayoutEffect(() => {
     const place = () =>
       setTop(getToastTop(document.querySelector('.chat-heading--floating'), window.innerHeight));

@@ -41,9 +41,9 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const [tab, setTab] = useState(initialTab);
   const nav = useRef<HTMLElement>(null);
   const current = WORKSPACE_SETTINGS_NAV.find(({ id }) => id === tab) ?? WORKSPACE_SETTINGS_NAV[0];
-  // On a phone the pages stand in a row that scrolls, no further than it must: what was pressed stays
-  // under the finger.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page moves the row
+  // On phones the navigation is a row that scrolls. It scrolls only as far as needed, so that the
+  // pressed entry stays under the finger.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when another page opens
   useLayoutEffect(() => {
     const chosen = nav.current?.querySelector('.is-active');
     chosen?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });

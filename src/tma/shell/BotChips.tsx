@@ -9,7 +9,7 @@ interface BotChipsProps {
 export function BotChips({ state, onPick }: BotChipsProps) {
   const selectedChip = useRef<HTMLButtonElement>(null);
   const botId = state?.botId;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the bot that is chosen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the selected bot when the selection changes
   useEffect(() => {
     selectedChip.current?.scrollIntoView({ inline: 'center', block: 'nearest' });
   }, [botId]);

@@ -58,7 +58,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   );
   useEffect(() => saveRecentCanvases(recent), [recent]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the start parameter counts once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the start parameter is handled only once
   useEffect(() => {
     const { kind, id = '' } = route;
     if (kind === 'bot') {

@@ -37,7 +37,7 @@ const baseUrlOf = ({ url }: VoiceServiceAccess): string => {
   return new URL(base).pathname === '/' ? `${base}/v1` : base;
 };
 
-/** A speech server of the user's own with an OpenAI-compatible API. */
+/** A speech server that the user runs, such as Chatterbox, with an OpenAI-compatible API. */
 export const chatterbox: VoiceService = {
   /** Only some of these servers list their voices. */
   async listVoices(access) {

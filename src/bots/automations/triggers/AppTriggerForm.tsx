@@ -83,7 +83,7 @@ function EventField({ catalogue, value, onChange }: EventFieldProps) {
           <select
             {...control}
             className="text-input"
-            // biome-ignore lint/a11y/noAutofocus: the user has just asked to choose
+            // biome-ignore lint/a11y/noAutofocus: the list appears because the user wants to choose from it
             autoFocus
             value={value}
             onChange={({ target }) => onChange(target.value)}

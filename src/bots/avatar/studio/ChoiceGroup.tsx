@@ -51,7 +51,7 @@ export function ChoiceGroup<T extends string>({
   }, []);
   const focusableItem = items.find((item) => item === chosen) ?? items[0];
   return (
-    // biome-ignore-start lint/a11y: the role is one of two, and both allow all of this
+    // biome-ignore-start lint/a11y: both possible roles allow these attributes
     <div
       ref={group}
       className={className}
@@ -60,7 +60,7 @@ export function ChoiceGroup<T extends string>({
       onKeyDown={radioGroupArrowKeys}
       {...dataAttributes}
     >
-      {/* biome-ignore-end lint/a11y: up to here */}
+      {/* biome-ignore-end lint/a11y: end of the exception */}
       {items.map((item) => {
         const isChosen = item === chosen;
         return (

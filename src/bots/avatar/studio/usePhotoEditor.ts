@@ -30,7 +30,7 @@ export function usePhotoEditor({ custom, colorHex, onCustom, setError }: PhotoEd
       setError(avatarErrorText(error));
     }
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each treatment and colour gives another picture
+  // biome-ignore lint/correctness/useExhaustiveDependencies: encodes the photo again for each style and colour
   useEffect(() => {
     if (pixels) encodePhoto(pixels);
   }, [pixels, style, colorHex]);

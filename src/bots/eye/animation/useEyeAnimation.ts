@@ -92,7 +92,7 @@ export function useEyeAnimation({
   }, [rootRef, eye, interactive, animation, hasReducedMotion]);
 
   const hasRateChanged = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the rings of another eye are other ones
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another `eye` has other elements, whose speed must be set too
   useEffect(() => {
     const rate = eyeStateRates[state];
     // New rings already rotate at the normal speed, so nothing has to change. Reading the

@@ -3,7 +3,7 @@ import { EyeGradients, getGradientUrls } from './EyeGradients';
 import { EyeRing } from './EyeRing';
 import { EyeStars } from './EyeStars';
 
-/** The tunnel of metal rings with the glow and the dark centre at its end. */
+/** Draws a bot's eye: metal rings that lead like a tunnel to a glowing, dark centre. */
 export function EyeScene({ eye, id }: { eye: EyeSpec; id: string }) {
   const { center, detail, voidR } = eye;
   const isSmall = detail === 'small';

@@ -12,7 +12,7 @@ export function EyeStars({ eye }: { eye: EyeSpec }) {
     const radius = (0.25 + random() * 0.5) * (0.5 + frame.s);
     return (
       <circle
-        // biome-ignore lint/suspicious/noArrayIndexKey: stars never change places
+        // biome-ignore lint/suspicious/noArrayIndexKey: the order of the stars never changes
         key={star}
         cx={(frame.x + offset.x).toFixed(2)}
         cy={(frame.y + offset.y).toFixed(2)}

@@ -28,8 +28,8 @@ interface IncidentProps {
 function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
   const { t } = useI18n();
   const updatedAt = thread.updatedAt;
-  // What comes in while the thread is open has been seen too.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the time alone says that it has changed
+  // Problems that are reported while the thread is open count as seen.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `updatedAt` means that there is a new message
   useEffect(() => {
     if (isCurrent) markIncidentSeen(thread);
   }, [isCurrent, updatedAt]);

@@ -17,8 +17,8 @@ export function PresetSelect({ value, onChange }: PresetSelectProps) {
   const error = useStore(workspaceStore, (state) => state.presetsError);
   const preset = presets.find(({ id }) => id === value);
   const container = useRef<HTMLDivElement>(null);
-  // What it says of the choice may stand below the edge.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each choice says something else
+  // The description of the selected preset may be outside the visible area.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each new selection
   useEffect(() => {
     // The effect must not return the result of this call. In newer browsers it is a promise,
     // which React would take for a cleanup function.

@@ -24,7 +24,7 @@ export function useInstructions(bot: Bot) {
   const [changes, setChanges] = useState<Partial<BotTexts>>(() => unsavedChanges.get(bot.id) ?? {});
   const { running, run, error } = useAction();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` loads again
   useEffect(() => {
     let isCurrent = true;
     setLoadError(null);

@@ -14,7 +14,7 @@ export function WidgetChart({ node }: WidgetPartProps) {
       aria-label={widgetTextProp(node, 'label') || t('Диаграмма')}
     >
       {bars.map(({ category, value, height }, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: two bars may bear the same name
+        // biome-ignore lint/suspicious/noArrayIndexKey: two bars may have the same category
         <div key={at} className="widget-chart__column">
           <div className="widget-chart__area">
             <div className="widget-chart__bar" style={{ height: `${height}%` }} />

@@ -58,7 +58,7 @@ export function WidgetNodeView({ node, isRoot = false }: WidgetPartProps) {
   return (
     <Part node={node} isRoot={isRoot}>
       {node.children.map((child, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a node has no other name than its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: nodes are identified by their position
         <WidgetNodeView key={at} node={child} />
       ))}
     </Part>

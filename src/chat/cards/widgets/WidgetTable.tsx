@@ -9,7 +9,7 @@ export function WidgetTable({ node }: WidgetPartProps) {
   const name = firstText(node, 'label', 'title') || t('Таблица');
   return (
     <>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling table must be reachable by keyboard */}
       <section className="widget-table" aria-label={name} tabIndex={0}>
         <table>
           <caption>{name}</caption>
@@ -24,7 +24,7 @@ export function WidgetTable({ node }: WidgetPartProps) {
           </thead>
           <tbody>
             {rows.map((cells, row) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other name than their place
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows are identified by their position
               <tr key={row}>
                 {columns.map(({ key }, column) => (
                   <td key={key}>{cells[column] || '—'}</td>

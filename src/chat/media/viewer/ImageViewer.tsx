@@ -91,7 +91,7 @@ export function ImageViewer({
   if (!image) return null;
   const name = image.alt || t('Изображение');
   return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key does the same
     <dialog
       {...rest}
       ref={dialog}

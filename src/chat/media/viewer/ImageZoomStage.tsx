@@ -31,7 +31,7 @@ function Stage({ src, alt, className = '', onBackgroundClick }: ImageZoomStagePr
 
   return (
     <div className={`zoom-stage ${className}`.trim()} data-zoom-stage-seq62={view.zoom.toFixed(2)}>
-      {/* biome-ignore lint/a11y/useSemanticElements: no element stands for an area that moves */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this is a movable picture */}
       <div
         ref={frame}
         className="zoom-stage__frame"

@@ -32,7 +32,7 @@ function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: str
       ref={picker}
       className="text-input folders590__picker"
       data-folder590-move-select=""
-      // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
+      // biome-ignore lint/a11y/noAutofocus: the list appears because the user wants to choose from it
       autoFocus
       aria-label={t('Какой диалог переместить')}
       value=""

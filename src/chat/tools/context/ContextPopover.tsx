@@ -77,7 +77,7 @@ export function ContextPopover({
   const isFree = isConnected && !isCompacting && !isCreatingChat;
   const popover = useRef<HTMLDivElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each step may disable or replace the button that was pressed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these changes may disable or remove the focused button
   useLayoutEffect(() => {
     if (document.activeElement !== document.body) return;
     popover.current?.focus({ preventScroll: true });

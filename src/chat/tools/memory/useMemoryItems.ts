@@ -25,7 +25,7 @@ export function useMemoryItems(engine: EngineState, botId: string, isOpen: boole
   const lastUpdateId = useStore(engine, findLastMemoryUpdate);
   const [loaded, setLoaded] = useState<LoadedItems | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these read it anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isOpen` and `lastUpdateId` load again
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;

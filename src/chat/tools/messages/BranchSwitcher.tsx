@@ -34,7 +34,7 @@ export function BranchSwitcher({ versions, currentId, onSwitch, disabled }: Bran
     );
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for the fields of a form
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <div
       role="group"
       className="branch-seq65"

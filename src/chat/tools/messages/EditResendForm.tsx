@@ -61,7 +61,7 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
     field.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new `text` can need another height
   useLayoutEffect(() => {
     if (!field.current || globalThis.CSS?.supports?.('field-sizing', 'content')) return;
     field.current.style.height = '0';

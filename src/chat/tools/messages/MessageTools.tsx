@@ -47,7 +47,7 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
     { act: onFork, name: 'data-fork-seq65', label: t('Ответвить чат'), Icon: GitBranch },
   ];
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for the fields of a form
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <span role="group" className="message-tools-seq65" data-message-tools-seq65={message.id}>
       {tools.map(
         ({ act, name, label, Icon }) =>

@@ -38,7 +38,7 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
     texts.get(getSuggestionKey(threadId, anchorId ?? '', account)),
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language it says other words
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another `language` needs other suggestions
   useEffect(() => {
     if (anchorId) void loadSuggestion(engine.api, botId, threadId, anchorId, account);
   }, [engine, botId, threadId, anchorId, account, language]);
@@ -49,7 +49,7 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
   const isTyped = draft.trim() !== '' && !replies.includes(draft);
   if (replies.length === 0 || isTyped) return null;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for the fields of a form
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <div
       role="group"
       className="suggest-r12"

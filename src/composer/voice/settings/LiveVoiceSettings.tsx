@@ -54,7 +54,7 @@ export function LiveVoiceSettings({
   const botName = bot?.name ?? 'Tolva';
   const message = error ?? callError;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is loaded once, when it opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads once, when the settings open
   useEffect(() => {
     if (!isFresh) return;
     void run('load', async () => {

@@ -36,7 +36,7 @@ function useAppRows(): AppSheetItem[] {
   const email = useStore(workspaceStore, (state) => state.email);
   const catalog = useAggregatorCatalog();
   const health = useAggregatorHealth();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the last two tell that the catalogue has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `catalog` and `health` report that the list of apps has changed
   return useMemo(
     () => buildAppRows({ connections, servers, language, mailboxes: connectedMailboxes(email) }),
     [connections, servers, language, email, catalog, health],
@@ -68,7 +68,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
     void workspaceStore.loadEmail();
   }, [engine, settingsStore, workspaceStore]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it only words what the event tells
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the first `notifyEnabled` can be kept, because it only sets the notice
   useEffect(
     () =>
       onPageEvent('tolva:oauth-auto-on-seq64', (detail) => {

@@ -15,7 +15,7 @@ export function RegionRow({ spec, card, storefront }: CardPartProps) {
     );
   }
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
+    // biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons
     <div className="wave1-region-row" role="group" aria-label={`${t('Регион')} ${spec.name}`}>
       <span>{t('Регион:')}</span>
       {spec.regions.map(({ id, label }) => {

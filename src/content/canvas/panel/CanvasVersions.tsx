@@ -31,7 +31,7 @@ export function CanvasVersions({ panelProps: { state, context }, threadKey }: Ca
 
   return (
     <div className="canvas-seq70__history">
-      {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no form */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a `fieldset` is for form fields, and this group has only buttons */}
       <div
         className="canvas-seq70__versions"
         role="group"

@@ -11,9 +11,9 @@ interface FocusTrapEdgeProps {
  */
 export function FocusTrapEdge({ target }: FocusTrapEdgeProps) {
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: nothing can be done with it
+    // biome-ignore lint/a11y/noStaticElementInteractions: the element only passes on the focus
     <span
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: it passes the focus on at once
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the element only receives the focus to pass it on
       tabIndex={0}
       onFocus={({ currentTarget }) => {
         const elements = [

@@ -35,7 +35,7 @@ export function ResizeHandle({ width, onResize, onResizeEnd, onDragging }: Resiz
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a line between texts cannot be moved
+    // biome-ignore lint/a11y/useSemanticElements: an `hr` is not interactive, and this handle can be moved
     <div
       className="canvas-seq70__handle"
       data-canvas-handle-seq70=""

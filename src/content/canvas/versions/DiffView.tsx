@@ -73,12 +73,12 @@ function Comparison({ artifacts, index }: DiffViewProps) {
         <section
           className="canvas-seq77__diff-body"
           aria-label={t('Различия в коде')}
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard
           tabIndex={0}
         >
           <pre>
             {rows.map((row, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the rows of one comparison never move
+              // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a comparison never change
               <DiffLine key={at} row={row} />
             ))}
           </pre>

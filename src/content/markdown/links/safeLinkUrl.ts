@@ -1,5 +1,5 @@
 const maxLength = 2048;
-// biome-ignore lint/suspicious/noControlCharactersInRegex: an address with these is a trick
+// biome-ignore lint/suspicious/noControlCharactersInRegex: URLs with control characters are unsafe
 const unsafeCharacter = /[\u0000-\u0020\u007f"<>`\\]/;
 const mailAddress = /^mailto:[^@\s]+@[^@\s]+$/i;
 

@@ -7,7 +7,10 @@ import { CopyCommand } from './CopyCommand';
 import type { ConnectionMethodProps } from './connectionMethod';
 import { useInstall } from './useInstall';
 
-/** Returns the command for this operating system, or else the first one. */
+/**
+ * Returns the install command for the operating system of this browser's device, or else the
+ * first one.
+ */
 function getInstallCommand({ command = {} }: ProviderInstall): string | undefined {
   const system = navigator.userAgent.includes('Mac') ? 'darwin' : 'linux';
   return command[system] ?? Object.values(command)[0];

@@ -33,7 +33,7 @@ export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: Pro
     if (dialog.current) findFirst(dialog.current)?.focus({ preventScroll: true });
   }, [dialog]);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and a button
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboard users close the dialog with Escape or its button
     <div
       className="dialog-backdrop"
       onMouseDown={({ target, currentTarget }) => {

@@ -72,7 +72,7 @@ export function HeadersForm({ stored, server }: HeadersFormProps) {
         {t('Отправлять свои заголовки')}
       </label>
       {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: rows are only ever added, at the end
+        // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end and never removed
         <HeaderFields key={index} row={row} onChange={(values) => change(index, values)} />
       ))}
       <div className="provider-actions">

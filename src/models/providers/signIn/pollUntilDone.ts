@@ -7,8 +7,8 @@ interface PollOptions<Seen> {
 }
 
 /**
- * Repeats `load` until a callback returns null, with only one request at a time. Returns a
- * function that stops this and ignores a late response.
+ * Calls `load` again and again until `onResult` or `onFailure` returns null. A new request starts
+ * only after the last one has finished. Returns a function that stops the polling.
  */
 export function pollUntilDone<Seen>({
   initialDelayMs,

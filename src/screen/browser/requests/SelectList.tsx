@@ -28,7 +28,7 @@ export function SelectList({ list, driver, onAnswer }: SelectListProps) {
       <div className="page-request__options">
         {options.map(({ label, disabled }, index) => (
           <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: an option is known by its place alone
+            // biome-ignore lint/suspicious/noArrayIndexKey: options are identified by their position
             key={index}
             type="button"
             aria-current={index === selectedIndex || undefined}

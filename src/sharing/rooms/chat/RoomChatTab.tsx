@@ -52,8 +52,8 @@ function useScrollPosition({ messages, people }: Room, shownCount: number) {
     if (ownId) follower.current?.scrollToBottom();
   }, [ownId]);
 
-  // Earlier messages push the others down.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: their number has grown
+  // Keeps the scroll position when earlier messages are added above.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when more messages are shown
   useLayoutEffect(() => {
     const element = list.current;
     if (element && heightBefore.current > 0) {

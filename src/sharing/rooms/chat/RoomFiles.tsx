@@ -40,12 +40,14 @@ interface RoomFilesProps {
   message: RoomMessage;
 }
 
-/** The files of a message. */
+/**
+ * Shows the pictures attached to a room message, and a download button for every other file.
+ */
 export function RoomFiles({ roomId, message }: RoomFilesProps) {
   return (
     <ul className="r20a-files">
       {message.files.map((file, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: its place is all that names a file
+        // biome-ignore lint/suspicious/noArrayIndexKey: files are identified by their position
         <li key={index}>
           <SentFile {...file} path={roomFilePath(roomId, message.id, index)} />
         </li>

@@ -22,7 +22,7 @@ export function useScrollToMessage(
   const isShown = isLoaded && messages.length - index <= shownCount;
   const firstId = messages[0]?.id;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a refresh may have left out what was loaded
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a refresh changes `firstId` and may have removed older messages
   useEffect(() => {
     const room = findRoom(roomId);
     if (room && targetMessageId !== null && !isLoaded)

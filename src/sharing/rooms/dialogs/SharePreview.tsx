@@ -63,7 +63,7 @@ export function SharePreview(props: SharePreviewProps) {
         ref={list}
         className="r20a-preview__list"
         aria-labelledby="r20a-preview-title"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard
         tabIndex={0}
       >
         {messages.length === 0 && <p className="r20a-note">{t('r20a.no_history')}</p>}

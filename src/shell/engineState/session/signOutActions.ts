@@ -3,7 +3,7 @@ import { logout } from '../../../engine/signIn';
 import type { InnerContext } from '../context';
 import type { EngineActions } from '../types';
 
-/** `clearPerson` removes the data of the person who signs out from the page. */
+/** `clearPerson` removes the data of the signed-out person from the page. */
 export function createSignOutActions(
   { api, core, actions }: InnerContext,
   cloudLogout: () => Promise<{ ok: boolean; status: number }>,

@@ -18,8 +18,8 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const selectedId = useShownThreadId();
   const tabs = listTabs(bots, threads);
   const strip = useRef<HTMLDivElement>(null);
-  // The open thread has the last tab, for which a narrow chat may have no room.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each selection moves its tab
+  // Scrolls to the last tab. It belongs to the open thread, and may not fit into a narrow chat.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the list of tabs changes
   useLayoutEffect(() => {
     strip.current?.scrollTo?.({ left: strip.current.scrollWidth });
   }, [threads]);

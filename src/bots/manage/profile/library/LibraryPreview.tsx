@@ -46,7 +46,7 @@ export function LibraryPreview({ preview, onClose }: LibraryPreviewProps) {
         </Suspense>
       )}
       {kind === 'text' && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard
         <pre tabIndex={0}>{preview.text}</pre>
       )}
       <footer className="dialog-actions">

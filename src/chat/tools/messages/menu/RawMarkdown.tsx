@@ -15,7 +15,7 @@ export function RawMarkdown({ messageId, text, isCopied, onCopy, onClose }: RawM
   const { t } = useI18n();
   return (
     <div className="msg-r17c__raw" data-message-raw-r17c={messageId}>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text has to scroll by keyboard */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling text must be reachable by keyboard */}
       <pre tabIndex={0}>{text}</pre>
       <div>
         <Button variant="ghost" size="sm" onClick={onCopy}>
