@@ -3,6 +3,7 @@ import { ApiError, notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
 import type { ApiEnv, Workspace } from '../context';
+import { testServer } from '../integrations/computers/checkServer';
 import { listComputerSteps, logComputerStep } from '../integrations/computers/computerSteps';
 import { describeMacAsComputer, listMacs, unlinkMac } from '../integrations/computers/macs';
 import type { SimulatedComputer } from '../integrations/computers/simulatedComputers';
@@ -11,7 +12,6 @@ import {
   type SshServer,
   updateSshServer,
 } from '../integrations/computers/sshServers';
-import { testServer } from '../integrations/computers/testServer';
 import {
   listTrustedServers,
   readWorkPlace,

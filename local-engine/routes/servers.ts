@@ -7,6 +7,7 @@ import {
 import { type Input, readInput } from '../base/http/input';
 import { translate } from '../base/texts/language';
 import type { ApiEnv } from '../context';
+import { testServer } from '../integrations/computers/checkServer';
 import {
   addSshServer,
   describeSshServer,
@@ -16,7 +17,6 @@ import {
   restoreSshServer,
   updateSshServer,
 } from '../integrations/computers/sshServers';
-import { testServer } from '../integrations/computers/testServer';
 
 function readServer(input: Input) {
   const optional = (field: string) => input.optionalText(field, { mayBeBlank: true }) ?? '';

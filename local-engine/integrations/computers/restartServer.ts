@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
+import { testServer } from './checkServer';
 import { CONNECTION_LOST, withSshConnection } from './sshConnection';
 import { type SshServer, updateSshServer } from './sshServers';
-import { testServer } from './testServer';
 
 /**
  * Delays between the checks whether the server is back. Each check compares the host key again,

@@ -5,10 +5,10 @@ import { isVaultKeyAuthMode } from '../setup/authModes';
 import { isOneClickOAuth, openProviderUrl } from '../setup/oneClick';
 import { markPendingOAuth } from '../setup/pendingOAuth';
 import { findServer, saveRegistration } from '../setup/saveRegistration';
+import { runCardAction, testAndEnableConnector } from './checkConnector';
 import { recheckPendingSignIns } from './pendingSignIns';
 import { clearClientSecret, prepareRegistration } from './prepareRegistration';
 import { patchCardState, type StorefrontContext } from './storefrontContext';
-import { runCardAction, testAndEnableConnector } from './testConnector';
 
 const messages = connectorMessages;
 

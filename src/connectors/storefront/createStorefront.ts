@@ -13,11 +13,11 @@ import { MINT_NOT_READY, normalizeMintCapabilities } from '../setup/mintDesktop'
 import { isPendingOAuth, parseOAuthReturn } from '../setup/pendingOAuth';
 import type { ConnectorCardState } from './cardState';
 import { changeCustomDomain } from './changeCustomDomain';
+import { runCardAction, testConnectorRead, toggleConnector } from './checkConnector';
 import { configureConnector } from './configureConnector';
 import { isConnectorCloudSurface } from './connectorSurface';
 import { confirmOAuthReturn, recheckPendingSignIns } from './pendingSignIns';
 import { patchCardState, type StorefrontContext, type StorefrontState } from './storefrontContext';
-import { runCardAction, testConnectorRead, toggleConnector } from './testConnector';
 
 async function loadVaultItems({ workspace, store }: StorefrontContext): Promise<void> {
   const items = await getVaultSecretsMetadata(workspace.engine.api).catch(() => []);

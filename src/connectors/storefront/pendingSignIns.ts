@@ -5,8 +5,8 @@ import { connectorMessages } from '../catalog/messages';
 import { findConnectorSpec } from '../setup/findConnector';
 import { clearPendingOAuth, readPendingOAuth } from '../setup/pendingOAuth';
 import { isSignedInServer, toolCountText, toolsToEnable } from '../setup/readTest';
+import { runCardAction, showTestFailure, testAndEnableConnector } from './checkConnector';
 import { getCardState, patchCardState, type StorefrontContext } from './storefrontContext';
-import { runCardAction, showTestFailure, testAndEnableConnector } from './testConnector';
 
 const { signedInAlreadyOn, signInNotFinished, signInContinue } = connectorMessages;
 
