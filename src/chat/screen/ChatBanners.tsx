@@ -18,20 +18,24 @@ function reserveBannerSpace(banners: HTMLElement | null) {
   if (!banners || !chat) return;
   const composer = chat.querySelector<HTMLElement>('.composer-wrap');
   const { style } = document.documentElement;
+  let room = 0;
   const measure = () => {
-    const feed = chat.querySelector<HTMLElement>('.chat-feed');
-    // Scroll anchoring of the browser would correct the position a second time.
-    if (feed) feed.style.overflowAnchor = 'none';
-    const restorePosition = feed && keepScrollPosition(feed);
     const { top, height } = banners.getBoundingClientRect();
     const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
     const fits = top + height <= end;
     banners.classList.toggle('is-away', !fits);
-    style.setProperty('--banner-room', `${fits ? height : 0}px`);
+    const newRoom = fits ? height : 0;
+    if (newRoom === room) return;
+    room = newRoom;
+    const feed = chat.querySelector<HTMLElement>('.chat-feed');
+    // Scroll anchoring of the browser would correct the position a second time.
+    if (feed) feed.style.overflowAnchor = 'none';
+    const restorePosition = feed && keepScrollPosition(feed);
+    style.setProperty('--banner-room', `${room}px`);
     restorePosition?.();
     if (feed) feed.style.overflowAnchor = '';
   };
-  measure();
+  // The observer also reports the initial sizes, before the first paint.
   const observer = new ResizeObserver(measure);
   for (const element of [banners, chat, composer]) if (element) observer.observe(element);
   return () => {

@@ -4,6 +4,7 @@ import { preloadMarkdown } from '../../content/markdown/loaders';
 import { setConnectorNamesLoader } from '../../engine/endpoints/connectorNames';
 import { beginFirstScreen, loadAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { createEngineState } from '../engineState/createEngineState';
 import { restoreFocusToButtons } from '../kit/focusWhenEnabled';
 import { AppRoot } from '../root/AppRoot';
 import { loadScreen, Screen } from '../screens/Screen';
@@ -21,8 +22,12 @@ function renderRoot(entry: PageEntry): ReactNode {
       return (
         <Screen name="TmaRoot" props={{ launch: entry.launch, app: <AppRoot {...entry.app} /> }} />
       );
-    case 'app':
-      return <AppRoot {...entry.app} />;
+    case 'app': {
+      // The first request is on its way while the page renders.
+      const engine = createEngineState();
+      engine.start();
+      return <AppRoot {...entry.app} startedEngine={engine} />;
+    }
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Message, RuntimeEvent } from '../../engine/records/types';
+import type { Bot, Message, RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
 import type { DeferredEnvironment, EngineEnvironment } from './environment';
 import { createDeltaBuffer } from './live/deltaBuffer';
@@ -34,6 +34,8 @@ export interface InnerContext extends EngineContext {
   engineQueueUpdates: number;
   /** Threads that may lack messages, because the event stream was interrupted. */
   threadsWithGaps: Set<string>;
+  /** The bot list that was requested together with the first session check. */
+  earlyBots: Promise<Bot[]> | null;
   /** The recently opened threads with their bot ids, the newest last. */
   recentThreads: Map<string, string>;
 }
@@ -123,6 +125,7 @@ export function createContext(
     changesDuringPageLoads: new Set(),
     engineQueueUpdates: 0,
     threadsWithGaps: new Set(),
+    earlyBots: null,
     recentThreads: readOpenThreads(environment),
   };
   return context;

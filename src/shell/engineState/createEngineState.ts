@@ -11,7 +11,7 @@ import { reasoningKey } from './live/reasoning';
 import { createRefreshAction } from './refreshAll';
 import { startLifecycle } from './session/lifecycle';
 import { createSession } from './session/session';
-import { createBotListActions } from './threads/botList';
+import { createBotListActions, requestBotsEarly } from './threads/botList';
 import { createThreadActions } from './threads/threadActions';
 import type { EngineActions, EngineCore, EngineState, EngineValues } from './types';
 
@@ -61,7 +61,7 @@ export function createEngineState(
     start() {
       if (end) return;
       end = startLifecycle(context, lazyState);
-      void session.actions.checkSession();
+      void requestBotsEarly(context, session.actions.checkSession());
     },
     stop() {
       end?.();

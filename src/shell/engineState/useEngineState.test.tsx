@@ -2,6 +2,7 @@ import { act, render } from '@testing-library/react';
 import { StrictMode } from 'react';
 import { expect, it } from 'vitest';
 import { useStore } from '../kit/useStore';
+import { createEngineState } from './createEngineState';
 import type { EngineEnvironment } from './environment';
 import { makeEngine, runtime, settle, textDelta } from './testEngine';
 import type { EngineState } from './types';
@@ -20,7 +21,7 @@ function Answer({ engine }: { engine: EngineState }) {
 }
 
 function Page({ outside }: { outside: EngineEnvironment }) {
-  const engine = useEngineState(outside);
+  const engine = useEngineState(() => createEngineState(outside));
   return (
     <>
       <Bots engine={engine} />: <Answer engine={engine} />

@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react';
-import { createEngineState } from './createEngineState';
-import type { EngineEnvironment } from './environment';
+import type { OwnedEngineState } from './createEngineState';
 import type { EngineState } from './types';
 
-/** Creates the engine state of the page. Only the root component calls this. */
-export function useEngineState(overrides?: Partial<EngineEnvironment>): EngineState {
-  const [engine] = useState(() => createEngineState(overrides));
+/**
+ * Returns the engine state of the page, which lasts as long as the component. Only the root
+ * component calls this.
+ */
+export function useEngineState(create: () => OwnedEngineState): EngineState {
+  const [engine] = useState(create);
   useEffect(() => {
     engine.start();
     return engine.stop;

@@ -8,6 +8,7 @@ import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
 import { comesFromShowcase } from '../device/sharingLinks';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
+import { createEngineState, type OwnedEngineState } from '../engineState/createEngineState';
 import { useEngineState } from '../engineState/useEngineState';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
@@ -37,6 +38,8 @@ export interface AppRootProps {
   /** Whether the pairing page was opened without a code. */
   pairWithoutCodeR12?: boolean;
   pairQrR15?: string | null;
+  /** The engine state, if the page has started it before the first render. */
+  startedEngine?: OwnedEngineState;
 }
 
 /** Used until the background components send their reports. */
@@ -47,8 +50,8 @@ const initialReports: Reports = {
   openRoomId: null,
 };
 
-function useWorkspaceParts(): WorkspaceParts {
-  const engine = useEngineState();
+function useWorkspaceParts(startedEngine?: OwnedEngineState): WorkspaceParts {
+  const engine = useEngineState(() => startedEngine ?? createEngineState());
   const settingsStore = useSettingsStore(engine);
   const workspaceStore = useWorkspaceStore(engine);
   const [parts] = useState(() => ({
@@ -65,8 +68,8 @@ function useWorkspaceParts(): WorkspaceParts {
   return parts;
 }
 
-function useWorkspaceValue(): Surroundings {
-  const parts = useWorkspaceParts();
+function useWorkspaceValue(startedEngine?: OwnedEngineState): Surroundings {
+  const parts = useWorkspaceParts(startedEngine);
   const theme = useThemePreference();
   const { preference, setPreference, resolved } = theme;
   return useMemo(
@@ -93,8 +96,9 @@ export function AppRoot({
   initialPairingCode,
   pairWithoutCodeR12 = false,
   pairQrR15 = null,
+  startedEngine,
 }: AppRootProps) {
-  const workspace = useWorkspaceValue();
+  const workspace = useWorkspaceValue(startedEngine);
   const { engine, theme } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
   const cloudSession = useStore(engine, (state) => state.cloudSession);

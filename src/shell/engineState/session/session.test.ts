@@ -47,6 +47,52 @@ it('sends one request for two simultaneous session checks', async () => {
   expect(calls.getSession).toHaveBeenCalledTimes(1);
 });
 
+describe('on a device that was signed in last time', () => {
+  /** Starts the engine state and holds back the answer to the first session check. */
+  async function startWithHint() {
+    const parts = makeEngine();
+    parts.device.write('tolva-session-hint-v83', '1');
+    let answer = (_: Session) => {};
+    parts.calls.getSession.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    parts.engine.start();
+    await settle();
+    return { ...parts, answer };
+  }
+
+  it('asks for the bots together with the session, and shows them after its answer', async () => {
+    const { engine, calls, answer } = await startWithHint();
+    expect(calls.getBots).toHaveBeenCalledTimes(1);
+    expect(engine.get()).toMatchObject({ authPhase: 'loading', allBots: [] });
+    answer(session);
+    await settle();
+    expect(engine.get().bots.map(({ id }) => id)).toEqual(['a', 'b']);
+    expect(calls.getBots).toHaveBeenCalledTimes(1);
+  });
+
+  it('asks again if the early answer failed', async () => {
+    const parts = makeEngine();
+    parts.device.write('tolva-session-hint-v83', '1');
+    parts.calls.getBots.mockRejectedValueOnce(new EngineError('', 503));
+    parts.engine.start();
+    await settle();
+    expect(parts.engine.get()).toMatchObject({ authPhase: 'connected', coreError: null });
+    expect(parts.engine.get().bots).toHaveLength(2);
+  });
+
+  it('leaves the decision to the session check, and forgets the bots of a refused one', async () => {
+    const { engine, calls, page, answer } = await startWithHint();
+    page.loseAuth('/api/bots');
+    expect(engine.get().authPhase).toBe('loading');
+    answer({ kind: 'anonymous' });
+    await settle();
+    expect(engine.get()).toMatchObject({ authPhase: 'pairing', allBots: [] });
+    await engine.checkSession();
+    await settle();
+    expect(engine.get().bots).toHaveLength(2);
+    expect(calls.getBots).toHaveBeenCalledTimes(2);
+  });
+});
+
 describe('a failed session check', () => {
   it.each([
     [0, 'connected', false],

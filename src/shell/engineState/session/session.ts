@@ -224,13 +224,17 @@ export function createSession(context: InnerContext) {
     signOut,
     /** Called when the engine rejects a request because the session has ended. */
     onAuthLost(path: string): void {
-      if (!isSessionRequest(path) && core.get().authPhase === 'connected') {
-        context.actions.authLost577();
-        return;
+      const { authPhase, unreachable } = core.get();
+      if (!isSessionRequest(path)) {
+        // The running session check decides.
+        if (authPhase === 'loading') return;
+        if (authPhase === 'connected') {
+          context.actions.authLost577();
+          return;
+        }
       }
       clearOfflineContext(environment.device);
       setOfflineMode(false);
-      const { unreachable } = core.get();
       setSignedOut();
       core.set({ unreachable });
     },

@@ -9,6 +9,7 @@ import {
   keepQueuedAttachments,
   normalizeEngineQueues,
 } from '../sending/engineQueues';
+import { hasSessionHint } from '../session/sessionHint';
 import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
 import { addOpenedThreads } from './addOpenedThreads';
 import { chooseSelection, findBotByThread, getBusyThreads, keepOpenedThreads } from './bots';
@@ -36,6 +37,29 @@ function removeUnsendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[
     : queue.filter((item) => ids.has(item.botId));
 }
 
+/**
+ * Requests the bots while the first session check is still running, if this device was signed in
+ * last time. Without a session, the response is ignored.
+ */
+export async function requestBotsEarly(
+  context: InnerContext,
+  sessionCheck: Promise<boolean>,
+): Promise<void> {
+  if (!hasSessionHint(context.environment.device)) return;
+  const bots = getBots(context.api);
+  bots.catch(() => {});
+  context.earlyBots = bots;
+  await sessionCheck;
+  context.earlyBots = null;
+}
+
+/** Returns the bots that were requested early, or requests them now. */
+function takeBots(context: InnerContext): Promise<Bot[]> {
+  const early = context.earlyBots;
+  context.earlyBots = null;
+  return early ? early.catch(() => getBots(context.api)) : getBots(context.api);
+}
+
 export function createBotListActions(context: InnerContext): Pick<EngineActions, 'refreshBots'> {
   const { api, recentThreads, environment, turnsDuringBotLoads } = context;
   let lastRequest = 0;
@@ -49,7 +73,7 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
       // turn that has just started would lose its Stop button.
       const turns = new Map<string, boolean>();
       turnsDuringBotLoads.add(turns);
-      const answer = await getBots(api)
+      const answer = await takeBots(context)
         .then((received) => addOpenedThreads(context, received))
         .finally(() => turnsDuringBotLoads.delete(turns));
       // A newer response has already been applied.
